@@ -2,76 +2,82 @@ import { Big } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
 import { systemMayResend } from '@/platform/network';
 
-/** Sums on the server, by what they are of; undefined when they can't be read now. */
+/** Reads sums from the server by their names. Undefined if they can't be read now. */
 type FetchSums = (names: readonly string[]) => Promise<ReadonlyMap<string, Big> | undefined>;
 
 const ZERO = new Big(0);
 const addUp = (amounts: readonly Big[]): Big => amounts.reduce((sum, one) => sum.plus(one), ZERO);
-/**
- * For so long a slow server can still carry out a call that we have given up, even if the amount was sent again
- * since.
- */
+/** A slow server can still carry out a call so long after it was given up. */
 const MAX_DELAY_MS = 60_000;
 
+/** A quantity that the server adds to one of its sums. */
 interface Addition {
+  /** Name of the sum. */
   name: string;
   amount: Big;
-  /** Has the device remember what is there now, before more goes out. */
+  /** Stores on the device what the sum was, before the quantity is sent. */
   notePending(sumBefore: Big | undefined): Promise<void>;
   send(): Promise<CallOutcome>;
 }
 interface SentAdditions {
   amounts: readonly Big[];
-  /** What the sum should be with these amounts. */
+  /** The sum with these quantities. */
   expectedSum: Promise<Big | undefined>;
 }
 export interface AdditionResult {
   outcome: CallOutcome;
   /**
-   * Whether the amount is in, as the sum shows it where the answer doesn't. Even a refused amount can be in, by an
-   * earlier call.
+   * Whether the quantity is in the sum, if the answer doesn't tell: a refused one can be, by an earlier call. Undefined
+   * if the sum doesn't tell either.
    */
   isAdded?: boolean;
-  /** It can be in, and the sum doesn't tell. */
+  /** The quantity may be in the sum or not. */
   isUnsure?: boolean;
 }
 
 /**
- * Amounts that add up on the server, where no call can be told from another: only the sum shows whether one was carried
- * out, and whether the network has made two of it. Others add there too, so it is read before the first call and after
- * the last, and what fits nothing is left to the user.
+ * Sends quantities that the server adds to a sum, such as counted pieces. Such calls can't be told from each other, so
+ * the sum shows whether one without an answer was carried out, or one was carried out twice. Colleagues may add to the
+ * same sums; what can't be explained is left to the user.
  */
 export class AdditionSender {
-  /** A colleague adds to the same sums. When a sum has grown by the right amount, that can be his doing. */
+  /** A colleague adds to the same sums, so growth by the right quantity can be his. */
   othersAddToo = false;
   /** What each sum should be by now. */
   private expectedSums = new Map<string, Promise<Big | undefined>>();
-  /** The same at the last check. */
   private sumsAtLastCheck: typeof this.expectedSums = new Map();
-  /** What was added since the last check for doubled amounts. */
+  /** What was added to each sum since `checkForDoubled`. */
   private readonly sentSinceCheck = new Map<string, SentAdditions>();
-  /** When the last call was given up. */
+  /** When the last call without an answer was given up, by sum. */
   private readonly unansweredAt = new Map<string, number>();
   private lastCheck: Promise<unknown> = Promise.resolve();
 
+  /**
+   * `onDoubled` is called with a sum that has grown by more than was sent, if the network can have sent a quantity
+   * twice.
+   */
   constructor(
     private readonly fetchSums: FetchSums,
-    /** Hears of a sum that has grown by more than was sent, when the network can have sent an amount twice. */
     private readonly onDoubled: (name: string, sent: Big, surplus: Big) => void,
   ) {}
 
+  /** Reads one sum from the server. Undefined if it can't be read now. */
   private fetchSum = async (name: string): Promise<Big | undefined> => {
     const sums = await this.fetchSums([name]);
     return sums && (sums.get(name) ?? ZERO);
   };
 
+  /** Reads a sum, and notes whether a colleague has added to it since it was `earlierSum`. */
   private async fetchSumAgain(name: string, earlierSum?: Promise<Big | undefined>): Promise<Big | undefined> {
     const [now, before] = [await this.fetchSum(name), await earlierSum];
     this.othersAddToo ||= !!before && !!now?.gt(before);
     return now;
   }
 
-  /** What the sum should be before the next amount. Ask early: then it is read by the time it is needed. */
+  /**
+   * Returns what a sum is before the next addition, and reads it if that isn't known. Undefined if it can't be read.
+   * Call it early to save the user the wait.
+   */
   fetchExpectedSum(name: string): Promise<Big | undefined> {
     const earlierSum = this.sumsAtLastCheck.get(name);
     const expected =
@@ -80,6 +86,7 @@ export class AdditionSender {
     return expected;
   }
 
+  /** Notes that a quantity is in the sum. */
   private noteAdded(name: string, amount: Big): void {
     const expected = this.expectedSums.get(name);
     if (!expected) return;
@@ -90,8 +97,9 @@ export class AdditionSender {
   }
 
   /**
-   * Whether the sum has grown by this amount since `before`. Undefined: it can't be read, or a colleague may have
-   * added it.
+   * Reads a sum, and returns whether it has grown by exactly this quantity since `sumBefore`. Undefined if it can't be
+   * read or a colleague may have added that. `isRefused`: the server has refused the quantity, so only all of it can be
+   * in.
    */
   async wasAdded(
     name: string,
@@ -104,16 +112,14 @@ export class AdditionSender {
     if (growth.eq(0)) return false;
     const isExactly = growth.eq(amount);
     this.othersAddToo ||= !isExactly;
-    // What was refused is in as a whole, or not at all.
+    // A refused quantity is in as a whole, or not at all.
     if (isRefused && growth.abs().lt(amount.abs())) return false;
     return (isExactly && !this.othersAddToo) || undefined;
   }
 
   /**
-   * Adds an amount. If there is no answer, the sum tells whether it is in; if it isn't, it is sent once more, as the
-   * connection is back by then.
-   * An amount that the user sends again after a failure is always added, even if the sum has grown since: that can be
-   * a colleague's amount, and ours would be lost if we took his for it. If both tries arrive, `check` finds out.
+   * Adds a quantity to its sum on the server. Without an answer it looks at the sum, and sends the quantity once more
+   * if it isn't in. Shows nothing to the user. `isRetry`: don't send it once more.
    */
   async send(addition: Addition, isRetry = false): Promise<AdditionResult> {
     const { name, amount, notePending, send } = addition;
@@ -122,8 +128,7 @@ export class AdditionSender {
     const outcome = await send();
     if (outcome.state === 'done') this.noteAdded(name, amount);
     if (outcome.state === 'done' || (outcome.state === 'unknown' && outcome.unsent)) return { outcome };
-    // A refused amount isn't in, unless an earlier call can have added it. What the sum has grown by is then a
-    // colleague's.
+    // A refused quantity isn't in, unless an earlier call can have added it. Otherwise a colleague has changed the sum.
     const canBeIn = outcome.state === 'unknown' || systemMayResend || this.unansweredAt.has(name);
     const isRefused = outcome.state === 'refused';
     const isAdded = canBeIn ? await this.wasAdded(name, before, amount, isRefused) : undefined;
@@ -134,25 +139,31 @@ export class AdditionSender {
         this.sentSinceCheck.set(name, { amounts: [], expectedSum: Promise.resolve(before) });
       if (!isRetry) return this.send(addition, true);
     }
-    // We don't know what is in by now, so the next amount starts from the sum as it is read then.
+    // What the sum should be is unknown now, so it is read again before the next addition.
     if (isAdded === undefined || isRefused)
       for (const sums of [this.expectedSums, this.sumsAtLastCheck]) sums.delete(name);
     return { outcome, isAdded, isUnsure: canBeIn && isAdded === undefined };
   }
 
-  /** To be called when something else has changed the sums, such as a deleted line: they are read again. */
+  /**
+   * Call it when the sums were changed in another way, such as by a deleted line. They are read again before the next
+   * addition.
+   */
   forgetSums(): void {
     this.sentSinceCheck.clear();
     this.expectedSums.clear();
     this.sumsAtLastCheck.clear();
   }
 
-  /** Looks whether the network has doubled an amount. The sums are read again before the next amount is added. */
+  /**
+   * Reads the sums again and calls `onDoubled` for each in which the network has doubled a quantity. Never fails: what
+   * can't be read is checked the next time.
+   */
   checkForDoubled(): Promise<unknown> {
     this.sumsAtLastCheck = new Map([...this.sumsAtLastCheck, ...this.expectedSums]);
     this.expectedSums = new Map();
-    // Where the network can't have sent an amount twice, there is nothing to look for: more than expected is a
-    // colleague's.
+    // Where the network can't have sent a call twice there is nothing to find: a colleague has added what is more than
+    // expected.
     for (const name of this.sentSinceCheck.keys())
       if (!systemMayResend && !this.unansweredAt.has(name)) this.sentSinceCheck.delete(name);
     if (this.sentSinceCheck.size) this.lastCheck = this.compareSums([...this.sentSinceCheck]).catch(() => {});
@@ -160,19 +171,19 @@ export class AdditionSender {
   }
 
   /**
-   * Sums that can't be read now are compared at the next check, and so are those whose given-up calls can still
-   * arrive.
+   * Compares sums with what was sent. Those that can't be read now, or can still change by a late call, stay for the
+   * next check.
    */
   private async compareSums(sent: [string, SentAdditions][]): Promise<void> {
     const expectedSums = await Promise.all(sent.map(([, { expectedSum }]) => expectedSum));
-    // One that couldn't be read before may never be: it keeps nobody from comparing the others.
+    // Without an expected value there is nothing to compare.
     const names = sent.flatMap(([name], at) => (expectedSums[at] ? name : []));
     const sums = names.length ? await this.fetchSums(names) : new Map<string, Big>();
     for (const [at, [name, { amounts }]] of sums ? sent.entries() : []) {
       const expected = expectedSums[at];
       const surplus = expected ? (sums!.get(name) ?? ZERO).minus(expected) : ZERO;
       this.othersAddToo ||= surplus.gt(0);
-      // Amounts can be negative: a doubled correction takes away too much.
+      // Quantities can be negative: a doubled correction takes away too much.
       const sameDirection = addUp(amounts.filter(one => one.gt(0) === surplus.gt(0)));
       const isDoubled = !surplus.eq(0) && surplus.abs().lte(sameDirection.abs());
       if (!isDoubled && Date.now() - this.unansweredAt.get(name)! < MAX_DELAY_MS) continue;

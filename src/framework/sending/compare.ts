@@ -3,8 +3,8 @@ import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 
 /**
- * One spelling for values that mean the same: a reference as its key, 2.50 as 2.5, 08:30:00 as 08:30, a day without a
- * time, nothing as ''.
+ * Returns a value as text in one spelling: a record as its key, 2.50 as 2.5, 08:30:00 as 08:30, texts in capitals, and
+ * 0 or nothing as "".
  */
 function normalize(value: unknown): string {
   if (Array.isArray(value)) return value.map(normalize).join();
@@ -18,11 +18,12 @@ function normalize(value: unknown): string {
     .toLocaleUpperCase('tr');
 }
 
+/** Sorts a text's items, which are separated by commas. */
 const sortItems = (text: string): string => text.split(',').sort().join();
 
 /**
- * Whether two values mean the same, however the server or a field writes them. A list does so in any order, also where the
- * server keeps it as a text: "12,7".
+ * Returns whether two values mean the same, however the server or a field writes them: 2.50 and "2.5", a record and its
+ * key, 0 and nothing. Capitals, and the order of a list, don't matter.
  */
 export function isSameValue(one: unknown, other: unknown): boolean {
   if (one === other) return true;
@@ -30,26 +31,35 @@ export function isSameValue(one: unknown, other: unknown): boolean {
   return a === b || ([one, other].some(Array.isArray) && sortItems(a) === sortItems(b));
 }
 
+/** Returns whether a field holds a table of lines. */
 const isLinesField = (name: string) => name.startsWith('m_');
+/** Returns a record's tables of lines, without those that list deleted lines. */
 const linesIn = (row: Row): [tag: string, lines: Row[]][] =>
   Object.entries(row).filter(
     ([name, value]) => isLinesField(name) && Array.isArray(value) && !/^m_silin/.test(name),
   );
 const isRow = (value: unknown): value is Row => typeof value === 'object' && value !== null;
 
+/** Returns the names of a record's own fields, without tables and what the server fills by itself, such as `_user`. */
 const comparableFields = (row: Row): string[] =>
   Object.keys(row).filter(name => !isLinesField(name) && (name.startsWith('_key_') || !name.startsWith('_')));
 
 const MORE_THAN_TWO_DECIMALS = /^-?\d+\.\d{3,}$/;
-/** The server keeps some amounts in whole kuruş only. */
+/** Returns whether the stored amount is the sent one rounded to two decimals: some are stored so. */
 const isRounded = (sent: unknown, stored: unknown): boolean =>
   MORE_THAN_TWO_DECIMALS.test(String(sent)) && isSameValue(toBigOrZero(sent).toFixed(2), stored);
 
-/** Whether the server has what a value was changed to, and not just what it rounds to and was before. */
+/**
+ * Returns whether the server has taken over a changed value. One that was only rounded counts as well, unless the
+ * stored value is still the one from `before`.
+ */
 export const isChangedTo = (sent: unknown, stored: unknown, before: unknown): boolean =>
   isSameValue(sent, stored) || (isRounded(sent, stored) && !isSameValue(stored, before));
 
-/** In how many fields and lines a stored record agrees with what was sent, and in how many it says something else. */
+/**
+ * Returns in how many fields and lines a stored record agrees with what was sent, and in how many it differs. Empty
+ * fields and those in `serverFilled` don't count.
+ */
 function countAgreements(
   sent: Row,
   stored: Row,
@@ -75,22 +85,21 @@ function countAgreements(
 }
 
 /**
- * Whether a stored record can be the one that was sent. What the server leaves empty or fills by itself says nothing.
- * @param serverFilled fields in which it puts something else where it has to, such as a number that was taken
+ * Returns whether a stored record contradicts nothing that was sent. `serverFilled`: fields to ignore, as the server
+ * may change them, such as a number that was taken.
  */
 export const isMatch = (sent: Row, stored: Row, serverFilled: readonly string[] = []): boolean =>
   countAgreements(sent, stored, serverFilled)[1] === 0;
 
-/** Whether two amounts differ by more than the server's rounding. */
+/** Returns whether two amounts differ by more than rounding. False if one of them is missing or 0. */
 function isClearlyDifferent(one: unknown, other: unknown): boolean {
   const [a, b] = [toBigOrZero(one).abs(), toBigOrZero(other).abs()];
   return a.gt(0) && b.gt(0) && a.minus(b).abs().gt(a.times('0.01'));
 }
 
 /**
- * Whether the stored record is nearly the one that was sent: the server may have written some of it in its own way. With
- * the same number it is so whatever else it says, since a colleague may have corrected it.
- * @param amountFields fields that tell it from others which are alike in all that a form fills in by itself
+ * Returns whether a stored record is probably the one that was sent, though some fields differ. Always true if it has
+ * the same number. `amountFields`: if one of these clearly differs, it is another record.
  */
 export function isNearMatch(
   sent: Row,
@@ -108,7 +117,10 @@ export function isNearMatch(
   );
 }
 
-/** Whether the row of a list can't be the record that was sent. */
+/**
+ * Returns whether a list's row can't be the record that was sent: most fields differ, or one of `amountFields` clearly
+ * does.
+ */
 export function isOtherRecord(
   sent: Row,
   row: Row,
@@ -119,7 +131,10 @@ export function isOtherRecord(
   return differ > agree || amountFields.some(name => isClearlyDifferent(sent[name], row[name]));
 }
 
-/** Whether such a line is among the stored ones. */
+/**
+ * Returns whether a line with these values is among the stored ones. If it has a key, only the line with that key
+ * counts.
+ */
 export const isAmong = (line: Row, stored: readonly Row[]): boolean =>
   stored.some(
     one =>

@@ -5,17 +5,25 @@ import { type CallOptions, type CallOutcome, resultOf, rowsOf, type ServerCall }
 import { isMatch, isNearMatch, isOtherRecord } from './compare';
 import type { PendingRequest, SearchResult } from './sendOnce';
 
-/** Records of a table, found by who stored them and when: a colleague may have drawn the same number. */
+/** How records of one kind are searched on the server. */
 export interface RecordTable {
-  /** Name of the method that lists them. */
+  /** Method that lists them. */
   listMethod: string;
-  /** Name of the method that reads one whole, or another way to; undefined when it can't be read now. */
+  /**
+   * Method that reads a whole record by its key, or a function that does. The function returns undefined if it can't be
+   * read now.
+   */
   read: string | ((row: Row) => Promise<Row | undefined>);
-  /** Whether this user has stored a row, for tables that don't say so in the usual fields. */
+  /**
+   * Returns whether this user has stored a row, for lists that don't have `_user`. Undefined if the row doesn't tell.
+   */
   isMine?: (row: Row) => boolean | undefined;
-  /** Which of several equal records this sending has made, where others wait for an answer too; all if not given. */
+  /**
+   * Returns those of several equal records that belong to this request, if others are waiting for an answer as well. If
+   * not given, all do.
+   */
   pickOwn?: (records: Row[]) => Row[];
-  /** Fields in which the server puts something else where it has to, such as a number that was taken. */
+  /** Fields that the server may change, such as a number that was taken. */
   serverFilled?: readonly string[];
   /** Fields whose amounts tell one record from another. */
   amountFields?: readonly string[];
@@ -23,34 +31,41 @@ export interface RecordTable {
 
 const OPTIONS: CallOptions = { silent: true, ms: 20_000 };
 const PAGE_SIZE = 50;
-/** Where a sent record can stand: December's invoice, entered in January, is in no list of the books that are open. */
+/** Searches the fiscal periods of all years: December's invoice can be entered in January. */
 const params = { __tumdonemler: true };
-/** The server answers, but not the question whether it has the record: only the user can tell. */
+/** The result when the server answers, but can't tell whether it has the record: the user has to be asked. */
 export const ONLY_USER_KNOWS: SearchResult = { matches: [], candidates: [] };
-/** Whether the server has looked at all: without an answer or a login it hasn't. */
+/** Returns whether the server has carried out a search. Without an answer or a login it hasn't. */
 const hasServerSearched = (outcome: CallOutcome): boolean =>
   outcome.state === 'refused' ? !outcome.isLoginLost : outcome.state === 'done';
-/** What a failed search means: the user has to tell, or, if the server hasn't looked yet, undefined. */
+/**
+ * Returns the result of a search whose call has failed: undefined without an answer or a login, else `ONLY_USER_KNOWS`.
+ */
 export const failedSearch = (outcome: CallOutcome): SearchResult | undefined =>
   hasServerSearched(outcome) ? ONLY_USER_KNOWS : undefined;
 
 /**
- * Which sending has made which record, by login, table and key. Without this, two equal coffees sent one after the
- * other would look like one that was stored twice.
+ * Which request has created which record, as far as known. Otherwise two equal coffees, ordered one after the other,
+ * would look like one that was stored twice.
  */
 const sentAtByRecord = new Map<string, number>();
+/** Returns the name under which a record is noted, for this login. */
 const recordId = (listMethod: string, key: unknown) => [data.loginNumber, listMethod, keyText(key)].join(' ');
 
-/** Notes that this record was made by that sending. */
+/**
+ * Notes in memory that this request has created this record, so that it isn't taken for another request's. Does nothing
+ * without a key.
+ */
 export const noteRecordOfRequest = (listMethod: string, key: unknown, { at }: PendingRequest): unknown =>
   hasKey(key) && sentAtByRecord.set(recordId(listMethod, key), at);
 
+/** Returns a time of the server as milliseconds. */
 const parseTime = (time: unknown) => new Date(String(time).slice(0, 19).replace(' ', 'T')).getTime();
 
 /**
- * Turns moments on the device's clock into the server's, written as in its records. If it doesn't tell its time, answers
- * the failed outcome. The server tells only whole seconds, and on a slow line its answer is old when it comes: so
- * `moments` can be a little early, and `end` a little late.
+ * Asks the server for its time, and converts times of the device into texts on the server's clock. Returns the failed
+ * outcome if there is no answer. As the server tells whole seconds, `moments` can come back a little early and `end`,
+ * the last one, a little late.
  */
 export async function fetchServerTimes(
   call: ServerCall,
@@ -73,17 +88,19 @@ export async function fetchServerTimes(
   });
 }
 
+/** Returns a record as the outcome of a call; "unknown" if there is none. */
 const outcomeOf = (result: Row | undefined): CallOutcome =>
   result ? { state: 'done', reply: { code: 200, result } } : { state: 'unknown' };
 
-/** Whether the server searches a list by time, as far as it has shown, by login. */
+/** Whether a list can be searched by time, as far as known for this login. */
 const canSearchByTime = new Map<string, boolean>();
+/** Returns the name under which that is noted. */
 const loginAndList = (listMethod: string) => `${data.loginNumber} ${listMethod}`;
 const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d/;
 
 /**
- * What was found by time. If it is nothing, that proves nothing until the list has shown once in this login that it can be
- * searched so: it is asked for any row at all. Where it can't, only the user can tell.
+ * Returns the result of a search by time. If it is empty, adds `verifyNotFound`, which finds out whether the list can
+ * be searched by time at all.
  */
 export const withTimeSearchCheck = (
   call: ServerCall,
@@ -111,7 +128,10 @@ export const withTimeSearchCheck = (
         },
       };
 
-/** All rows that were stored in a table between two moments, page by page. */
+/**
+ * Reads all rows of a list that were stored between two server times, page by page. Returns the failed outcome if a
+ * page can't be read.
+ */
 export async function fetchRowsStoredBetween(
   call: ServerCall,
   listMethod: string,
@@ -139,8 +159,8 @@ export async function fetchRowsStoredBetween(
     for (const row of page)
       rows.set(keyText(row._key), { ...row, _cdate: row._cdate && String(row._cdate).replace('T', ' ') });
     if (page.length !== PAGE_SIZE || rows.size === size) break;
-    // A server that ignores the filters answers with older rows as well. What we look for can stand behind them if it
-    // ignores the order, too.
+    // A server that ignores the filters returns older rows as well. If it also ignores the order, the record can be on
+    // a later page, so go on.
     const times = page.map(({ _cdate = since }) => String(_cdate));
     if (times.at(-1)! >= since!) continue;
     const isNewestFirst =
@@ -152,7 +172,11 @@ export async function fetchRowsStoredBetween(
   return [...rows.values()].filter(isWithin);
 }
 
-/** Looks for a new record that was sent: who stored it, when, and its content all have to fit. */
+/**
+ * Searches the server for a new record that was sent. User, time and content must fit; what fits only nearly is a
+ * candidate. `isStored`: it is known to be stored, so only duplicates matter. Returns undefined if the server can't be
+ * asked now.
+ */
 export async function findSentRecord(
   call: ServerCall,
   {
@@ -171,8 +195,7 @@ export async function findSentRecord(
   const listed = await fetchRowsStoredBetween(call, listMethod, time);
   if (!Array.isArray(listed)) return failedSearch(listed);
   const requestOf = ({ _key }: Row) => sentAtByRecord.get(recordId(listMethod, _key));
-  // If the network has repeated the call, the answer is that of the last record. Anything newer is from another
-  // sending.
+  // If the network has repeated the call, the answer was about the last record. Newer ones are from another request.
   const lastPossibleTime = String(listed.find(row => isStored && requestOf(row) === at)?._cdate ?? time[1]);
   const isOfNoOtherRequest = (row: Row) => (requestOf(row) ?? at) === at;
   const rows = listed.filter(
@@ -181,7 +204,7 @@ export async function findSentRecord(
       isOfNoOtherRequest(row) &&
       String(row._cdate ?? lastPossibleTime) <= lastPossibleTime,
   );
-  // A single record has no twin, so it isn't read back: a photo is large.
+  // A single record has no duplicate, so it isn't read: a photo is large.
   if (isStored && rows.length < 2) return { matches: rows };
   const matches: Row[] = [];
   const candidates: Row[] = [];
@@ -190,7 +213,7 @@ export async function findSentRecord(
       typeof read === 'string' ? await call(read, { key: row._key }, OPTIONS) : outcomeOf(await read(row));
     if (!hasServerSearched(answer)) return undefined;
     const record = resultOf<Row>(answer);
-    // A record that can't be read whole is judged by its row in the list.
+    // A record that can't be read as a whole is judged by its row in the list.
     const isOther = record
       ? !isNearMatch(body, record, serverFilled, amountFields)
       : isOtherRecord(body, row, serverFilled, amountFields);
@@ -198,7 +221,7 @@ export async function findSentRecord(
     const isSure = record && isMine(row) && row._cdate && isMatch(body, record, serverFilled);
     (isSure ? matches : candidates).push({ ...row, ...record, _key: row._key });
   }
-  // Another sending's answer can have come meanwhile.
+  // The answer to another request can have come meanwhile.
   const ownMatches = pickOwn(matches.filter(isOfNoOtherRequest));
   for (const { _key } of ownMatches) noteRecordOfRequest(listMethod, _key, { at });
   return withTimeSearchCheck(

@@ -1,7 +1,10 @@
 import { keyOf, keyText, type Row } from '@/core/keys';
 import { isSameValue } from './compare';
 
-/** Names that belong together, out of links between them: an amount, its rate and what it is in lira are one. */
+/**
+ * Joins groups that have a field in common: an amount with its rate, and the rate with the amount in lira, become one
+ * group of three.
+ */
 export function joinGroups(groups: readonly (readonly string[])[]): string[][] {
   let result: Set<string>[] = [];
   for (const link of groups) {
@@ -14,7 +17,10 @@ export function joinGroups(groups: readonly (readonly string[])[]): string[][] {
   return result.map(group => [...group]);
 }
 
-/** Of several that two people have chosen what each has added or taken away holds. */
+/**
+ * Merges two people's changes of a field with several selected keys: what either has added stays, what either has
+ * removed goes.
+ */
 export function mergeSelections(base: unknown, mine: unknown, theirs: unknown): unknown[] {
   const toList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
   const isIn = (value: unknown, key: unknown) =>
@@ -25,26 +31,32 @@ export function mergeSelections(base: unknown, mine: unknown, theirs: unknown): 
   ];
 }
 
-/** What the user has changed of a record, and how it was then. */
+/**
+ * A record before (`base`) and after (`mine`) the user has changed it. `groups`: changed fields, together with those
+ * that they only make sense with.
+ */
 interface EditedRecord {
   base: Row;
   mine: Row;
   groups: readonly (readonly string[])[];
-  /** Whether nobody has to be asked about it, whoever has changed it. */
+  /** Returns whether a field is never a conflict, whoever has changed it. */
   isNeverAsked?(name: string): boolean;
 }
 
-/** What two people have changed. */
+/** Something that the user and a colleague have both changed. */
 export interface Conflict {
-  /** Where: "m_kalemler/17/"; empty for the record's own fields. */
+  /** Where it is: "m_kalemler/17/" for a line, empty for the record's own fields. */
   path: string;
-  /** Fields that only make sense together; none for a whole line that one of the two has removed. */
+  /** Fields that only make sense together. Empty for a whole line that one of the two has removed. */
   names: readonly string[];
   mine?: Row;
   theirs?: Row;
 }
 
-/** Groups in which somebody else has changed something since. */
+/**
+ * Returns the groups in which a colleague has changed a field since `base`, to another value than the user has. `now`:
+ * the stored record.
+ */
 export function findConflicts({ base, mine, groups, isNeverAsked }: EditedRecord, now: Row): string[][] {
   const isConflict = (name: string) =>
     !isNeverAsked?.(name) && !isSameValue(now[name], base[name]) && !isSameValue(now[name], mine[name]);

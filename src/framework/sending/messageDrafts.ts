@@ -1,18 +1,20 @@
 import { PendingRequests } from './pendingRequests';
 import type { PendingRequest } from './sendOnce';
 
-/** What somebody writes to a customer: it outlives the app until it has gone out or was dropped. */
+/** A text to a customer that hasn't been sent. Devices have stored its field names. */
 interface MessageDraft extends PendingRequest {
   text: string;
-  /** Whom it may have reached already, as nobody has answered. */
+  /** Recipients who may have got it already, as there was no answer. */
   reached: string;
 }
 
 const store = new PendingRequests<MessageDraft>('letter', 'E-posta');
 
+/** Unsent mails and text messages. The device stores them until they are sent or given up. */
 export const messageDrafts = {
+  /** Returns the message that was stored under this name. Undefined if there is none. */
   get: store.read,
-  /** If both texts are empty, nothing is kept. */
+  /** Stores a message under this name. Deletes it if `text` and `reached` are empty. */
   save: (name: string, text: string, reached = '') =>
     store.set(name, text || reached ? { at: Date.now(), text, reached } : undefined),
 };

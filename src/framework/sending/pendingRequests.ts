@@ -1,13 +1,13 @@
 import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import type { PendingRequest } from './sendOnce';
 
-/** After so long a mark no longer counts, whatever has become of it. */
+/** Older requests no longer count, whatever has become of them. */
 const MONTH_MS = 31 * 24 * 60 * 60 * 1000;
 const FILE_NAME = 'sent';
 
 /**
- * What went out and hasn't been answered, of one kind of things that have no copy of their own on the device: it outlives
- * the app.
+ * Requests without an answer, for one kind of change that has no draft of its own. The device stores them. `kind`, and
+ * the name given to each request, must stay the same in later releases: they are stored under these.
  */
 export class PendingRequests<S extends PendingRequest> {
   private lastWrite: Promise<unknown> = Promise.resolve();
@@ -18,15 +18,19 @@ export class PendingRequests<S extends PendingRequest> {
     private readonly maxAge = MONTH_MS,
   ) {}
 
-  /** Each login has its own. */
+  /** Returns all requests of this user by name, without those older than `maxAge`. */
   async readAll(folder = new EncryptedFolder(this.kind, this.title)): Promise<Record<string, S>> {
     const all = (await folder.read<Record<string, S>>(FILE_NAME)) ?? {};
     return Object.fromEntries(Object.entries(all).filter(([, { at }]) => Date.now() - at < this.maxAge));
   }
 
+  /** Returns the request that was stored under this name. Undefined if there is none. */
   read = async (name: string): Promise<S | undefined> => (await this.readAll())[name];
 
-  /** False: the device has no room for it. One after the other, as each writes all of them. */
+  /**
+   * Stores a request under this name, or deletes the one that is there if `sent` is missing. Returns false if the
+   * device has no room.
+   */
   set(name: string, sent?: S): Promise<boolean> {
     const folder = new EncryptedFolder(this.kind, this.title);
     const written = this.lastWrite.then(async () => {

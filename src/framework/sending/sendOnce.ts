@@ -5,123 +5,132 @@ import { type CallOutcome, checkConnection, type WsReply } from '@/core/webservi
 import { systemMayResend } from '@/platform/network';
 import { noteRecordOfRequest } from './findSentRecord';
 
-/** What the device remembers of something that went out, until its fate is known. Both moments are on its own clock. */
+/**
+ * What the device notes of a request before it is sent, to search for it later. Times are on the device's clock.
+ * Devices have stored its field names.
+ */
 export interface PendingRequest {
-  /** From when on it can be there. */
+  /** Only records stored since then can be from this request. */
   at: number;
-  /** The last moment at which it can still arrive. */
+  /** After this time the request can't arrive any more. */
   until?: number;
 }
 
-/** What the server has of it. */
+/** What was found on the server of a request that got no answer. */
 export interface SearchResult {
-  /** Made by this sending: more than one thing when the network sent it twice. */
+  /** Records that the request has surely created or changed: several if the network has sent it twice. */
   matches: Row[];
-  /** Records that may be the one that was sent. Given, even if empty, where only the user can tell. */
+  /** Records that may be from the request. Set, even if empty, when only the user can tell. */
   candidates?: Row[];
-  /** Nothing was found, in a way that not every server knows: tells what that proves. */
+  /**
+   * Set if nothing was found in a way that not every server supports. Finds out whether this server does, and returns
+   * the result that counts.
+   */
   verifyNotFound?: () => Promise<SearchResult | undefined>;
 }
 
 /**
- * Looks on the server for what was sent; undefined when the server can't tell now. `isStored`: we know that it was
- * stored, and only want to know whether it is there twice.
+ * Searches the server for a sent request. Undefined if the server can't tell now. `isStored`: it is known to be stored,
+ * so only duplicates are searched.
  */
 type FindSent<S> = (sent: S, isStored?: boolean) => Promise<SearchResult | undefined>;
 
-/**
- * One thing that must be stored once. Each kind, such as a form's record or a restaurant's order, does these steps in
- * its own way.
- */
+/** How one kind of change is sent and found again, such as a form's record or a restaurant's order. See `sendOnce`. */
 export interface OnceRequest<S extends PendingRequest> {
-  /** An earlier try that nobody has answered. */
+  /** An earlier try that got no answer. */
   earlierTry?: S;
   /**
-   * What is sent now. Asked only when it is clear that no earlier try was stored; undefined: there is nothing to send
-   * after all.
+   * Returns what is noted of the request. Called right before sending, once it is clear that no earlier try was stored.
+   * Undefined: nothing is sent after all.
    */
   prepare(): Promise<Omit<S, 'at'> | undefined> | Omit<S, 'at'>;
-  /** Writes it down on the device before it goes, and strikes it out when nothing can have been stored. */
+  /**
+   * Stores the note on the device before the request is sent. Deletes it, without `sent`, when nothing can have been
+   * stored.
+   */
   notePending(sent?: S): Promise<unknown>;
+  /** Sends the change to the server. */
   send(): Promise<CallOutcome>;
   /**
-   * For a record that the server holds only as long as a login: builds it up again in the new one, and answers what is
-   * sent now. Undefined: the user doesn't go on.
+   * For a record that the server holds only for one login: rebuilds it in the new login, and returns what is noted of
+   * it. Undefined: the user doesn't go on.
    */
   prepareAfterNewLogin?(): Promise<Omit<S, 'at'> | undefined>;
   find: FindSent<S>;
-  /** Name of the method that lists such records. */
+  /** Method that lists such records. */
   listMethod?: string;
   /**
-   * Asks the user which of these records is the one that was sent. If there are none, he looks for it himself and
-   * says what he has found. Undefined: he doesn't know.
+   * Asks the user which of these records is the one that was sent. Without candidates he searches himself and says what
+   * he has found. Undefined if he doesn't know.
    */
   askWhichRecord(candidates: Row[]): Promise<Row | 'missing' | undefined>;
   /**
-   * Whether sending it twice would store it twice. True if not given; a change that only sets values can be repeated
-   * without harm.
+   * Returns whether the server would store the change twice if it was sent twice. If not given, it would. A change that
+   * only sets values can be repeated without harm.
    */
   isStoredTwice?(sent: S): boolean;
   /**
-   * Hears of the records when the network has sent one thing twice and the server has stored both. They stay until
-   * the user removes one.
+   * Called with the records if the network has sent the request twice and the server has stored both. They stay until
+   * the user deletes one.
    */
   onDuplicates?(records: Row[]): void;
 }
 
-/**
- * `unheard`: the record as it was found on the server, after its answer was lost. `earlier`: an earlier try has
- * stored it, with the values of that time. `refused`: why the server refused the call, although the record is there.
- */
+/** The change is stored. */
 export interface StoredResult {
   state: 'stored';
   reply: WsReply;
+  /** The record as it was found on the server, if the answer was lost. */
   recoveredRecord?: Row;
+  /** An earlier try has stored it, with the values of that time. Nothing was sent now. */
   isEarlierTry?: true;
+  /** Why the server refused the call, although the record is there. */
   refused?: readonly string[];
 }
 
-/** What is true of something that was sent. */
+/** What is known of a change after it was sent and searched for. */
 export type SendResult =
   | StoredResult
   | { state: 'refused'; reply: WsReply; reasons: readonly string[] }
-  /** Not stored, for want of a connection: it didn't even go. */
+  /** Not stored: there was no connection, so nothing was sent. */
   | { state: 'unsent' }
   /** It may be stored, or may still arrive. */
   | { state: 'unknown'; candidates: Row[] }
-  /** The user has thought better of it. */
+  /** Nothing was sent: the user has stopped, or has changed company or fiscal period. */
   | { state: 'stopped' };
 
-/** Longer than the app ever waits for an answer: where it was closed meanwhile, nobody knows when the call ended. */
+/** Longer than any call waits for its answer. If the app was closed meanwhile, nobody knows when the call ended. */
 const MAX_CALL_MS = 5 * 60_000;
-/**
- * How long a request can still be under way after its call was given up. Later than that the server has it, or never
- * gets it.
- */
+/** How long a request can still be under way after its call was given up. */
 const MAX_TRANSIT_MS = 30_000;
-/** When the app was started. The calls of earlier runs had ended by then. */
+/** Calls of earlier runs of the app had ended by then. */
 const APP_STARTED_AT = Date.now();
 
+/** Returns the result for a record that was found on the server. */
 const foundResult = (record: Row) => ({
   state: 'stored' as const,
   reply: { code: 200, key: record._key, result: record },
   recoveredRecord: record,
 });
+/** Returns the result for a change that may be stored or not. */
 const unknownResult = (search: SearchResult | undefined) => ({
   state: 'unknown' as const,
   candidates: search?.candidates ?? [],
 });
 
 /**
- * For work that goes on behind the user's back: whether the company and the books are still open in which it was begun. In others
- * it would be stored in the wrong place, and not finding it would prove nothing.
+ * Returns a function that tells whether login, company and fiscal period are still the same. In others the change would
+ * be stored in the wrong place, and a search would prove nothing.
  */
 function createPeriodCheck(): () => boolean {
   const periodAtStart = loginAndPeriodId();
   return () => periodAtStart === loginAndPeriodId();
 }
 
-/** Looks for what was sent, and tells what the network has made of it. `answer`: what the server has said of it. */
+/**
+ * Searches the server for a sent request, and reports duplicates to `onDuplicates`. `serverSaid`: what the server has
+ * answered, if it has. Undefined if the server can't tell now.
+ */
 async function searchForSent<S extends PendingRequest>(
   { find, onDuplicates }: Pick<OnceRequest<S>, 'find' | 'onDuplicates'>,
   sent: S,
@@ -132,13 +141,16 @@ async function searchForSent<S extends PendingRequest>(
   return result?.verifyNotFound && !serverSaid ? result.verifyNotFound() : result;
 }
 
-/** Whether it is too late for the request to reach the server. */
+/**
+ * Returns whether it is too late for a request to reach the server. Only from then on a search can prove that it isn't
+ * stored.
+ */
 export const canNoLongerArrive = ({ at, until = at + MAX_CALL_MS }: PendingRequest): boolean =>
   Date.now() > (at < APP_STARTED_AT ? Math.min(until, APP_STARTED_AT + MAX_TRANSIT_MS) : until);
 
 /**
- * What has become of something that was sent, as far as can be told without asking the user. It is "missing" only if
- * we looked after the last moment at which it could arrive: before that, it could arrive right after our look.
+ * Searches the server for a request that got no answer, without asking the user or sending it again. "missing": it
+ * isn't stored and can't arrive any more. "unknown": that can't be told now.
  */
 export async function fetchRequestState<S extends PendingRequest>(
   sent: S,
@@ -154,25 +166,25 @@ export async function fetchRequestState<S extends PendingRequest>(
 }
 
 /**
- * Looks whether the network has stored something twice. The user doesn't wait for this. It tries three times, since a
- * connection that repeats calls also loses answers.
+ * Searches in the background for a second record that the network may have created, and reports it to `onDuplicates`.
  */
 async function reportDuplicates<S extends PendingRequest>(request: OnceRequest<S>, sent: S): Promise<void> {
   let search: SearchResult | undefined;
   for (let tries = 0; tries < 3 && !search; tries++) search = await searchForSent(request, sent, 'stored');
   const remainingMs = (request.earlierTry?.until ?? 0) - Date.now();
   if (remainingMs <= 0 || (search && search.matches.length > 1)) return;
-  // The earlier try wasn't found, but can still arrive: look again when that time is over.
+  // The earlier try wasn't found, but can still arrive: search again when that time is over.
   await new Promise(resolve => setTimeout(resolve, remainingMs));
   await searchForSent(request, { ...sent, until: Date.now() });
 }
 
 /**
- * How often something is sent again after its login was dropped: a server that drops every login would keep us
- * sending for ever.
+ * How often a change is sent again after its login was lost. A server that ends every login would otherwise get it for
+ * ever.
  */
 const MAX_LOGINS = 3;
 
+/** Does the work of `sendOnce`: searches for the earlier try, sends, and searches again if there is no answer. */
 async function searchThenSend<S extends PendingRequest>(request: OnceRequest<S>): Promise<SendResult> {
   const {
     earlierTry,
@@ -186,13 +198,13 @@ async function searchThenSend<S extends PendingRequest>(request: OnceRequest<S>)
     isStoredTwice = () => true,
   } = request;
   const isSamePeriod = createPeriodCheck();
-  /** Whether the server can get it twice: browsers repeat calls by themselves, and an earlier try can arrive late. */
+  /** Browsers repeat calls by themselves, and an earlier try can arrive late. */
   const canArriveTwice = systemMayResend || !!earlierTry;
-  /** The earlier try, if it can arrive even after we have looked for it. */
+  /** The earlier try, if it can still arrive after the search. */
   const lateTry = earlierTry && !canNoLongerArrive(earlierTry) ? earlierTry : undefined;
 
   if (earlierTry) {
-    // Looking for it doesn't tell whether there is a connection again.
+    // Calls are refused while the connection counts as lost, so check it first.
     await checkConnection();
     const search = await searchForSent(request, earlierTry);
     const record =
@@ -204,7 +216,7 @@ async function searchThenSend<S extends PendingRequest>(request: OnceRequest<S>)
   }
   let next = await prepare();
   for (let newLogins = 0; next && isSamePeriod(); ) {
-    // The first try can still arrive, so we look for records since then.
+    // The earlier try can still arrive, so later searches must include its records.
     const sent = { ...next, at: lateTry?.at ?? Date.now(), until: Date.now() + MAX_CALL_MS } as S;
     await notePending(sent);
     const outcome = await send();
@@ -219,8 +231,8 @@ async function searchThenSend<S extends PendingRequest>(request: OnceRequest<S>)
       return { state: 'unsent' };
     }
     const refusal = outcome.state === 'refused' ? outcome : undefined;
-    // If the server can get it twice, it can be stored although this call was refused: the first one was stored, and
-    // the second was refused because of that. Without a login nobody can look.
+    // If the network can have sent it twice, a refusal may only mean that the first call has stored it. Without a login
+    // nobody can search.
     const isFinal = refusal && (!canArriveTwice || (refusal.isLoginLost && !prepareAfterNewLogin));
     const givenUp = { ...sent, until: Date.now() + MAX_TRANSIT_MS };
     if (!isFinal) await notePending(givenUp);
@@ -232,8 +244,8 @@ async function searchThenSend<S extends PendingRequest>(request: OnceRequest<S>)
     const [match] = search?.matches ?? [];
     if (match) return { ...foundResult(match), ...(refusal && { refused: refusal.reasons }) };
     if (refusal) {
-      // If the second call has met a dropped login, the first may still have been stored. Where only the user could
-      // tell, we don't know that it is missing.
+      // If only the second call was refused for the lost login, the first may have stored it. If only the user can
+      // tell, it doesn't count as missing.
       const isMissing = search && !(refusal.isLoginLost ? search.candidates : search.candidates?.length);
       if (isMissing) await notePending(lateTry);
       if (isMissing && refusal.isLoginLost && prepareAfterNewLogin && newLogins++ < MAX_LOGINS) {
@@ -243,7 +255,7 @@ async function searchThenSend<S extends PendingRequest>(request: OnceRequest<S>)
       if (isMissing || !refusal.isLoginLost)
         return { state: 'refused', reply: refusal.reply, reasons: refusal.reasons };
     }
-    // Without a record to show him we don't ask: the user has to look for it himself first.
+    // Without a candidate to show him the user isn't asked: first he has to search himself.
     const chosen = search?.candidates?.length ? await askWhichRecord(search.candidates) : undefined;
     if (!chosen) return unknownResult(search);
     if (chosen !== 'missing') return foundResult(chosen);
@@ -255,8 +267,9 @@ async function searchThenSend<S extends PendingRequest>(request: OnceRequest<S>)
 const APP_ERROR = 'Beklenmeyen hata, kayıt gönderilmedi:';
 
 /**
- * The one way to the server for all that must be stored once. Nothing is sent again before it is known that it isn't
- * there, and nothing is called stored or not stored that isn't known to be.
+ * Sends a change so that it is stored once at most. If an earlier try got no answer, searches the server for that
+ * first, and sends nothing if it is stored. May ask the user which record is his. Shows no result and never throws:
+ * show `failureText`.
  */
 export async function sendOnce<S extends PendingRequest>(request: OnceRequest<S>): Promise<SendResult> {
   let mayBeStored = !!request.earlierTry;
@@ -279,17 +292,23 @@ const UNSURE =
 const NOT_SENT =
   'Bağlantı yok, kayıt gönderilmedi. Girdiğiniz bilgiler duruyor; bağlantı gelince tekrar kaydedin.';
 
-/** "Kayıt güncellendi." */
+/** Such as "Kayıt güncellendi." */
 const GENERIC_MESSAGE = /^Kayıt \S+$/;
 
-/** What the user reads of something that is stored: `own` words, where the server only says that a record is. */
+/**
+ * Returns the message to show after a save: the server's, or `appMessage` if the server only says that something was
+ * saved.
+ */
 export const savedMessage = (
   serverMessage: string | undefined,
   appMessage: string | undefined,
 ): string | undefined =>
   appMessage && (!serverMessage || GENERIC_MESSAGE.test(serverMessage)) ? appMessage : serverMessage;
 
-/** What the user reads of something that isn't stored, or perhaps not. */
+/**
+ * Returns the text to show the user for a change that isn't stored, or may not be. Empty if it is stored or the user
+ * has stopped.
+ */
 export function failureText(result: SendResult): string {
   if (result.state === 'refused') return result.reasons.join('\n');
   if (result.state === 'unsent') return translate._(NOT_SENT);

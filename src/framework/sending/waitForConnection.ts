@@ -1,13 +1,17 @@
 import { connection } from '@/core/connection';
 import { isHasNetwork } from '@/platform/network';
 
-/** Between two tries, and between two looks whether the connection is back. */
+/** Time between two tries, and between two checks of the connection. */
 const PAUSE_MS = 4000;
 
+/** Returns whether the connection is lost, or the login is lost or taken over by somebody else. */
 const isDisconnected = ({ connectionLostFlag, isTakenOver, missingCredential } = connection.get()): boolean =>
   connectionLostFlag || isTakenOver || !!missingCredential;
 
-/** Until there is a connection, and for a moment at least. False: there is nothing to send any more. */
+/**
+ * Waits until there is a connection and a login, at least four seconds. Returns false if `isStillNeeded` returns false
+ * meanwhile.
+ */
 export async function waitForConnection(isStillNeeded: () => boolean): Promise<boolean> {
   do {
     await new Promise(resolve => setTimeout(resolve, PAUSE_MS));

@@ -1,8 +1,31 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { data } from '@/core/data';
 import { Observable } from '@/core/observable';
+import type { FormModel } from '../form/formModel';
 import { LotTable, VariantTable } from './DetailLines';
+import type { OpenRecord } from './editContext';
 import type { SessionState } from './editingSession';
+import type { LineEditor } from './lineEditor';
+
+type ChangeDetail = LineEditor['changeDetail'];
+
+/** An editor whose changes the test answers. */
+function editorWith(changeDetail: ChangeDetail): LineEditor {
+  const editor: { form: Pick<FormModel, 'isReadOnly'>; changeDetail: ChangeDetail } = {
+    form: { isReadOnly: new Observable(false) },
+    changeDetail,
+  };
+  return editor as LineEditor;
+}
+
+/** A record whose lines are in this state. */
+function recordWith(observableState: Observable<SessionState>): OpenRecord {
+  const session: Pick<OpenRecord['session'], 'observableState'> & { protocol: { linesField: string } } = {
+    observableState,
+    protocol: { linesField: 'm_kalemler' },
+  };
+  return { session } as OpenRecord;
+}
 
 test('three taps on a slow line are three pieces', async () => {
   const lineWith = (miktar: string) => ({ m_seriler: [{ _key: 5, miktar, numarasi: 'L1' }] });
@@ -14,19 +37,18 @@ test('three taps on a slow line are three pieces', async () => {
   });
   const sent: string[] = [];
   const answers: (() => void)[] = [];
-  const open: any = {
-    form: { viewOnly: new Observable(false) },
-    changeDetail: ({ value: { miktar } }: any) =>
+  const editor = editorWith(
+    ({ value }) =>
       new Promise<void>(resolve => {
+        const { miktar } = value!;
         sent.push(miktar);
         answers.push(() => {
           shown.change({ document: { _key: 1, m_kalemler: [lineWith(miktar)] } });
           resolve();
         });
       }),
-  };
-  const document: any = { session: { observableState: shown, protocol: { linesField: 'm_kalemler' } } };
-  await render(<LotTable record={document} id={7} editor={open} />);
+  );
+  await render(<LotTable record={recordWith(shown)} id={7} editor={editor} />);
   const more = () => fireEvent.press(screen.getByLabelText('Miktar L1 +1'));
   for (let tap = 0; tap < 3; tap++) await more();
   for (const answer of answers) await act(async () => answer());
@@ -42,22 +64,20 @@ test('where only whole pieces are counted and lists show whole lira, a variant s
   const shown = new Observable<SessionState>({ document, lineIds: [7], saved: false, pendingCalls: 0 });
   const sent: unknown[] = [];
   let answer = () => {};
-  const changeDetail = (change: unknown) => {
+  const editor = editorWith(change => {
     sent.push(change);
     return new Promise<void>(resolve => {
       answer = resolve;
     });
-  };
-  const open: any = { form: { viewOnly: new Observable(false) }, changeDetail };
-  const record: any = { session: { observableState: shown, protocol: { linesField: 'm_kalemler' } } };
-  await render(<VariantTable record={record} id={7} editor={open} />);
+  });
+  await render(<VariantTable record={recordWith(shown)} id={7} editor={editor} />);
   const price = screen.getByLabelText('Birim Fiyat XL');
   expect([screen.getByLabelText('Miktar XL').props.value, price.props.value]).toEqual(['3', '49,90']);
   await fireEvent(price, 'focus');
   await fireEvent.changeText(price, '54,9');
   await fireEvent(price, 'blur');
   expect(sent).toEqual([{ list: 'm_varyantlar', name: 'XL', value: { birimfiyati: '54.9' } }]);
-  // What was typed stands there until the server has answered; then what that says.
+  // The field shows what was typed until the server has answered, then the server's value.
   expect(price.props.value).toBe('54,90');
   await act(async () => answer());
   expect(price.props.value).toBe('49,90');

@@ -21,7 +21,10 @@ interface Props {
   editor: LineEditor;
 }
 
-/** Changes and deletions of a line's details; the server's answer is what is shown. */
+/**
+ * Returns a line's serials, lots or variants, with functions to change and delete them. `openMenu` offers to delete
+ * one.
+ */
 function useLineDetails({ record, id, editor }: Props, list: 'm_seriler' | 'm_varyantlar') {
   const line = useSession(record.session).lineOf(id);
   const rows: Row[] = line?.[list] ?? [];
@@ -40,7 +43,7 @@ function useLineDetails({ record, id, editor }: Props, list: 'm_seriler' | 'm_va
   };
 }
 
-/** `unit`: of the quantities that stand first. Lots are counted in the main one, whatever the line is in. */
+/** `unit`: unit of the quantities in the first column. */
 const TableHeader = ({ texts, unit }: { texts: [string, string]; unit?: string }) => (
   <View style={styles.head}>
     {texts.map((text, at) => (
@@ -51,8 +54,9 @@ const TableHeader = ({ texts, unit }: { texts: [string, string]; unit?: string }
   </View>
 );
 
-export function SerialTable(p: Props) {
-  const { rows, openMenu } = useLineDetails(p, 'm_seriler');
+/** The serials of a line. Pressing one offers to delete it. */
+export function SerialTable(props: Props) {
+  const { rows, openMenu } = useLineDetails(props, 'm_seriler');
   return (
     <ScrollView style={styles.list}>
       <TableHeader texts={['Miktar', 'Seri Numarası']} />
@@ -66,8 +70,9 @@ export function SerialTable(p: Props) {
   );
 }
 
-export function LotTable(p: Props) {
-  const { rows, unit, locked, decimals, change, openMenu } = useLineDetails(p, 'm_seriler');
+/** The lots of a line, with quantities that can be changed. Pressing a name offers to delete the lot. */
+export function LotTable(props: Props) {
+  const { rows, unit, locked, decimals, change, openMenu } = useLineDetails(props, 'm_seriler');
   return (
     <ScrollView style={styles.list} keyboardShouldPersistTaps="handled">
       <TableHeader texts={['Miktar', 'Lot Numarası']} unit={unit} />
@@ -89,9 +94,12 @@ export function LotTable(p: Props) {
   );
 }
 
-/** `prices`: what they are to a user who may not change them, or not even see them. */
-export function VariantTable({ prices, ...p }: Props & { prices?: 'locked' | 'hidden' }) {
-  const { rows, locked, decimals, change, openMenu } = useLineDetails(p, 'm_varyantlar');
+/**
+ * The variants of a line, with quantities and prices that can be changed. `prices`: set if the user may not change or
+ * not even see them.
+ */
+export function VariantTable({ prices, ...props }: Props & { prices?: 'locked' | 'hidden' }) {
+  const { rows, locked, decimals, change, openMenu } = useLineDetails(props, 'm_varyantlar');
   return (
     <ScrollView style={styles.list} keyboardShouldPersistTaps="handled">
       <TableHeader texts={['Varyant', prices === 'hidden' ? 'Adet' : 'Adet / Fiyat']} />
@@ -115,7 +123,7 @@ export function VariantTable({ prices, ...p }: Props & { prices?: 'locked' | 'hi
                   isPrice
                   label={`${translate._('Birim Fiyat')} ${name}`}
                   value={row.birimfiyati}
-                  // Who counts whole pieces sells them for 49,90 all the same.
+                  // Prices have decimals even where quantities are whole numbers.
                   decimals={decimalsFor('para')}
                   locked={locked || prices === 'locked'}
                   onDone={birimfiyati => change(row, { birimfiyati })}
@@ -134,13 +142,13 @@ interface ValueProps {
   value: unknown;
   decimals: number;
   locked: boolean;
-  /** Else a quantity. */
+  /** It is a price, else a quantity. */
   isPrice?: boolean;
-  /** Is over when the server has answered. */
+  /** Sends the value. Settles when the server has answered. */
   onDone: (value: string) => Promise<void>;
 }
 
-/** A quantity has buttons for one more and one less. */
+/** An input; for a quantity with buttons for one more and one less. */
 function QuantityOrPrice({ label, decimals, locked, isPrice, ...p }: ValueProps) {
   const { value, change, field } = useServerValue(p.value, p.onDone);
   const Input = isPrice ? NuvNumberInput : NuvQuantityInput;

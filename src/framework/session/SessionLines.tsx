@@ -15,17 +15,16 @@ interface Props {
   session: EditingSession;
   design: RowDesign;
   types: FieldTypeMap;
-  /** The line to point out. */
   highlightedLine?: LineId;
-  /** Lots are chosen when its goods leave. */
+  /** Lots are chosen at delivery, so none are missing yet. */
   isOrder?: boolean;
-  /** What a card shows of a line. */
+  /** Returns the columns that a line's card shows. */
   toCardRow: (line: Row) => Row;
   onPress: (id: LineId) => void;
   onMenu: (id: LineId) => void;
 }
 
-/** The lines of an open record, as the server has them. */
+/** The list of an open record's lines. */
 export function SessionLines({
   session,
   design,

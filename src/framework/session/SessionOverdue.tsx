@@ -3,7 +3,7 @@ import { OverdueNotice } from '../form/FormScreen';
 import type { EditingSession } from './editingSession';
 
 /**
- * Says that the server hasn't answered yet. The user can't stop waiting here: the next call would build on the
+ * Shows that the server hasn't answered yet. There is no button to stop waiting: the next call would build on the
  * missing answer.
  */
 export const SessionOverdue = ({ session }: { session: EditingSession }) => (

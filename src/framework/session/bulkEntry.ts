@@ -4,7 +4,7 @@ import { nextTimestamp } from '@/core/timestamp';
 import type { OpenRecord } from './editContext';
 import type { LineId, Row } from './editingSession';
 
-/** Codes that are being collected for a record, or for one of its lines, before all of them go out at once. */
+/** Codes that the user is collecting for a record, or for one of its lines, before all are sent at once. */
 interface CodeCollection {
   title: string;
   parameters: Row;
@@ -12,25 +12,25 @@ interface CodeCollection {
   rows: Observable<Row[]>;
 }
 
-/** Goods that are being picked in a list, each with its quantity. */
+/** Products that the user is selecting in a list, with their quantities. */
 interface ProductSelection {
   screen: string;
   opening: Row;
   rows: Observable<Row[]>;
-  /** How often goods had come into the record when these were handed over. */
+  /** `addLinesCount` when the products were handed over. If it has grown since, they are in the record. */
   since?: number;
 }
 
-/** What the device keeps of them. */
+/** What the device stores of both. Devices have stored its field names. */
 export interface BulkEntryDraft {
   collected?: Omit<CodeCollection, 'rows'> & { rows: Row[] };
-  /** Its rows stand before the journal, each written for itself: there can be many. */
+  /** The selected rows are stored one by one before the edit log, since there can be many; `many` is their number. */
   picked?: Omit<ProductSelection, 'rows'> & { rows?: undefined; many: number };
 }
 
 /**
- * Codes and goods that the user gathers for a record on a screen above it. The device keeps them with the record, until they are
- * in it or the user gives them up.
+ * Codes and products that the user collects for a record on a screen above it. They are stored with the record's draft
+ * until they are in the record or the user gives them up.
  */
 export class BulkEntry {
   private codeCollection?: CodeCollection;
@@ -45,7 +45,7 @@ export class BulkEntry {
     },
   ) {}
 
-  /** Takes over what an earlier visit has left. The answer opens its screens again. */
+  /** Takes over what a draft contains. Returns a function that opens its screens again. */
   restore({ collected, picked }: BulkEntryDraft, selectedRows: Row[]): () => void {
     this.codeCollection = collected && { ...collected, rows: new Observable(collected.rows) };
     this.productSelection = picked && { ...picked, rows: new Observable(selectedRows) };
@@ -56,14 +56,14 @@ export class BulkEntry {
     };
   }
 
-  /** For the device: what hasn't come in yet. */
+  /** What has been collected and isn't in the record yet. `picks`: the selected rows. */
   get draft(): BulkEntryDraft & { picks: Row[] } {
     const { codeCollection, productSelection } = this;
     const { steps } = this.record.session.editLog;
     const sent = new Set(steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
     const rows = codeCollection?.rows.get().filter(row => !sent.has(row)) ?? [];
-    const isIn = productSelection?.since !== undefined && this.addLinesCount > productSelection.since;
-    const picks = (!isIn && productSelection?.rows.get()) || [];
+    const areAdded = productSelection?.since !== undefined && this.addLinesCount > productSelection.since;
+    const picks = (!areAdded && productSelection?.rows.get()) || [];
     return {
       collected: rows.length ? { ...codeCollection!, rows } : undefined,
       picked: picks.length ? { ...productSelection!, rows: undefined, many: picks.length } : undefined,
@@ -71,7 +71,10 @@ export class BulkEntry {
     };
   }
 
-  /** Lets the user collect codes and sends them at once. A batch that didn't get through comes back to be sent again. */
+  /**
+   * Opens the screen that collects codes, and sends them to the record or its `line` when it is closed. If they don't
+   * get in, the screen opens again with them. `collected`: codes from a draft.
+   */
   async collectCodes(title: string, parameters: Row, line?: LineId, collected: Row[] = []): Promise<void> {
     const { record } = this;
     const rows = new Observable(collected);
@@ -88,18 +91,22 @@ export class BulkEntry {
       const enter = () => record.enterCodes(answer.kind, answer.rows, line);
       if ((await record.changeQueue.enqueue(nextTimestamp(), enter)) === true) break;
     }
-    // All screens are closed at once when the login is lost: then the codes are offered again with their record.
+    // When the login is lost all screens close. Then the codes stay in the record's draft.
     if (!navigation.isOpen(record.props.componentId)) return;
     this.codeCollection = undefined;
     record.saveDraft();
   }
 
+  /** How often products were added to the record. */
   private get addLinesCount(): number {
     const { editLogWithUnanswered, protocol } = this.record.session;
     return editLogWithUnanswered.steps.filter(({ method }) => method === protocol.addLinesMethod).length;
   }
 
-  /** Lets the user pick goods in a list. */
+  /**
+   * Opens a list in which the user selects products, and adds them to the record. `screen`: the list's screen code.
+   * `selected`: what a draft had selected already.
+   */
   async selectProducts(screen: string, listProps: Row, selected: Row[] = []): Promise<void> {
     const { record } = this;
     const rows = new Observable(selected);
@@ -110,7 +117,7 @@ export class BulkEntry {
     const picked: Row[] | undefined = await record.context.app.openScreen(screen, props);
     selection.since = this.addLinesCount;
     if (picked?.length) await record.addSelectedRows(picked, listProps);
-    // The next ones may be picked by now.
+    // The user may have started the next selection by now.
     if (this.productSelection !== selection || !navigation.isOpen(record.props.componentId)) return;
     this.productSelection = undefined;
     record.saveDraft();

@@ -3,7 +3,7 @@ import { type CardColumns, cardColumns } from '@/framework/form/lineCards';
 import { type Page, valueName } from '@/framework/form/template';
 import { lineName, lineUnits, productOrServiceOf } from './lineInfo';
 
-/** Goods and services read alike: what their cards call the fields that differ. */
+/** The common column for fields that products and services name differently. */
 const COLUMN_OF_FIELD: Record<string, string> = {
   _key_kalemturu: 'kod',
   _key_scf_stokkart: 'kod',
@@ -12,7 +12,7 @@ const COLUMN_OF_FIELD: Record<string, string> = {
   _key_sis_doviz: 'doviz',
 };
 
-/** A line as its card shows it. */
+/** Returns a line with the columns that its card in the list shows. */
 export function toCardRow(line: Row): Row {
   const card = productOrServiceOf(line);
   const kod = card.stokkartkodu ?? card.hizmetkartkodu ?? '';
@@ -26,7 +26,7 @@ export function toCardRow(line: Row): Row {
   };
 }
 
-/** What the cards of an open record's lines can show. */
+/** Returns the types and titles of all columns that a line's card can show. */
 export function lineCardColumns(page: Page): CardColumns {
   const alanlar = page.alanlar.map(field => {
     const fieldname = COLUMN_OF_FIELD[valueName(field.fieldname)];

@@ -2,28 +2,31 @@ import type { ScanQueue } from '@/framework/barcode/scanQueue';
 import { lookupsBefore } from '@/ui/lookup/lookup';
 
 /**
- * What the user does to a record is applied in the order in which he did it, so that what he typed last stands, however late the
- * answers come. One change can take several calls, with questions in between: nothing newer is sent before it is through.
+ * Applies the user's changes to a record in the order in which he made them, however late their answers come. A change
+ * can take several calls and questions: the next one starts when it has finished.
  */
 export class ChangeQueue {
-  /** Changes that aren't through yet, and when the user made them. */
+  /** Unfinished changes. */
   private readonly changes = new Set<{ at: number; done: Promise<unknown> }>();
 
   constructor(private readonly scanQueue: ScanQueue<any>) {}
 
-  /** Also codes that are still looked up: changes follow from them. */
+  /** Returns unfinished changes and code lookups that the user started before this time. */
   private workBefore = (at: number): Promise<unknown>[] => [
     ...lookupsBefore(at),
     ...[...this.changes].flatMap(change => (change.at < at ? change.done : [])),
   ];
 
-  /** Until all changes before that moment are through. */
+  /** Waits until all changes made before this time have finished. */
   async waitForOlder(at: number): Promise<void> {
     for (let older = this.workBefore(at); older.length; older = this.workBefore(at))
       await Promise.allSettled(older);
   }
 
-  /** `ofAll`: a change of the header counts for all goods, so the codes that were read before it come first. */
+  /**
+   * Runs `apply` once all older changes have finished; at once if there are none. `madeAt`: when the user made the
+   * change. `waitForCodes`: also waits for codes scanned before, as for a header change that affects all lines.
+   */
   readonly enqueue = <T>(madeAt: number, apply: () => Promise<T>, waitForCodes = false): Promise<T> => {
     const olderCodes = waitForCodes ? this.scanQueue.waitForCodesBefore(madeAt) : undefined;
     const isNext = !olderCodes && !this.workBefore(madeAt).length;

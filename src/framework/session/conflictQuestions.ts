@@ -7,22 +7,29 @@ import { DEPENDENT_FIELDS, unitAndCurrencyOf } from './dependentFields';
 import { callWithRetry, type OpenRecord, showRefusal } from './editContext';
 import type { LineId, Row, ValueConflict } from './editingSession';
 
-/** Values that both the user and a colleague have changed, until the user has said whose count. */
+/** Values that both the user and a colleague have changed, until the user has said whose value counts. */
 export class ConflictQuestions {
   private unanswered: (ValueConflict & { shownBefore?: Row })[] = [];
 
   constructor(private readonly record: OpenRecord) {}
 
-  /** `before`: the record, or a line of it, as its user knows it. */
+  /**
+   * Notes conflicts, to be asked about later. `shownBefore` returns the record, or one of its lines, as the user last
+   * saw it.
+   */
   add(conflicts: readonly ValueConflict[], shownBefore: (line?: LineId) => Row | undefined): void {
     this.unanswered.push(...conflicts.map(one => ({ ...one, shownBefore: shownBefore(one.step.line) })));
   }
 
-  /** False: the user doesn't say it now. */
+  /**
+   * Asks about each conflict whose value counts, and sends the chosen values. Returns false if the user leaves a
+   * question or a value can't be sent: the question comes again the next time. Without a form nothing is asked.
+   */
   async askUser(form?: FormModel): Promise<boolean> {
     const { session } = this.record;
     const { app } = this.record.context;
-    // Whoever waited here until the record is built up would wait for himself.
+    // Not the record's own context: its `ensureSession` waits until the conflicts are resolved, so this would never
+    // end.
     const context = { session, app, ensureSession: async () => !session.state.ended };
     for (let first = this.unanswered[0]; form && first; first = this.unanswered[0]) {
       const { step, mine, theirs, shownBefore } = first;
@@ -49,7 +56,7 @@ export class ConflictQuestions {
           line === undefined ? session.changeHeader(field, value) : session.changeLine(line, field, value),
         );
         showRefusal(app, outcome);
-        // He is asked again, or the value that he has let go would be stored, or a price for another unit.
+        // The question comes again the next time, as the value that he has chosen isn't in the record.
         if (outcome.state === 'unknown' || session.state.ended) return false;
       }
       this.unanswered = this.unanswered.filter(

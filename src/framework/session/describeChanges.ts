@@ -8,7 +8,10 @@ import { isSameValue } from '@/framework/sending/compare';
 import type { EditingSession } from './editingSession';
 import { lineName } from './lineInfo';
 
-/** What is new in a record since its user has read it: how much of which goods, and what he has entered above them. */
+/**
+ * Returns in words what has changed since the user confirmed the record: quantities of products, and header fields that
+ * he has changed. Undefined if nothing has.
+ */
 export function describeChangesSince(
   confirmedDocument: Row,
   session: EditingSession,
@@ -16,13 +19,13 @@ export function describeChangesSince(
 ): string[] | undefined {
   const { editLog, protocol } = session;
   const document: Row = session.document ?? {};
-  const goods = new Map<string, [then: Big, now: Big]>();
+  const quantities = new Map<string, [then: Big, now: Big]>();
   for (const [at, lines] of [confirmedDocument[protocol.linesField], document[protocol.linesField]].entries())
     for (const line of lines ?? []) {
       const name = lineName(line);
-      const many = goods.get(name) ?? [new Big(0), new Big(0)];
-      many[at] = many[at]!.plus(toBigOrZero(line.miktar));
-      goods.set(name, many);
+      const thenAndNow = quantities.get(name) ?? [new Big(0), new Big(0)];
+      thenAndNow[at] = thenAndNow[at]!.plus(toBigOrZero(line.miktar));
+      quantities.set(name, thenAndNow);
     }
   const entered = editLog.steps
     .filter(({ method, quiet }) => method === protocol.changeHeaderMethod && !quiet)
@@ -31,8 +34,8 @@ export function describeChangesSince(
     const name = valueName(fieldname);
     return entered.includes(name) && !isSameValue(confirmedDocument[name], document[name]);
   });
-  const news = [
-    ...[...goods]
+  const changes = [
+    ...[...quantities]
       .filter(([, [then, now]]) => !then.eq(now))
       .map(([name, [then, now]]) => `${name}: ${formatNumber(then)} → ${formatNumber(now)}`),
     ...fields.map(
@@ -40,5 +43,5 @@ export function describeChangesSince(
         `${translate._(field.title ?? '')}: ${formatValue(field, document[valueName(field.fieldname)]) || '-'}`,
     ),
   ];
-  return news.length ? news : undefined;
+  return changes.length ? changes : undefined;
 }

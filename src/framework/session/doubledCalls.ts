@@ -7,15 +7,16 @@ import { productOrServiceOf } from './lineInfo';
 import type { ScannableRecord } from './scanLog';
 
 /**
- * What the network has doubled: it can send a call twice, and the server carries out both. The user hears of it, and goods that came
- * in twice are put right if he says so.
+ * Tells the user when the network has sent a call twice and the server has carried out both, and corrects quantities
+ * that were added twice if he wants.
  */
 export class DoubledCallGuard {
-  /** Until all of it is put right. */
+  /** Settles when all corrections so far have finished. */
   corrections: Promise<unknown> = Promise.resolve();
-  /** Codes of which the user has said that they rightly count more than once. */
+  /** Codes for which the user has said that the doubled quantity is right. They aren't asked about again. */
   private readonly acceptedCodes = new Set<string>();
 
+  /** Starts listening to the record's session. */
   constructor(private readonly record: ScannableRecord) {
     const { session } = record;
     session.onDoubledAddition = surplus => {
@@ -27,7 +28,10 @@ export class DoubledCallGuard {
     };
   }
 
-  /** The server has taken in twice what was sent once. */
+  /**
+   * Asks the user whether a quantity that was added twice is to be corrected, and does it. Doesn't ask about labels
+   * whose weight explains the quantity.
+   */
   private async offerCorrection({
     sentRows,
     sentQuantity,
@@ -51,7 +55,7 @@ export class DoubledCallGuard {
       `${formatNumber(addedQuantity)} ${translate._('eklendi. Bağlantı kesilince sunucu aynı işlemi iki kez yapabilir.')}`;
     const answer = await app.askUser('Uyarı!', text, ['Düzelt', 'Doğru'], 'Warning');
     if (answer === 'Doğru') this.acceptedCodes.add(code);
-    // If the record was built up again meanwhile, the doubled lines are gone already.
+    // If the record was rebuilt meanwhile, the doubled lines are gone already.
     if (answer !== 'Düzelt' || session.hasEndedSince(sessionNumber)) return;
     // The server has added either twice as many lines, or the same lines with twice the quantity.
     if (changedLines.length === 2 * sentRows.length)
@@ -65,9 +69,9 @@ export class DoubledCallGuard {
           session.wasCarriedOut,
         );
         showRefusal(app, outcome);
-        // The log of what was read shows the corrected quantity too.
-        const read = scanQueue.log.get().find(one => one.of === id && more.eq(one.amount ?? 0));
-        if (read && outcome.state === 'done') scanQueue.writeLog({ amount: more.div(2).toFixed() }, read.id);
+        const logEntry = scanQueue.log.get().find(one => one.of === id && more.eq(one.amount ?? 0));
+        if (logEntry && outcome.state === 'done')
+          scanQueue.writeLog({ amount: more.div(2).toFixed() }, logEntry.id);
       }
   }
 }

@@ -5,33 +5,33 @@ import type { AppServices } from '@/framework/appServices';
 import type { ChangeQueue } from './changeQueue';
 import type { EditingSession, LineId, Row } from './editingSession';
 
+/** What every function that changes an open record is given: its editing session, and the app's dialogs and calls. */
 export interface EditContext {
   session: EditingSession;
   app: AppServices;
   /**
-   * Before a change is sent: builds the document up in a new session if the old one has ended. False: the user
-   * doesn't go on.
+   * Call it before each change. If the server has ended the session, rebuilds the record in a new one, which may ask
+   * the user. Returns false if nothing can be changed now.
    */
   ensureSession(): Promise<boolean>;
 }
 
-/** An open record as the editors of its lines know it. */
+/** An open record, as far as the editors of its lines need it. */
 export interface OpenRecord {
   session: EditingSession;
   context: EditContext;
   changeQueue: ChangeQueue;
-  /** Its header follows what the lines have changed. */
+  /** Shows the header values that the server has changed because of the lines. */
   refreshHeader(): void;
 }
 
 const MAX_RETRIES = 3;
-/** The outcome when the user doesn't go on. He has been told why. */
+/** Result when `ensureSession` returned false. The user has been told why, so nothing more is shown. */
 const USER_STOPPED: CallOutcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
 
 /**
- * Makes a change, and makes it again if the session has ended under it. Only for changes that can be made twice
- * without harm. If the document is being built up again, that is waited for: its old values would replace the new
- * one.
+ * Makes sure that there is a session, then runs `call`, and repeats it if the session ended meanwhile. Only for calls
+ * that may be made twice. If there is no session to go on in, returns a refusal without reasons and calls nothing.
  */
 export async function callInLiveSession(
   { session, ensureSession }: EditContext,
@@ -41,15 +41,15 @@ export async function callInLiveSession(
     if (!(await ensureSession())) return USER_STOPPED;
     const { sessionNumber } = session;
     const outcome = await call();
-    // The new session can end too. After some tries it is left to the user.
+    // The new session can end as well, so give up after some tries.
     const isSessionLost = outcome.state === 'unknown' && session.hasEndedSince(sessionNumber);
     if (!isSessionLost || tries === MAX_RETRIES) return outcome;
   }
 }
 
 /**
- * Sends codes, again for as long as their session ends under them. The lines as they stood before tell what has come in.
- * Undefined: the user doesn't go on.
+ * Sends scanned codes, and again if the session ended before they were in. Shows no refusal. `before`: the lines just
+ * before the codes came in. Returns undefined if there is no session to go on in.
  */
 export async function sendCodes(
   { session, ensureSession }: EditContext,
@@ -62,7 +62,7 @@ export async function sendCodes(
     const { sessionNumber } = session;
     const outcome = await session.scanCodes(codeType, codes, line, {}, before);
     if (outcome.state !== 'unknown') return { outcome, before };
-    // The codes may be in although the answer was lost: read the record to find out.
+    // The codes may have been added: read the record to find out.
     await session.rereadRecord();
     if (!session.hasEndedSince(sessionNumber))
       return { outcome, before: session.wasCarriedOut(outcome) ? before : session.linesById() };
@@ -73,8 +73,9 @@ export async function sendCodes(
 const MAY_BE_UNSENT = 'Sunucuya ulaşılamadı: son girdiğiniz belgeye geçmemiş olabilir.';
 
 /**
- * Makes a change over a bad connection: repeats it once by itself, then as often as the user wants. For what must not
- * come in twice, `isIn` says whether the document has it already; the document is read again before that.
+ * Makes a change over a bad connection: without an answer it is repeated once by itself, then as often as the user
+ * wants. Returns "unknown" if he gives up. For a call that must not be carried out twice pass `isAlreadyDone`: it is
+ * asked after the record was read again, and true ends the retries with "done". Refusals aren't shown.
  */
 export async function callWithRetry(
   context: EditContext,
@@ -85,7 +86,7 @@ export async function callWithRetry(
   const waitForRetry = async (mayAskUser = true) => {
     const wantsRetry =
       !mayAskUser || (await confirm(app, 'Uyarı!', MAY_BE_UNSENT, 'Warning', ['Tekrar Dene', 'Vazgeç']));
-    // The record is read first, which doesn't look by itself whether there is a connection again.
+    // Calls are refused while the connection counts as lost, so check it first.
     if (wantsRetry) await checkConnection();
     return wantsRetry;
   };
@@ -98,17 +99,20 @@ export async function callWithRetry(
     if (!isAlreadyDone) continue;
     while (!(await session.rereadRecord()) && !session.state.ended)
       if (!(await waitForRetry())) return outcome;
-    // What an ended session had is gone with it: a new one is asked for first.
+    // Whatever an ended session contained has to be sent again.
     if (session.state.ended || !isAlreadyDone(outcome)) continue;
     showArrived();
     return { state: 'done', reply: { code: 200 } };
   }
 }
 
-/** Takes a line out of the record, and tells the user what came of it. */
+/**
+ * Deletes a line without asking for confirmation, and shows the user the result. Retries as `callWithRetry` does.
+ * Returns false if the line is still there or may be.
+ */
 export async function removeLine(context: EditContext, id: LineId): Promise<boolean> {
   const { session, app } = context;
-  // Of two lines with the same goods the one that is left can't be told from the one that is gone.
+  // If another line has the same product, the record doesn't show which of them was deleted.
   const isGone = (sent: CallOutcome) => session.indexOf(id) < 0 || session.wasCarriedOut(sent);
   const outcome = await callWithRetry(context, () => session.deleteLine(id), isGone);
   showRefusal(app, outcome);
@@ -116,17 +120,18 @@ export async function removeLine(context: EditContext, id: LineId): Promise<bool
   return outcome.state === 'done';
 }
 
-/** Something the server wants to know before it goes on. */
+/** A question or notice in a server's answer that the user has to see before the call is repeated. */
 export interface ServerQuestion {
   name: string;
   text: string;
   /** The material or order that it is about. */
   _key?: unknown;
-  /** Nothing to decide. */
+  /** Only informs: there is nothing to decide. */
   isNotice: boolean;
   value: unknown;
 }
 
+/** Returns the questions and notices (`s_warnings`) in a server's answer. Asks nothing. */
 export const serverQuestionsIn = (reply: Row | undefined): ServerQuestion[] =>
   (Array.isArray(reply?.s_warnings) ? reply.s_warnings : reply?.s_warnings ? [reply.s_warnings] : []).flatMap(
     (entry: Row) => {
@@ -139,7 +144,10 @@ export const serverQuestionsIn = (reply: Row | undefined): ServerQuestion[] =>
     },
   );
 
-/** Puts one question. Leaving it is a no: only a button agrees. */
+/**
+ * Asks the user a question of the server. Returns true only if he presses the yes button. A notice has one button and
+ * always returns true.
+ */
 export async function askServerQuestion(
   app: AppServices,
   { text, isNotice }: ServerQuestion,
@@ -154,6 +162,7 @@ export async function askServerQuestion(
   return (await app.askUser(title, text, [yesButton, noButton], 'Warning')) === yesButton;
 }
 
+/** Asks the user a yes-or-no question. Returns true only if he presses the first button. */
 export const confirm = async (
   app: AppServices,
   title: string,
@@ -162,18 +171,24 @@ export const confirm = async (
   [yes, no]: [string, string] = ['Tamam', 'Vazgeç'],
 ): Promise<boolean> => (await app.askUser(title, text, [yes, no], type)) === yes;
 
-/** Why the server refused a call. Failures of the connection have been said by `webservice` already. */
+/**
+ * Returns why the server refused a call. Undefined if it didn't, and for connection or login failures, which
+ * `webservice` has already shown.
+ */
 export const refusalReasons = (outcome: CallOutcome<any>): readonly string[] | undefined =>
   outcome.state === 'refused' && [0, 202].includes(Number(outcome.reply.code)) ? outcome.reasons : undefined;
 
+/** Shows why the server refused a call. Does nothing if it didn't, or if `webservice` has shown the failure already. */
 export function showRefusal(app: AppServices, outcome: CallOutcome<any>): void {
   const reasons = refusalReasons(outcome);
   if (reasons) app.showMessage(reasons, 'Error');
 }
 
+/** Shows the warnings in a server's answer, if any. */
 export function showWarnings(app: AppServices, reply: Row): void {
   const warnings = collectTexts(reply.warnings);
   if (warnings.length) app.showMessage(warnings, 'Warning');
 }
 
+/** Returns the key, or 0 if there is none: so the server wants an empty reference. */
 export const keyOrZero = (key: unknown): any => (hasKey(key) ? key : 0);

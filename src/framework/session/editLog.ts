@@ -5,14 +5,17 @@ import type { SessionProtocol } from './sessionProtocol';
 
 export type LineId = number;
 
-/** How an answer goes into the local copy. 'unseen': it doesn't show what was done, and the record is read again. */
+/**
+ * Which part of the record a call's answer contains, and replaces in the local copy. "unseen": none, though the record
+ * has changed, so it is read again.
+ */
 export type AnswerContent =
   'document' | 'lines' | 'lists' | 'line' | 'deleted' | 'footers' | 'footer' | 'nothing' | 'unseen';
 
-/** A line that came with a step, so that it is known again when the step is repeated. */
+/** A line with its id and what it is recognised by when it is created again in a new session. */
 export type LineIdentity = [id: LineId, mark: string, name: string];
 
-/** A change of one of a line's serials, lots or variants. Without a value it is deleted. */
+/** Changes one serial, lot or variant of a line. Deletes it if there is no `value`. */
 export interface DetailChange {
   list: 'm_seriler' | 'm_varyantlar';
   name: string;
@@ -20,7 +23,8 @@ export interface DetailChange {
 }
 
 /**
- * The same as the server wants it. Its place and key are others once one before it is deleted, and in every repetition.
+ * Returns the server's arguments for a change of a serial, lot or variant. `line` must be the current one: positions
+ * and keys change.
  */
 export function detailArguments(line: Row, { list, name, value }: DetailChange): Row {
   const isSerial = list === 'm_seriler';
@@ -34,23 +38,26 @@ export function detailArguments(line: Row, { list, name, value }: DetailChange):
   };
 }
 
-/** One call that made the record what it is. It names lines by id: positions are new in every repetition. */
+/** One call that changed the record, as it is repeated in a new session. Devices have stored its field names. */
 export interface EditStep {
   method: string;
   fields: Row;
+  /** What the answer contains. */
   takes: AnswerContent;
+  /** Id of the line that the call is about. Its position is looked up when the call is sent. */
   line?: LineId;
   detail?: DetailChange;
+  /** Lines that the call created. */
   made?: LineIdentity[];
-  /** What stood there before one value was changed, and in which unit and currency. */
+  /** For a change of one value: the value before, with its unit and currency. */
   was?: unknown[];
-  /** By how much the quantities grew with it. */
+  /** By how much the call increased the lines' total quantity. */
   brought?: string;
-  /** Not the user's doing. */
+  /** The app made the call by itself: it doesn't count as a change of the user. */
   quiet?: boolean;
 }
 
-/** All that it takes to build a record up again. */
+/** All calls that are needed to rebuild the record in a new editing session. */
 export interface EditLog {
   openArguments: Row;
   /** The lines that the record was opened with. */
@@ -58,46 +65,56 @@ export interface EditLog {
   steps: EditStep[];
 }
 
-/** As the device keeps it: each step stays the same object. */
+/**
+ * Returns the log as the list that is stored on the device. Steps stay the same objects, so that only new ones are
+ * written.
+ */
 export const toDraftEntries = ({ openArguments, initialLines, steps }: EditLog): unknown[] => [
   openArguments,
   initialLines,
   ...steps,
 ];
+/** Reads the log from a stored draft. */
 export const fromDraftEntries = ([openArguments = {}, initialLines = [], ...steps]: any[]): EditLog => ({
   openArguments,
   initialLines,
   steps,
 });
 
-/** How many codes a repetition sends in one step. */
+/** So many scanned codes are repeated in one call. */
 const MAX_CODES_PER_STEP = 20;
 
 export const CODES_FIELD = 'barkod_seri_bilgisi';
 
-/** Names a line or a footer item that is being edited. */
-export const editedItemId = (line: LineId | undefined, footer: unknown) =>
+/** Returns the name under which a line, or a footer item by its position, is noted as being edited. */
+export const editedItemId = (line: LineId | undefined, footer: unknown): string =>
   line === undefined ? `+${footer}` : `${line}`;
 
-/** Writes the journal of one open record, so that it says no more than is needed to build the record up again. */
+/** Writes the edit log of one open record, and keeps it short. */
 export class EditLogWriter {
   log: EditLog = { openArguments: {}, initialLines: [], steps: [] };
-  /** Lines and footer items that are being edited, with the step that began it: the server can still take that back. */
+  /**
+   * Lines and footer items that are being edited, with the step that opened each: the server can still undo their
+   * changes.
+   */
   private readonly stepsThatOpened = new Map<string, EditStep>();
 
   constructor(private readonly protocol: SessionProtocol) {}
 
+  /** Begins a new, empty log for a record that was just opened. */
   start(openArguments: Row, initialLines: LineIdentity[]): void {
     this.stepsThatOpened.clear();
     this.log = { openArguments, initialLines, steps: [] };
   }
 
+  /** Returns whether a line or footer item is open for editing on the server. `item`: its `editedItemId`. */
   isBeingEdited = (item: string): boolean => this.stepsThatOpened.has(item);
+  /** The `editedItemId` of all lines and footer items that are open for editing. */
   get itemsBeingEdited(): string[] {
     return [...this.stepsThatOpened.keys()];
   }
 
-  /** Adds a step that was carried out. Codes that were scanned one after the other become one step. */
+  /** Adds a call that was carried out. Codes scanned one after the other are joined into one step. */
   addStep(step: EditStep, indexOf: (id: LineId) => number): void {
     const { steps } = this.log;
     const last = steps.at(-1);
@@ -105,7 +122,7 @@ export class EditLogWriter {
       one && this.isBulkScan(one) ? one.fields[CODES_FIELD] : [undefined],
     );
     if (last && joinedCodes.length <= MAX_CODES_PER_STEP && !joinedCodes.includes(undefined)) {
-      // In the order of the record, as the repetition will bring them.
+      // In the order in which the lines will be created again.
       const made = [...(last.made ?? []), ...(step.made ?? [])].sort(([a], [b]) => indexOf(a) - indexOf(b));
       steps[steps.length - 1] = {
         ...last,
@@ -114,12 +131,13 @@ export class EditLogWriter {
         brought: last.brought && toBigOrZero(last.brought).plus(toBigOrZero(step.brought)).toFixed(),
       };
     } else {
-      // To open a line for editing changes nothing yet.
+      // Opening a line for editing changes nothing yet.
       const quiet = step.quiet || step.fields.islem_tipi === 'push_line';
       steps.push({ ...step, ...(quiet && { quiet }) });
     }
   }
 
+  /** Returns whether a step only scans codes that can be sent together with others. */
   isBulkScan = ({ method, fields, line }: EditStep): boolean =>
     method === this.protocol.scanMethod &&
     fields.islem_tipi === this.protocol.bulkCodeType &&
@@ -127,8 +145,8 @@ export class EditLogWriter {
     !Object.keys(fields.params ?? {}).length;
 
   /**
-   * Follows the editing of a line or footer item. When that ends, its steps are struck out if the user has taken them
-   * back or has changed nothing. Of a line that was kept only the changes stay: nobody takes them back any more.
+   * Call it after each step. When the editing of a line or footer item ends, removes its steps if it was undone or
+   * nothing was changed. Of a line that was committed, only the steps that opened and closed it are removed.
    */
   trimItemSteps({ method, fields, line }: EditStep, result: Row | undefined): void {
     const { protocol, stepsThatOpened, log } = this;

@@ -31,33 +31,37 @@ import type { SessionProtocol } from './sessionProtocol';
 
 export type { LineId, Row };
 
-/** What the server holds while somebody edits; `_key` names the editing session, not the stored record. */
+/**
+ * The record as the server holds it while it is edited. `_key` is the key of the editing session, not of the stored
+ * record.
+ */
 type SessionDocument = Row & { _key: Key };
-/** One value that somebody else has changed as well. */
+/** A value that the user and a colleague have both changed. The user's was written over the colleague's. */
 export interface ValueConflict {
   step: EditStep;
   mine: unknown;
   theirs: unknown;
 }
 
-/** What a repetition could not bring back. */
+/** What was lost or needs a decision after a record was rebuilt in a new session. */
 export interface ReplayResult {
+  /** Steps that the server refused this time. */
   refusedSteps: EditStep[];
+  /** Lines that are no longer there, or couldn't be created again. */
   missingLineNames: string[];
-  /** These it did bring back, over what somebody else had put there meanwhile. */
   conflicts: ValueConflict[];
 }
 
-/** A line that is new, or has another quantity than before. */
+/** A line that is new or has another quantity than before. */
 export interface LineChange {
   id: LineId;
   line: Row;
-  /** As it was, if it was there. */
+  /** The line before the change. Undefined if it is new. */
   previous?: Row;
   addedQuantity: Big;
 }
 
-/** More came into the record than was sent. */
+/** Products that the server added twice although they were sent once. */
 export interface DoubledAddition {
   sentRows: Row[];
   sentQuantity: Big;
@@ -67,34 +71,38 @@ export interface DoubledAddition {
 
 export interface SessionState {
   document?: SessionDocument;
-  /** One per line, for as long as the line lives: positions change, these don't. */
+  /** Ids of the lines, in their order. A line keeps its id when its position changes. */
   lineIds: LineId[];
-  /** The server holds the record no more: its login was renewed, or the session itself is gone, as after a save. */
+  /** The server no longer holds the record: there was a new login, or the session has ended, as after a save. */
   ended?: true;
   saved: boolean;
-  /** Calls that still wait for their answer. */
+  /** Number of calls that haven't been answered. */
   pendingCalls: number;
-  /** Lines that give way to what is being entered in their place. */
+  /** Lines that are hidden because the user is entering something else in their place. */
   linesBeingReplaced?: readonly LineId[];
 }
 
-/** Goods that have no line of their own any more, as somebody else has put them in as well: whose line has them, and how many. */
+/**
+ * Lines of the user that were merged into a colleague's line with the same product: that line, and how much of its
+ * quantity is the user's.
+ */
 type MergedLines = Map<LineId, { targetLine: LineId; quantity: Big }>;
 
-/** Code of a business refusal; any other failure says nothing about what the session holds now. */
+/** Code of a refusal that leaves the session as it was. After any other failure the record has to be read again. */
 const REFUSED_BY_RULE = 202;
 const MAX_TRIES = 3;
 
 const CARDS_FIELD = 'mlzm_hizmet_list';
-/** How long a small change is waited for; with many lines longer, as far as any other call. */
+/** Time limits of small changes: the shortest, what each line adds, and the longest. */
 const [SHORTEST_MS, LINE_MS, LONGEST_MS] = [30_000, 100, 90_000];
+/** Returns a refusal by the app itself, with this text as its reason. */
 const notSent = (text: string): CallOutcome<any> => ({
   state: 'refused',
   reply: { code: 0, msg: text } as WsReply<any>,
   reasons: [text],
 });
 
-/** Nothing was carried out, as with any call that meets a dropped login. */
+/** Result of a call that wasn't carried out because the login was lost. */
 const LOGIN_LOST: CallOutcome<any> = {
   state: 'refused',
   reply: { code: 401 },
@@ -102,7 +110,7 @@ const LOGIN_LOST: CallOutcome<any> = {
   isLoginLost: true,
 };
 
-/** How much a call brings of its goods: of those in sizes or colours there is a quantity for each. */
+/** Returns the quantity of a row that is sent. For products in sizes or colours it is the sum of their variants. */
 const quantityOf = ({ miktar, m_varyantlar: variants = [] }: Row): Big =>
   variants.length ? sumField(variants as Row[], 'miktar') : toBigOrZero(miktar);
 
@@ -110,44 +118,49 @@ const totalAdded = (changes: readonly LineChange[]): Big =>
   changes.reduce<Big>((sum, { addedQuantity }) => sum.plus(addedQuantity), new Big(0));
 
 /**
- * A record that the server holds while it is edited. All calls wait in one queue, since the server addresses
- * lines by position: an answer must be in the local copy before the next position is counted. A call without
- * an answer may still have been carried out, so the record is read again before anything else is sent.
+ * A record that the server holds while it is edited, and its local copy. Calls are sent one at a time, since the server
+ * addresses lines by position. After a call without an answer the record is read again before anything else is sent. No
+ * method asks the user or shows a refusal: use `showRefusal`.
  */
 export class EditingSession {
-  /** Whoever shows the record follows this. */
+  /** The local copy and the session's state. Screens watch this. */
   readonly observableState = new Observable<SessionState>({ lineIds: [], saved: false, pendingCalls: 0 });
   private lastCall: Promise<unknown> = Promise.resolve();
   private loginNumber = data.reloginNumber;
   /**
-   * Set when the local copy may differ from the server's: the last call got no answer, or one that doesn't show what
-   * it did. The record is read again before the next call.
+   * Set if the local copy may differ from the server's: the record is read again before the next call. Holds the last
+   * call if its effect is unknown.
    */
   private rereadReason?: { step?: EditStep; document?: SessionDocument; outcome?: CallOutcome };
-  /** Calls that got no answer, and single codes, that the server has carried out, as the record shows. */
+  /**
+   * Results of unanswered calls, and single codes, that turned out to have been carried out when the record was read
+   * again.
+   */
   private readonly carriedOut = new WeakSet<object>();
-  /** What is on its way into the record, as long as nobody knows whether it is in. Codes have a queue of their own. */
+  /**
+   * A call that mustn't be lost or made twice and has no answer yet. Codes aren't noted here: `ScanQueue` keeps them.
+   */
   private stepUnderWay?: EditStep;
-  /** Counts the openings: what was sent to an earlier one is gone with it. */
+  /** Counts the sessions that this record was opened in. See `hasEndedSince`. */
   sessionNumber = 0;
   private logWriter: EditLogWriter;
-  /** The record before anything was done to it. */
+  /** The record as it was when the session was opened. */
   documentAtOpen?: SessionDocument;
   private loggedSteps = 0;
-  /** Differs as soon as something was done to the record, also if nobody had heard of it, or it was built up again. */
+  /** Changes whenever the record was changed or rebuilt. */
   get version(): string {
     return `${this.sessionNumber}.${this.loggedSteps}`;
   }
-  /** Whether the header's totals are those of the lines as we know them: many answers bring only the lines. */
+  /** Whether the header's totals belong to the lines in the local copy. Many answers bring only the lines. */
   hasTotals = false;
-  /** The same of the lines as the server has them: some answers don't come. */
+  /** Whether the totals also include changes whose answer was lost. */
   get areTotalsCurrent(): boolean {
     return this.hasTotals && !this.rereadReason;
   }
-  /** Hears when the server took in twice what was sent. */
+  /** Called when the server has added something twice that was sent once. */
   onDoubledAddition?: (addition: DoubledAddition) => void;
   /**
-   * Hears the names of lines that the server has deleted by mistake, because the network has sent a deletion twice.
+   * Called with the names of lines that the server deleted by mistake, because the network had sent a deletion twice.
    */
   onLinesLost?: (names: string[]) => void;
 
@@ -161,89 +174,106 @@ export class EditingSession {
   get state(): SessionState {
     return this.observableState.get();
   }
-  private setState(change: Partial<SessionState>) {
+  /** Changes the local copy or the session's state, and tells the screens. */
+  private setState(change: Partial<SessionState>): void {
     this.observableState.change(change);
   }
 
+  /** All calls that have changed the record since it was opened. */
   get editLog(): EditLog {
     return this.logWriter.log;
   }
-  /** For the device: whoever builds the record up again in a new session needs what was on its way as well. */
+  /** The edit log with the call that has no answer yet, for the draft on the device. */
   get editLogWithUnanswered(): EditLog {
     const { editLog, stepUnderWay } = this;
     return stepUnderWay ? { ...editLog, steps: [...editLog.steps, stepUnderWay] } : editLog;
   }
+  /** The local copy of the record. Undefined before it was opened. */
   get document(): SessionDocument | undefined {
     return this.state.document;
   }
+  /** All lines of the local copy. */
   get lines(): Row[] {
     return this.state.document?.[this.protocol.linesField] || [];
   }
-  /** Without those that give way to what is being entered in their place. */
+  /** The lines without those that are being replaced. */
   get linesToKeep(): Row[] {
     const { lineIds, linesBeingReplaced } = this.state;
     return linesBeingReplaced?.length
       ? this.lines.filter((_, at) => !linesBeingReplaced.includes(lineIds[at]!))
       : this.lines;
   }
+  /** The items below the lines, such as discounts and costs. */
   get footers(): Row[] {
     return (this.protocol.footersField && this.state.document?.[this.protocol.footersField]) || [];
   }
+  /** Returns a line's present position. -1 if it was deleted. */
   indexOf = (id: LineId): number => this.state.lineIds.indexOf(id);
+  /** Returns a line of the local copy. Undefined if it was deleted. */
   findLine = (id: LineId): Row | undefined => this.lines[this.indexOf(id)];
-  /** A line before anything was done to it. */
+  /** Returns a line as it was when the session was opened. Undefined for new lines. */
   findLineAtOpen = (id: LineId): Row | undefined =>
     this.documentAtOpen?.[this.protocol.linesField]?.[
       this.editLog.initialLines.findIndex(([one]) => one === id)
     ];
 
-  /** The lines as they stand, to tell later what has come in. */
+  /** Returns the present lines. Pass them to `linesChangedSince` later. */
   linesById = (): Map<LineId, Row> => new Map(this.state.lineIds.map((id, at) => [id, this.lines[at]!]));
 
   /**
-   * For calls that bring lines in. `before` is set to the record as it stands just before the call is sent. So
-   * neither lines that came in while it waited for its turn, nor those of an earlier call whose answer got lost, are
-   * taken for its own.
+   * Waits its turn and makes a call that adds lines. Refills `before` with the lines just before the call is sent, so
+   * that earlier additions aren't taken for its own.
    */
   private sendAddition = (before: Map<LineId, Row> | undefined, step: EditStep): Promise<CallOutcome<any>> =>
     this.inTurn(() => this.sendOnceInTurn(step, before));
 
-  /** For calls that must not be carried out twice, and that nobody would think of making again. Waits for the earlier ones. */
+  /**
+   * Makes a call that must not be carried out twice. Call it only inside `inTurn`. If the call was refused only because
+   * the network had already sent it before, returns "done".
+   */
   private async sendOnceInTurn(step: EditStep, before?: Map<LineId, Row>): Promise<CallOutcome<any>> {
     const pendingStep = step.method === this.protocol.scanMethod ? undefined : step;
     this.stepUnderWay = pendingStep;
     if (!(await this.ensureSynced())) return { state: 'unknown' };
-    // Reading the record again strikes out whatever was on its way.
+    // `ensureSynced` may have cleared it.
     this.stepUnderWay = pendingStep;
     before?.clear();
     for (const [id, line] of before ? this.linesById() : []) before!.set(id, line);
     const outcome = await this.sendInTurn(step);
     if (outcome.state !== 'unknown') this.stepUnderWay = undefined;
     if (outcome.state !== 'refused' || !systemMayResend || this.logWriter.isBulkScan(step)) return outcome;
-    // Browsers can send a call twice: then the second is refused because the first has done it. The same barcode only
-    // counts twice.
+    // Browsers can repeat a call by themselves. Then the second one is refused because the first has done the work.
+    // Scanning the same barcode isn't refused: it counts twice.
     this.rereadReason ??= { step, document: this.document, outcome };
     await this.ensureSynced();
     return this.wasCarriedOut(outcome) ? { state: 'done', reply: { code: 200 } } : outcome;
   }
 
-  /** Whether a call that got no answer, or a code in it, was carried out. To be asked after the record was read again. */
+  /**
+   * Returns whether an unanswered call (by its result) or a single code was carried out after all. Known only after the
+   * record was read again.
+   */
   wasCarriedOut = (outcomeOrCode: object): boolean => this.carriedOut.has(outcomeOrCode);
 
+  /** Returns lines that are new or have another quantity than `before`. Deleted lines aren't included. */
   linesChangedSince(before: Map<LineId, Row>): LineChange[] {
     return this.state.lineIds.flatMap((id, at) => {
       const line = this.lines[at]!;
       const previous = before.get(id);
-      // Saves computing with each of 500 lines when one has changed.
+      // Skips computing for the many lines that haven't changed.
       if (previous && previous.miktar === line.miktar) return [];
       const addedQuantity = toBigOrZero(line.miktar).minus(toBigOrZero(previous?.miktar));
       return previous && addedQuantity.eq(0) ? [] : [{ id, line, previous, addedQuantity }];
     });
   }
 
+  /** Returns by how much the lines' quantities have grown together since `before`. */
   private quantityAddedSince = (before: Map<LineId, Row>): Big => totalAdded(this.linesChangedSince(before));
 
-  /** Runs a step when all earlier ones have their answers. A step must not call `inTurn` itself. */
+  /**
+   * Runs `step` when all earlier calls have been answered. `step` must not call `inTurn` itself: it would wait for
+   * ever.
+   */
   private inTurn<T>(step: () => Promise<T>): Promise<T> {
     this.setState({ pendingCalls: this.state.pendingCalls + 1 });
     const done = this.lastCall
@@ -253,7 +283,11 @@ export class EditingSession {
     return done;
   }
 
-  private applyAnswer(result: any, content: AnswerContent, index: number) {
+  /**
+   * Takes over a call's answer into the local copy. `index`: position of the line or footer item that the call was
+   * about.
+   */
+  private applyAnswer(result: any, content: AnswerContent, index: number): void {
     const { linesField, footersField } = this.protocol;
     const before = this.state.document;
     if (content !== 'nothing') this.hasTotals = content === 'document' && linesField in (result ?? {});
@@ -287,12 +321,13 @@ export class EditingSession {
     this.setState({ document: next, lineIds });
   }
 
+  /** Returns what a line is recognised by when it is created again in a new session. */
   private describeIdentity = (id: LineId): LineIdentity => {
     const line = this.findLine(id)!;
     return [id, lineIdentityText(line, this.protocol.lineIdentityFields), lineName(line)];
   };
 
-  /** When a step is repeated, its lines get the ids that they had the first time. */
+  /** Gives lines that were created again the ids that they had in the earlier session. */
   private restoreLineIds(known: LineIdentity[], before: ReadonlyMap<LineId, Row>): void {
     const unassigned = [...known];
     const lineIds = this.state.lineIds.map((id, at) => {
@@ -304,7 +339,10 @@ export class EditingSession {
     this.setState({ lineIds });
   }
 
-  /** Where a step changes one value: what stands there now, and in which unit and currency. */
+  /**
+   * Returns the present value that a step changes, with its unit and currency. Undefined if the step changes something
+   * else.
+   */
   private valueBeingChanged({ method, fields: { veri_key: name }, line }: EditStep): unknown[] | undefined {
     const { protocol } = this;
     const row =
@@ -314,20 +352,20 @@ export class EditingSession {
     return row && row[name] !== undefined ? [keyOf(row[name]), ...unitAndCurrencyOf(row, name)] : undefined;
   }
 
-  /** Puts a step that was carried out into the journal. */
+  /** Adds a step that was carried out to the edit log, with the lines and quantity that it added since `before`. */
   private logStep(step: EditStep, before: Map<LineId, Row>): void {
     this.loggedSteps++;
     if (step.made) this.restoreLineIds(step.made, before);
     const made = this.state.lineIds.filter(id => !before.has(id)).map(this.describeIdentity);
-    const addsGoods = [this.protocol.scanMethod, this.protocol.addLinesMethod].includes(step.method);
-    const brought = addsGoods ? this.quantityAddedSince(before).toFixed() : undefined;
+    const addsProducts = [this.protocol.scanMethod, this.protocol.addLinesMethod].includes(step.method);
+    const brought = addsProducts ? this.quantityAddedSince(before).toFixed() : undefined;
     this.logWriter.addStep({ ...step, made: made.length ? made : undefined, brought }, this.indexOf);
-    if (addsGoods) this.reportIfDoubled(step, before);
+    if (addsProducts) this.reportIfDoubled(step, before);
   }
 
   /**
-   * Finds out whether the server has done the work twice. If a connection ends before the first byte of an answer,
-   * browsers send the call once more by themselves, and only the record shows it.
+   * Calls `onDoubledAddition` if exactly twice the quantity came in that the step had sent. Browsers repeat a call by
+   * themselves when the connection breaks.
    */
   private reportIfDoubled({ fields, line }: EditStep, before: Map<LineId, Row>): void {
     if (line !== undefined || Object.keys(fields.params ?? {}).length) return;
@@ -339,7 +377,11 @@ export class EditingSession {
       this.onDoubledAddition?.({ sentRows, sentQuantity, addedQuantity, changedLines });
   }
 
-  /** Sends one call now; only for steps that already have their turn. */
+  /**
+   * Sends one step to the server and takes over its answer. Call it only inside `inTurn`. Sends nothing and returns
+   * "unknown" if the record can't be read again after a lost answer or the session has ended, a refusal if the step's
+   * line has been deleted.
+   */
   private async sendInTurn(step: EditStep, silent = step.quiet): Promise<CallOutcome<any>> {
     if (!(await this.ensureSynced())) return { state: 'unknown' };
     const { protocol } = this;
@@ -363,7 +405,7 @@ export class EditingSession {
     const outcome = await this.callWithLoginCheck(method, fields, silent, this.timeoutFor(step));
     const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
     const isRefused = Number(reply.code) === REFUSED_BY_RULE;
-    // Of several codes some can be in although the others were refused.
+    // Of several codes some can have been added although others were refused.
     const isPartly = isRefused && takes === 'lines' && Array.isArray(reply.result);
     if (outcome.state === 'done' && takes === 'unseen') {
       this.rereadReason = { step, document, outcome };
@@ -378,9 +420,8 @@ export class EditingSession {
   }
 
   /**
-   * How long a call is waited for. On a dead connection no answer ever comes, and all that was entered since waits
-   * behind this call. So a small change is given up early, as the record tells whether it is in; calls that make the
-   * server compute get the full time.
+   * Returns the time limit of a step, or undefined for the usual one. Small changes are given up early, since all later
+   * calls wait for them and reading the record tells whether they were carried out.
    */
   private timeoutFor({ method, fields }: EditStep): number | undefined {
     const {
@@ -392,7 +433,7 @@ export class EditingSession {
       footerActionMethod,
       changeFooterMethod,
     } = this.protocol;
-    const small = [
+    const smallChanges = [
       changeHeaderMethod,
       lineActionMethod,
       changeLineMethod,
@@ -401,12 +442,13 @@ export class EditingSession {
       footerActionMethod,
       changeFooterMethod,
     ];
-    return small.includes(method) ? this.readTimeout(fields[CODES_FIELD]?.length) : undefined;
+    return smallChanges.includes(method) ? this.readTimeout(fields[CODES_FIELD]?.length) : undefined;
   }
-  /** The more lines, the longer: every answer brings all of them. */
+  /** Returns the time limit for an answer with all lines: the more lines, the longer. */
   private readTimeout = (codes = 0): number =>
     Math.min(LONGEST_MS, SHORTEST_MS + LINE_MS * (this.lines.length + codes));
 
+  /** Calls the server, with company and fiscal period where the method needs them. `ms`: time limit. */
   private callServer(method: string, fields: Row, silent = false, ms?: number): Promise<CallOutcome<any>> {
     const args = this.protocol.methodsWithCompany.includes(method)
       ? fields
@@ -414,6 +456,7 @@ export class EditingSession {
     return this.call(method, args, { silent, onlyInThisLogin: true, callerShowsRefusal: true, ms });
   }
 
+  /** Calls the server. If there was a new login meanwhile, marks the session as ended and returns "unknown". */
   private async callWithLoginCheck(
     method: string,
     fields: Row,
@@ -426,17 +469,25 @@ export class EditingSession {
     return { state: 'unknown' };
   }
 
-  private markEnded() {
-    // A saved record needs no session any more.
+  /** Marks the session as ended, unless the record is saved. */
+  private markEnded(): void {
+    // A saved record needs no session.
     if (!this.state.saved) this.setState({ ended: true });
   }
 
-  /** Whether the local copy can be trusted to show what the server holds. */
+  /**
+   * Returns whether the local copy is what the server holds, after reading the record again if necessary. False without
+   * an answer, or when the session has ended.
+   */
   private async ensureSynced(): Promise<boolean> {
     if (this.state.document && this.loginNumber !== data.reloginNumber) this.markEnded();
     return !this.state.ended && (!this.rereadReason || (await this.rereadInTurn()));
   }
 
+  /**
+   * Reads the record again, and finds out whether the last unanswered call was carried out. Call it only inside
+   * `inTurn`. Returns false without an answer; if the server refuses, the session has ended.
+   */
   private async rereadInTurn(): Promise<boolean> {
     const outcome = await this.callWithLoginCheck(
       this.protocol.openMethod,
@@ -448,7 +499,7 @@ export class EditingSession {
       true,
       this.readTimeout(),
     );
-    // A session that can't be read any more has ended, whatever ended it.
+    // A refusal means that the session has ended.
     if (outcome.state === 'refused') this.markEnded();
     if (outcome.state !== 'done') return false;
     const { rereadReason } = this;
@@ -463,18 +514,20 @@ export class EditingSession {
     if (rereadReason?.step && this.showsEffectOf(rereadReason.step, rereadReason.document)) {
       this.logStep(rereadReason.step, before);
       const codes: Row[] = rereadReason.step.fields[CODES_FIELD] ?? [];
-      // Of several some can have been refused.
+      // With several codes it isn't known which of them were added.
       for (const sent of [rereadReason.outcome, ...(codes.length === 1 ? codes : [])])
         if (sent) this.carriedOut.add(sent);
     }
     return true;
   }
 
-  /** Whether a call without an answer was carried out all the same. */
+  /**
+   * Returns whether the record shows that an unanswered step was carried out: what it changes differs from `before`.
+   */
   private showsEffectOf({ method, fields }: EditStep, before: Row = {}): boolean {
     const { changeHeaderMethod, linesField, footersField = '', changeFooterMethod } = this.protocol;
     const name: string = fields.veri_key;
-    // What the items of the footer come to follows from the lines, also from earlier ones, and says nothing.
+    // Only the number of footer items counts: their amounts also follow from earlier changes of lines.
     const affectedPart = (doc: Row = {}) =>
       method === changeHeaderMethod
         ? doc[name]
@@ -484,15 +537,18 @@ export class EditingSession {
     return toJson(affectedPart(before)) !== toJson(affectedPart(this.document));
   }
 
-  /** Starts a session: with the key "0" on a new record, else on the stored one. */
+  /**
+   * Opens an editing session: for a new record with the key "0", else for the stored one. `fields`: arguments of
+   * `openMethod`. Repeats the call if there was a new login meanwhile.
+   */
   open(fields: Row): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
       this.loginNumber = data.reloginNumber;
       const outcome = await this.callWithLoginCheck(this.protocol.openMethod, fields);
-      // A new login during this very call took nothing from us: it only has to be made again.
-      const renewed = this.loginNumber !== data.reloginNumber;
+      // The login was renewed during this call, before there was a session to lose: just call again.
+      const hasNewLogin = this.loginNumber !== data.reloginNumber;
       this.loginNumber = data.reloginNumber;
-      if (renewed)
+      if (hasNewLogin)
         return this.takeOpenedDocument(
           await this.callWithLoginCheck(this.protocol.openMethod, fields),
           fields,
@@ -500,6 +556,10 @@ export class EditingSession {
       return this.takeOpenedDocument(outcome, fields);
     });
   }
+  /**
+   * Takes over the answer to `openMethod` as a new session with an empty edit log. Changes nothing if there is no
+   * record in it.
+   */
   private takeOpenedDocument(outcome: CallOutcome<any>, fields: Row): CallOutcome<any> {
     if (outcome.state !== 'done' || !outcome.reply.result) return outcome;
     this.sessionNumber++;
@@ -519,9 +579,9 @@ export class EditingSession {
   }
 
   /**
-   * Builds the record up again in a new session by repeating, call by call, what was done to it. What stands on the
-   * screen stays until all of it is there. Undefined: it didn't get through, and can be tried again. A journal from the
-   * device has no open editor any more: what was being changed is kept.
+   * Opens a new session and repeats all steps of the log in it. Until that has succeeded, the present copy stays.
+   * Returns "refused" if the record can't be opened, undefined if it didn't get through and can be tried again. With a
+   * log from a draft, edits of lines that were still open are committed.
    */
   rebuildInNewSession(log: EditLog = this.editLog): Promise<ReplayResult | 'refused' | undefined> {
     return this.inTurn(async () => {
@@ -536,6 +596,10 @@ export class EditingSession {
     });
   }
 
+  /**
+   * Repeats steps in this new session. Returns undefined if an answer is missing or the network has doubled a step:
+   * then the whole rebuilding is tried again.
+   */
   private async replay(
     { openArguments, initialLines, steps }: EditLog,
     commitsOpenEdits: boolean,
@@ -569,7 +633,7 @@ export class EditingSession {
         this.logWriter.isBulkScan(step) &&
         step.fields[CODES_FIELD].length > 1
       )
-        // One code can keep all others out.
+        // One refused code makes the server refuse them all, so they are sent one by one.
         for (const row of step.fields[CODES_FIELD]) {
           const single = { ...step, fields: { ...step.fields, [CODES_FIELD]: [row] } };
           outcome = await this.sendReplayedStep(single);
@@ -579,7 +643,7 @@ export class EditingSession {
       else if (outcome.state === 'refused') {
         refusedSteps.push(step);
         if (step.line !== undefined) foundLines.delete(step.line);
-        // Without one item the others stand elsewhere.
+        // Without this item the positions of the others are wrong, so no further footer step is sent.
         footersMoved ||= isFooter && step.method === protocol.footerActionMethod;
       }
       if (outcome.state === 'unknown') return undefined;
@@ -615,7 +679,7 @@ export class EditingSession {
       }
     const deleted = new Set(steps.map(step => step.takes === 'deleted' && step.line));
     const missingLines = knownLines.filter(([id]) => !foundLines.has(id) && !deleted.has(id));
-    // What was done to a line that was taken out again isn't missed: the network had doubled it, or a colleague took it out.
+    // Steps of a line that was deleted later don't matter.
     const isGone = ({ line }: EditStep) => deleted.has(line) && !this.state.lineIds.includes(line!);
     return {
       refusedSteps: refusedSteps.filter(step => !isGone(step)),
@@ -624,7 +688,10 @@ export class EditingSession {
     };
   }
 
-  /** What was typed for goods that are in somebody else's line by now comes on top of his, and only that is taken out again. */
+  /**
+   * Returns the step to send instead if its line was merged into a colleague's line: one that changes only the user's
+   * part of that line's quantity. Else returns the step itself.
+   */
   private adaptToMergedLine(step: EditStep, mergedLines: MergedLines): EditStep {
     const { fields, was = [], takes } = step;
     const merged = mergedLines.get(step.line!);
@@ -645,8 +712,8 @@ export class EditingSession {
   }
 
   /**
-   * Whether the network has doubled a step of a repetition. Then the repetition is begun anew: the user couldn't make
-   * sense of a message about it.
+   * Returns whether the server has carried out a repeated step twice. Also true if the record can't be read after a
+   * deletion.
    */
   private async wasDoubled({ brought, takes }: EditStep, before: Map<LineId, Row>): Promise<boolean> {
     if (takes === 'deleted') {
@@ -657,7 +724,7 @@ export class EditingSession {
     return once.gt(0) && this.quantityAddedSince(before).eq(once.times(2));
   }
 
-  /** A step of a repetition; one without an answer is only sent again when the record shows nothing of it. */
+  /** Sends a step while the record is rebuilt, and again if the record shows no effect of it. */
   private async sendReplayedStep(step: EditStep): Promise<CallOutcome<any>> {
     let outcome: CallOutcome<any> = { state: 'unknown' };
     for (let tries = 0; tries < MAX_TRIES && outcome.state === 'unknown'; tries++) {
@@ -670,7 +737,7 @@ export class EditingSession {
     return outcome;
   }
 
-  /** Goes on with another session's record. */
+  /** Takes over another session's record, and ends the present session on the server if it is still open. */
   private async switchTo(fresh: EditingSession): Promise<void> {
     const { document, ended } = this.state;
     const { loginNumber, rereadReason, logWriter, documentAtOpen } = fresh;
@@ -687,8 +754,8 @@ export class EditingSession {
   }
 
   /**
-   * A stored record of this kind as a new session would open it; if not given, what has become of this one.
-   * @param fiscalPeriod the books that it stands in, where they aren't this one's
+   * Reads a stored record in an editing session of its own, which ends at once; without `key` the record that is being
+   * edited. `fiscalPeriod`: the record's, if it isn't the present one.
    */
   async fetchStoredRecord(key?: unknown, fiscalPeriod?: number): Promise<CallOutcome<SessionDocument>> {
     const other = new EditingSession(this.protocol, this.call);
@@ -701,28 +768,32 @@ export class EditingSession {
     return outcome;
   }
 
-  /** Whether the session that was open then has ended, also when another one has taken its place. */
+  /** Returns whether the session that had this `sessionNumber` has ended, also if there is a new one. */
   hasEndedSince = (sessionNumber: number): boolean =>
     !!this.state.ended || sessionNumber !== this.sessionNumber;
 
-  /** Until all that was sent so far has its answer. */
+  /** Waits until all calls that were made so far have been answered. */
   waitForCalls = (): Promise<void> => this.inTurn(async () => {});
 
+  /**
+   * Reads the record again when all earlier calls have been answered. Returns false without an answer or when the
+   * session has ended.
+   */
   rereadRecord = (): Promise<boolean> =>
     this.inTurn(() => (this.state.ended ? Promise.resolve(false) : this.rereadInTurn()));
 
   /**
-   * Until the record is known with all that was sent into it: a change whose answer got lost can be in. False without a
-   * connection, or when the session has ended.
+   * Waits for all calls, and reads the record again if an answer was lost. Returns false without a connection or when
+   * the session has ended.
    */
   async syncWithServer(): Promise<boolean> {
     await this.waitForCalls();
-    // Reading it again doesn't look by itself whether there is a connection again.
+    // Calls are refused while the connection counts as lost, so check it first.
     if (this.rereadReason) await checkConnection();
     return this.inTurn(() => this.ensureSynced());
   }
 
-  /** Asks about the record beside all that waits its turn: it changes nothing. */
+  /** Makes a call that changes nothing in the record, without waiting for others. */
   fetchInSession = (method: string, fields: Row = {}, silent = true): Promise<CallOutcome<any>> =>
     this.callWithLoginCheck(
       method,
@@ -730,7 +801,9 @@ export class EditingSession {
       silent,
     );
 
-  /** Reads the totals. An answer that something newer has overtaken is dropped. */
+  /**
+   * Reads the totals from the server if they aren't current. The answer is ignored if the record has changed meanwhile.
+   */
   async refreshTotals(): Promise<void> {
     const { document, ended } = this.state;
     if (this.areTotalsCurrent || !document || ended) return;
@@ -745,14 +818,17 @@ export class EditingSession {
     if (outcome.state === 'done' && isNewest) this.applyAnswer(outcome.reply.result, 'document', -1);
   }
 
-  /** One header field; `pairs` sends several at once. */
+  /**
+   * Changes a header field on the server, or several at once with `values`. Refusals aren't shown. `silent`: the app
+   * does it by itself, so no other messages are shown either, and it doesn't count as a change of the user.
+   */
   changeHeader = (
     field: string,
     value: unknown,
     params: Row = {},
     values?: { veri_key: string; deger: unknown }[],
     silent = false,
-  ) =>
+  ): Promise<CallOutcome<any>> =>
     this.inTurn(() =>
       this.sendInTurn({
         method: this.protocol.changeHeaderMethod,
@@ -763,8 +839,8 @@ export class EditingSession {
     );
 
   /**
-   * Any other call on the session, such as a transfer or a promotion. `before`, here and below: the record as it stood, brought
-   * up to date when the call has its turn.
+   * Makes any other call that changes the record, such as applying a promotion. Refusals aren't shown. `before` is
+   * refilled with the lines just before the call is sent.
    */
   callMethod = (
     method: string,
@@ -773,7 +849,10 @@ export class EditingSession {
     before?: Map<LineId, Row>,
   ): Promise<CallOutcome<any>> => this.sendAddition(before, { method, fields, takes: answerContent });
 
-  /** The same for a call that names a line by its place: a line before it can be gone when it has its turn. */
+  /**
+   * Makes any other call that changes a line. `argumentsAt` is given the line's position when the call is sent. Refused
+   * if the line was deleted.
+   */
   callMethodOnLine = (
     id: LineId,
     method: string,
@@ -788,14 +867,15 @@ export class EditingSession {
         : this.sendOnceInTurn({ method, fields: argumentsAt(index), takes: answerContent });
     });
 
-  addLines = (rows: Row[], before?: Map<LineId, Row>) =>
+  /** Adds products or services as new lines on the server. Refusals aren't shown. `before` as in `callMethod`. */
+  addLines = (rows: Row[], before?: Map<LineId, Row>): Promise<CallOutcome<any>> =>
     this.sendAddition(before, {
       method: this.protocol.addLinesMethod,
       fields: { [CARDS_FIELD]: rows },
       takes: this.protocol.addLinesAnswersNothing ? 'unseen' : 'document',
     });
 
-  /** Codes of any kind. */
+  /** Sends scanned codes, to the whole record or to one line. Refusals aren't shown. `before` as in `callMethod`. */
   scanCodes = (
     codeType: string,
     codes: Row[],
@@ -810,13 +890,15 @@ export class EditingSession {
       line,
     });
 
+  /** Waits its turn and makes a call about one line. Refused if the line was deleted. */
   private sendLineChange = (line: LineId, method: string, fields: Row, answerContent: AnswerContent) =>
     this.inTurn(() => this.sendInTurn({ method, fields, takes: answerContent, line }));
 
-  changeLine = (id: LineId, field: string, value: unknown) =>
+  /** Changes one field of a line on the server. Refused if the line was deleted. Refusals aren't shown. */
+  changeLine = (id: LineId, field: string, value: unknown): Promise<CallOutcome<any>> =>
     this.sendLineChange(id, this.protocol.changeLineMethod, { veri_key: field, deger: value }, 'line');
 
-  /** So much more of a line, or less. What comes into it before this has its turn stays. */
+  /** Adds to a line's quantity at the time of sending, or subtracts from it. Deletes the line if nothing remains. */
   addQuantity = (id: LineId, difference: Big): Promise<CallOutcome<any>> =>
     this.inTurn(async () => {
       if (!(await this.ensureSynced())) return { state: 'unknown' };
@@ -826,9 +908,10 @@ export class EditingSession {
       return this.sendInTurn({ method: this.protocol.changeLineMethod, fields, takes: 'line', line: id });
     });
 
+  /** Deletes a line on the server, without asking. Refused if it was deleted already. Refusals aren't shown. */
   deleteLine = (id: LineId): Promise<CallOutcome<any>> => this.inTurn(() => this.deleteLineInTurn(id));
 
-  /** Until that is done the line isn't shown: whatever somebody typed into it would go with it. */
+  /** Hides a line while `replace` runs, so that nothing is typed into a line that is about to go. */
   async hideWhileReplacing(id: LineId, replace: () => Promise<void>): Promise<void> {
     const { linesBeingReplaced = [] } = this.state;
     this.setState({ linesBeingReplaced: [...linesBeingReplaced, id] });
@@ -837,6 +920,10 @@ export class EditingSession {
     );
   }
 
+  /**
+   * Deletes a line; call it only inside `inTurn`. Then reads the record again, as the network can have sent the
+   * deletion twice.
+   */
   private async deleteLineInTurn(line: LineId): Promise<CallOutcome<any>> {
     const fields = { islem_tipi: 'delete_line' };
     const outcome = await this.sendOnceInTurn({
@@ -855,7 +942,10 @@ export class EditingSession {
     return outcome;
   }
 
-  /** `placeOf`: where the item stands, asked when it is its turn: one before it can be gone by then. */
+  /**
+   * Deletes a footer item. `findIndex` returns its position when the call is sent. Calls `onLinesLost` if the network
+   * has sent the deletion twice and the next item is gone as well.
+   */
   deleteFooter = (findIndex: (footers: Row[]) => number): Promise<CallOutcome<any>> =>
     this.inTurn(async () => {
       if (!(await this.ensureSynced())) return { state: 'unknown' };
@@ -867,13 +957,16 @@ export class EditingSession {
         fields,
         takes: 'footers',
       });
-      // The network has sent it twice.
+      // The network has sent the deletion twice, so the next item is gone as well.
       const next = this.footers.length < footers.length - 1 && footers[alt_index + 1];
       if (next) this.onLinesLost?.([lineName(next) || formatNumber(next.oran)]);
       return outcome;
     });
 
-  /** Opens a line for change. Every change can be kept or taken back as a whole. */
+  /**
+   * Returns an edit of a line that can be committed or undone as a whole. Nothing is sent before `openOnServer` or the
+   * first change.
+   */
   editLine(line: LineId): ItemEdit {
     const { protocol } = this;
     const send = (method: string, fields: Row, takes: AnswerContent) =>
@@ -891,7 +984,10 @@ export class EditingSession {
     );
   }
 
-  /** Opens a footer item for change, or a new one. `placeOf`: as for its deletion. */
+  /**
+   * Returns an edit of a footer item, or without `findIndex` of a new one. Nothing is sent before `openOnServer` or the
+   * first change.
+   */
   editFooter(findIndex?: (footers: Row[]) => number): ItemEdit {
     let index = findIndex?.(this.footers) ?? null;
     let find = findIndex;
@@ -926,7 +1022,8 @@ export class EditingSession {
   }
 
   /**
-   * Saves the record, which ends the session. If the answer is lost, the caller has to find out whether it is stored.
+   * Saves the record, which ends the session. Refusals aren't shown. After "unknown" it may be stored or not, unless
+   * `unsent` is set: the caller has to find out.
    */
   save(params: unknown = ''): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
@@ -942,12 +1039,15 @@ export class EditingSession {
       else if (outcome.state === 'unknown' || Number(outcome.reply.code) !== REFUSED_BY_RULE)
         this.rereadReason = {};
       if (outcome.state !== 'refused' || (await this.ensureSynced())) return outcome;
-      // It may have been refused only because the session is gone, with an earlier arrival of the same save.
+      // The network may have sent the save twice: the first one ended the session, so the second was refused.
       return this.state.ended ? LOGIN_LOST : { state: 'unknown' };
     });
   }
 
-  /** Ends the session without saving. Nothing is owed to a session that is saved or gone. */
+  /**
+   * Ends the session without saving. Returns undefined and sends nothing if it was saved, has ended or was never
+   * opened.
+   */
   async endWithoutSaving(): Promise<CallOutcome<any> | undefined> {
     const key = this.state.document?._key;
     if (this.state.saved || this.state.ended || !keyText(key)) return undefined;
@@ -957,14 +1057,16 @@ export class EditingSession {
       return outcome;
     });
   }
-  private sendDiscard = (key: unknown) =>
+  /** Ends a session on the server without saving and without messages. */
+  private sendDiscard = (key: unknown): Promise<CallOutcome<any>> =>
     this.callWithLoginCheck(
       this.protocol.endMethod,
       { [this.protocol.sessionKeyField]: key, islem_tipi: this.protocol.discardAction, params: '' },
-      // Nobody waits for it, and the server forgets it by itself.
+      // Silent: nobody waits for the answer, and the server drops unused sessions by itself.
       true,
     );
 }
 
+/** Returns only these fields, without missing ones. */
 const pick = (from: Row, names: (string | undefined)[]): Row =>
   Object.fromEntries(names.filter(name => name && from[name] !== undefined).map(name => [name, from[name!]]));

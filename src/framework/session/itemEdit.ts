@@ -7,8 +7,8 @@ export type EditAction = 'push_line' | 'pop_line' | 'pop_n_forget_line' | 'delet
 const ALREADY_UNDONE: CallOutcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
 
 /**
- * One line or footer item while it is edited. The server keeps its old state from `push_line` on, so each edit has to
- * end with `keep` or `undo`.
+ * The editing of one line or footer item on the server, which keeps the old state until `commit` or `undo`. Each method
+ * waits its turn and shows nothing.
  */
 export class ItemEdit {
   constructor(
@@ -22,15 +22,21 @@ export class ItemEdit {
     private readonly sendDetail?: (detail: DetailChange) => Promise<CallOutcome<any>>,
   ) {}
 
-  /** From then on nothing changes it any more: neither what still waits to be sent, nor a code that is found late. */
+  /** After `undo` nothing changes the item any more, not even what still waited to be sent. */
   private isUndone = false;
 
+  /** The item with all changes so far. Undefined if a new one hasn't been created yet. */
   get item(): Row | undefined {
     return this.currentItem();
   }
 
-  openOnServer = () => this.inTurn(() => this.sendAction('push_line'));
+  /**
+   * Opens the item for editing on the server, which keeps its old state from then on. A new footer item is created by
+   * it.
+   */
+  openOnServer = (): Promise<CallOutcome<any>> => this.inTurn(() => this.sendAction('push_line'));
 
+  /** Sends a change, after opening the edit on the server if necessary. Refuses it after `undo`. */
   private sendWhileOpen(send: () => Promise<CallOutcome<any>>): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
       if (this.isUndone) return ALREADY_UNDONE;
@@ -42,18 +48,27 @@ export class ItemEdit {
     });
   }
 
-  change = (field: string, value: unknown, pairs?: Row[]) =>
+  /** Changes a field of the item on the server. Opens the edit first if necessary. Refused after `undo`. */
+  change = (field: string, value: unknown, pairs?: Row[]): Promise<CallOutcome<any>> =>
     this.sendWhileOpen(() => this.sendValue(field, value, pairs));
 
-  changeDetail = (detail: DetailChange) => this.sendWhileOpen(() => this.sendDetail!(detail));
+  /** Changes or deletes one of the line's serials, lots or variants on the server. Refused after `undo`. */
+  changeDetail = (detail: DetailChange): Promise<CallOutcome<any>> =>
+    this.sendWhileOpen(() => this.sendDetail!(detail));
 
+  /** Ends the edit on the server. Returns "done" and sends nothing if it wasn't opened. */
   private close(action: EditAction): Promise<CallOutcome<any>> {
     return this.inTurn(async () =>
       this.isOpenOnServer() ? this.sendAction(action) : { state: 'done', reply: { code: 200 } },
     );
   }
-  commit = () => this.close('pop_n_forget_line');
-  undo = async () => {
+  /**
+   * Ends the edit and keeps its changes in the record, which isn't saved by that. Sends nothing if the edit wasn't
+   * opened.
+   */
+  commit = (): Promise<CallOutcome<any>> => this.close('pop_n_forget_line');
+  /** Ends the edit and takes all its changes back. Sends nothing if the edit wasn't opened. */
+  undo = async (): Promise<CallOutcome<any>> => {
     this.isUndone = true;
     const outcome = await this.close(this.undoAction);
     this.isUndone = outcome.state === 'done';

@@ -22,22 +22,24 @@ import type { ItemEdit } from './itemEdit';
 import { ServerFields } from './serverFields';
 
 interface LineEditorOptions {
+  /** The record that the line belongs to. */
   record: OpenRecord;
   edit: ItemEdit;
   pages: Page[];
-  /** Only to be looked at: nothing is sent. */
+  /** The item is only shown: nothing is sent. */
   isReadOnly: boolean;
+  /** Returns which fields are hidden, locked or required, and what can be chosen in them. */
   fieldStates: (item: Row) => FieldStates;
   components?: FormBase['components'];
-  /** How a field of the item is shown and sent, where it isn't as it stands. */
+  /** Returns the item as its fields show it, where that differs from the server's values. */
   formatItem?: (item: Row) => Row;
-  /** Another field that is sent right after a change of this one. */
+  /** Returns another field and value to be sent right after a change. */
   followUpChange?: (field: string, value: unknown) => [field: string, value: unknown] | undefined;
-  /** Before a change goes out; the text informs, the change is sent all the same. */
+  /** Runs before a change is sent, such as to show a warning. It can't stop the change. */
   beforeChange?: (field: string, value: unknown, item: Row) => Promise<void>;
-  /** Why the item can't stay as it is now. */
+  /** Returns why the item can't be saved as it is. Undefined if it can. */
   findProblem?: (item: Row) => string | undefined;
-  /** The user has kept it as it stands. */
+  /** Called after the user has saved the item. */
   onSaved?: () => void;
 }
 
@@ -45,24 +47,27 @@ const PRODUCT_FIELDS = ['_key_kalemturu', '_key_scf_stokkart'];
 const SERIALS = 'serikeys';
 const UNANSWERED = 'Sunucudan yanıt alınamadı, tekrar deneyin.';
 
+/** Returns a reference's key, or the keys of a list of references. */
 const keysOf = (value: unknown) => (Array.isArray(value) ? value.map(keyOf) : keyOf(value));
 
 /**
- * One line or footer item in its editor. Each change goes to the server when the field is left, and the server's
- * answer is what the fields show; "Kaydet" keeps all of them, leaving takes all of them back.
+ * The screen of one line or footer item, without its drawing. A change is sent when the user leaves the field, and the
+ * fields show the server's answer. "Kaydet" keeps all changes, leaving undoes them.
  */
 export class LineEditor {
   readonly form: FormModel;
   readonly saving = new Observable(false);
+  /** Why the last change or save failed. Empty if it didn't. */
   readonly problem = new Observable('');
   readonly page = new Observable<string | undefined>(undefined);
   readonly edit: ItemEdit;
   readonly isNew: boolean;
   private readonly serverFields: ServerFields;
   private isAsking = false;
-  /** The server has more to take back than that the item was opened. */
+  /** Something was sent that leaving would have to undo. */
   private hasSentChanges = false;
 
+  /** Creates the form. Nothing is sent before `openForEditing`. */
   constructor(
     private readonly componentId: string,
     private readonly options: LineEditorOptions,
@@ -77,17 +82,17 @@ export class LineEditor {
     this.serverFields = new ServerFields(
       () => this.form,
       () => this.valuesOf(names),
-      // Codes that were read before it needn't be in: it counts for this line only.
+      // Without waiting for scanned codes: a line's change affects no other line.
       (at, work) => record.changeQueue.enqueue(at, work),
     );
-    const sheet: FormBase = {
+    const formBase: FormBase = {
       code: 'Kalem',
       fieldStates: form => {
-        const looks = options.fieldStates(this.serverFields.withPendingChoices(edit.item ?? {}, form));
-        if (!this.isProductChangePending(form)) return looks;
-        // Those of the goods before them would stand there, and count as chosen.
-        const none = UNITS.map(name => [name, { ...looks[name], choices: [] }]);
-        return { ...looks, ...Object.fromEntries(none), [SERIALS]: { locked: true } };
+        const states = options.fieldStates(this.serverFields.withPendingChoices(edit.item ?? {}, form));
+        if (!this.isProductChangePending(form)) return states;
+        // Until the server knows the new product, units and serials would be those of the old one.
+        const withoutChoices = UNITS.map(name => [name, { ...states[name], choices: [] }]);
+        return { ...states, ...Object.fromEntries(withoutChoices), [SERIALS]: { locked: true } };
       },
       rules: [
         ...this.serverFields.rules,
@@ -96,14 +101,14 @@ export class LineEditor {
           run: (_form, _io, { field, value }) =>
             this.serverFields.sendChange(field, async () => {
               const isNumber = this.form.widgetTypeOf(field) === 'numeric';
-              // The server takes no empty number: the old one comes back.
+              // The server accepts no empty number: the field shows the old one again.
               if (isNumber && (value === null || value === '' || value === undefined)) return;
               this.hasSentChanges = true;
               await beforeChange?.(field, value, edit.item ?? {});
               const key = field.startsWith('_key') ? keyOrZero(keysOf(value)) : (keysOf(value) ?? '');
               const outcome = await callWithRetry(context, () => edit.change(field, key));
-              const more = outcome.state === 'done' && options.followUpChange?.(field, value);
-              if (more) await callWithRetry(context, () => edit.change(...more));
+              const followUp = outcome.state === 'done' && options.followUpChange?.(field, value);
+              if (followUp) await callWithRetry(context, () => edit.change(...followUp));
               this.showOutcome(outcome);
             }),
         },
@@ -112,14 +117,16 @@ export class LineEditor {
       components,
     };
     this.form = new FormModel(
-      sheet,
+      formBase,
       { mode: isReadOnly ? 'View' : 'Modify', record: this.valuesOf(names), pages },
       appServices.userSettings(),
       model => servicesForForm(appServices, model),
     );
   }
 
-  /** The user has chosen other goods than the server knows of, or their code is being looked up. */
+  /**
+   * Returns whether the user has chosen another product than the server knows of, or its code is still being looked up.
+   */
   private isProductChangePending = ({ values }: Form): boolean =>
     PRODUCT_FIELDS.some(
       name =>
@@ -127,6 +134,7 @@ export class LineEditor {
         (name in values && !sameKey(keyOf(values[name]), keyOf(this.edit.item?.[name]))),
     );
 
+  /** Returns the item's values for these fields, null where it has none. */
   private valuesOf(names: string[]): Values {
     const { edit, formatItem } = this.options;
     const item = edit.item ?? {};
@@ -134,7 +142,10 @@ export class LineEditor {
     return Object.fromEntries(names.map(name => [name, row[name] ?? null]));
   }
 
-  /** Puts the item into change on the server; what is only looked at is left alone. */
+  /**
+   * Opens the item for editing on the server, and shows the user a refusal. Does nothing if it is read-only. Call it
+   * once the screen is there.
+   */
   async openForEditing(): Promise<void> {
     if (this.form.isReadOnly.get()) return;
     const isNew = !this.edit.item;
@@ -142,24 +153,28 @@ export class LineEditor {
     const outcome = await this.edit.openOnServer();
     showRefusal(this.options.record.context.app, outcome);
     if (isNew && outcome.state === 'done') this.serverFields.refresh();
-    // A line that got no answer is put into change by the first one that is made.
+    // Without an answer the first change opens the line for editing.
     else if (isNew || outcome.state === 'refused') this.problem.set(UNANSWERED);
   }
 
-  /** What came of a change. */
+  /** Shows the user why a change was refused or got no answer. */
   private showOutcome(outcome: CallOutcome<any>): void {
     showRefusal(this.options.record.context.app, outcome);
     if (outcome.state === 'unknown') this.problem.set(UNANSWERED);
-    // What has failed since "Kaydet" was pressed stands in its way, also when the next change went through.
+    // While saving, an earlier failure must still stop the save.
     else if (outcome.state === 'done' && !this.saving.get()) this.problem.set('');
   }
 
-  /** After a change that didn't come through a field. */
+  /** Shows the server's values after a change that wasn't made in a field. */
   refresh(): void {
     this.form.markAsChanged();
     this.serverFields.refresh();
   }
 
+  /**
+   * Changes or deletes a serial, lot or variant of the line on the server, and shows the result. Retries as
+   * `callWithRetry` does.
+   */
   async changeDetail(detail: DetailChange): Promise<void> {
     const { edit, record } = this.options;
     const { context, session, changeQueue } = record;
@@ -169,13 +184,18 @@ export class LineEditor {
     this.refresh();
   }
 
+  /**
+   * Checks the item, keeps its changes in the record, which isn't saved by that, and closes the screen. Stays open,
+   * with a message, if a check fails or the server doesn't answer. Does nothing if it is read-only or already being
+   * saved.
+   */
   async saveAndClose(): Promise<void> {
     const { form, options } = this;
     if (this.saving.get() || form.isReadOnly.get()) return;
     await runSave(appServices, this, async () => {
-      // Sizes and lots that were just counted are in the line once they are through: it is checked with them.
+      // The checks need the quantities that were just entered.
       await options.record.changeQueue.waitForOlder(nextTimestamp());
-      // What wasn't answered shows its old value again: the user decides whether that is to be kept.
+      // Fields whose change got no answer show the old value again: the user has to look at them first.
       if (this.problem.get()) return;
       const blocker = await findSaveBlocker(form, form.def, servicesForForm(appServices, form));
       if (blocker) return showSaveBlocker(appServices, this, blocker);
@@ -185,6 +205,7 @@ export class LineEditor {
     });
   }
 
+  /** Closes the screen if the edit has ended on the server, else shows why not. */
   private closeIfDone(outcome: CallOutcome<any>): void {
     showRefusal(this.options.record.context.app, outcome);
     if (outcome.state === 'done') {
@@ -193,17 +214,21 @@ export class LineEditor {
     } else this.problem.set(UNANSWERED);
   }
 
-  /** Leaving now would lose what the user has done. */
+  /** Whether leaving now would lose something that the user has done. */
   get hasUnsavedChanges(): boolean {
     return this.hasSentChanges || this.form.hasUnsavedChanges;
   }
 
+  /**
+   * Undoes all changes on the server and closes the screen. Asks first if there are any; stays open if the user says no
+   * or the server doesn't answer.
+   */
   async leave(): Promise<void> {
     const { options, form } = this;
     if (this.isAsking || this.saving.get()) return;
     if (form.isReadOnly.get()) return navigation.pop(this.componentId);
     if (!this.hasUnsavedChanges) {
-      // What the user does next has its turn after this, so nobody need wait for the answer.
+      // No need to wait for the answer: later calls wait their turn.
       void options.edit.undo();
       return navigation.pop(this.componentId);
     }

@@ -2,18 +2,18 @@ import { keyOf, keyText, type Row } from '@/core/keys';
 
 let lastId = 0;
 
-/** What of a line stays while quantities and amounts change: its keys in these fields. */
+/** Returns the keys in these fields of a line as one text. It stays the same while quantities and prices change. */
 export const lineIdentityText = (line: Row, fields: readonly string[]): string =>
   fields.map(field => keyText(keyOf(line[field]))).join('|');
 
-/** Ids that come from an earlier run of the app are not given again. */
+/** Keeps ids that a draft's lines have from being given to new lines. */
 export function reserveIds(ids: number[]): void {
   for (const id of ids) lastId = Math.max(lastId, id);
 }
 
 /**
- * Hands the ids of the lines on to a new list from the server, which may have lines added or taken out anywhere.
- * Lines that are in both lists keep their order, so the longest common sequence tells them.
+ * Returns the ids for the lines `after`: a line that was there `before` keeps its id, a new one gets a new id. Lines
+ * may have been added or removed anywhere, but not reordered.
  */
 export function matchLineIds(
   before: Row[],

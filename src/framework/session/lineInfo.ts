@@ -3,13 +3,16 @@ import { Big, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { choicesIn, selectedKey } from '@/framework/form/optionEntries';
 import type { DetailChange } from './editLog';
 
-/** The goods or the service that a line is about. */
+/** Returns the product or service that a line is about, as far as the line has it: at least its `_key`. */
 export const productOrServiceOf = (line: Row): Row => {
   const card = hasKey(keyOf(line._key_kalemturu)) ? line._key_kalemturu : line._key_scf_stokkart;
   return card && typeof card === 'object' ? card : { _key: card };
 };
 
-/** Of two equal devices in a service form only their serial numbers tell which is which. */
+/**
+ * Returns the name of a line's product or service. In service forms the serial numbers follow, as only they tell two
+ * equal devices apart.
+ */
 export function lineName(line: Row): string {
   const card = productOrServiceOf(line);
   const serials: Row[] = Array.isArray(line.serikeys) ? line.serikeys : [];
@@ -17,53 +20,55 @@ export function lineName(line: Row): string {
   return [name, ...serials.map(serialOrLotNumber)].filter(Boolean).join(' ');
 }
 
-/** The units that a line can be counted in, the key of its own, and what that is called. */
+/** Returns the units that a line can have, and key and name of the selected one. */
 export function lineUnits(line: Row): { units: [key: any, name: string][]; unitKey: any; unitName: string } {
   const list = line._key_scf_kalem_birimleri || line._key_scf_stokkart_birimleri;
   const [units, unitKey] = [choicesIn(list), keyOf(selectedKey(list))];
   return { units, unitKey, unitName: units.find(([key]) => sameKey(key, unitKey))?.[1] ?? '' };
 }
 
-/** How many main units a unit of a card holds: a box of 12 is 12 pieces. */
+/** Returns how many main units are in this unit: 12 for a box of 12 pieces. 1 without a unit. */
 export const mainUnitsPerUnit = (unit: Row | undefined): Big => {
   const factor = toBigOrZero(unit?.miktar);
   if (!unit || String(unit.anabirim) === '1' || factor.lte(0)) return new Big(1);
   return unit.oranlama === 'BL' ? new Big(1).div(factor) : factor;
 };
 
+/** Returns the number of a serial or lot. Empty for a variant. */
 const serialOrLotNumber = (row: Row): string => row._key_scf_serilot?.numarasi ?? row.numarasi ?? '';
 
-/** "XL-Kırmızı": the values of the variant's properties. */
+/** Returns a variant's properties as text: "XL-Kırmızı". */
 const variantName = (row: Row): string =>
   [1, 2, 3, 4, 5, 6, 7, 8, 9]
     .map(n => row[`_key_scf_stokkart_ozellik${n}`]?.aciklama ?? row[`vdegeriuzunack${n}`])
     .filter(Boolean)
     .join('-');
 
-/** What a serial, a lot or a variant is called. */
+/** Returns the number of a serial or lot, or the name of a variant. */
 export const detailName = (row: Row): string => serialOrLotNumber(row) || variantName(row);
 
-/** A size, a serial or a lot of a line, and how much there is of it, in the main unit. */
+/** A serial, lot or variant of a line, with its quantity in the main unit. */
 export interface LineDetail extends Pick<DetailChange, 'list' | 'name'> {
   quantity: Big;
 }
 
+/** Returns a line's variants, serials and lots. */
 export const lineDetails = (line: Row = {}): LineDetail[] =>
   (['m_varyantlar', 'm_seriler'] as const).flatMap(list =>
-    ((line[list] ?? []) as Row[]).map(part => ({
+    ((line[list] ?? []) as Row[]).map(detail => ({
       list,
-      name: detailName(part),
-      quantity: toBigOrZero(part.miktar),
+      name: detailName(detail),
+      quantity: toBigOrZero(detail.miktar),
     })),
   );
 
-/** Serials and lots are counted in the main unit: a box of ten takes ten of a lot. */
+/** Returns the name of the main unit, in which serials and lots are counted whatever the line's unit is. */
 export const mainUnitName = (line: Row): string => lineUnits(line).units[0]?.[1] ?? '';
 
-/** The serials or lots of a line; a service form's has serials only. */
+/** Returns the serials or lots of a line. Undefined if it can't have any. */
 const serialsOrLots = (line: Row): Row[] | undefined => [line.m_seriler, line.serikeys].find(Array.isArray);
 
-/** How much of a line has its serials or lots, and how much lacks them. */
+/** Returns for how much of a line serials or lots were entered, and for how much they are missing. */
 export function serialOrLotQuantities(line: Row): { entered: Big; missing: Big } {
   const numbers = serialsOrLots(line) ?? [];
   const entered =
@@ -71,21 +76,22 @@ export function serialOrLotQuantities(line: Row): { entered: Big; missing: Big }
   return { entered, missing: toBigOrZero(line.anamiktar ?? line.miktar).minus(entered) };
 }
 
-/** Whether a line could have serials or lots that nobody has entered. */
+/** Returns whether a line could have serials or lots that weren't entered. */
 export const isMissingSerialsOrLots = (line: Row): boolean =>
   (productOrServiceOf(line).takip === 'S' || (productOrServiceOf(line).takip === 'L' && !!line.m_seriler)) &&
   !!serialsOrLots(line) &&
   serialOrLotQuantities(line).missing.gt(0);
 
-/** So much of a line has no lot yet; 0 where it needs none. */
+/** Returns how much of a line has no lot yet. 0 if its product needs none. */
 export const quantityWithoutLot = (line: Row): Big => {
   const { missing } = serialOrLotQuantities(line);
   return productOrServiceOf(line).takip === 'L' && missing.gt(0) ? missing : new Big(0);
 };
 
 /**
- * Whether a line's pieces are told apart: by variants, serials or lots. While some of its numbers are missing, `entered` says
- * how many are in. `isOrder`: its lots are chosen later, so that none is missing.
+ * Returns what the line list shows for products with variants (V), serials (S) or lots (L); undefined for others.
+ * `entered`: how many serials or lots are entered, if some are missing. `isOrder`: an order's lots are chosen at
+ * delivery, so none are missing.
  */
 export function trackingBadge(
   line: Row,

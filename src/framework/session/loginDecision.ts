@@ -1,7 +1,7 @@
 import { connection } from '@/core/connection';
 import { type ServerCall, webservice } from '@/core/webservice';
 
-/** Somebody else holds the login: until the user has decided whether to take it back, nothing can be sent. */
+/** If somebody else has taken over the login, waits until the user has decided whether to take it back. */
 async function waitForLoginDecision(): Promise<void> {
   if (!connection.get().isTakenOver) return;
   while (connection.get().isTakenOver || connection.get().autoLogin)
@@ -14,8 +14,8 @@ async function waitForLoginDecision(): Promise<void> {
 }
 
 /**
- * The same call. If it fails because somebody else has taken over the login, it answers only after the user has
- * decided.
+ * Returns a function that calls the server as `call` does. If the call fails because somebody else has taken over the
+ * login, it answers only after the user has decided whether to take it back.
  */
 export const waitingForLoginDecision =
   (call: ServerCall): ServerCall =>
@@ -25,7 +25,10 @@ export const waitingForLoginDecision =
     return outcome;
   };
 
-/** For records that can be built up again in a new login. */
+/**
+ * Calls the server. If somebody else has taken over the login, answers only after the user has decided. For records
+ * that can be rebuilt in a new login.
+ */
 export const callWaitingForLoginDecision = waitingForLoginDecision((method, args, options) =>
   webservice.call(method, args, options),
 );

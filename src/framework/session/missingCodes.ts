@@ -1,4 +1,4 @@
-/** Codes that aren't in yet when their record is saved: none is left out without its user's word, and none comes in twice. */
+/** Scanned codes that aren't in the record yet when it is saved. None is left out unless the user agrees, and none is added twice. */
 
 import { methods } from '@/core/methods';
 import { isDoneWithin } from '@/core/timeout';
@@ -11,22 +11,25 @@ import type { ScannableRecord } from './scanLog';
 
 const SAVE_WITHOUT = 'Onlarsız Kaydet';
 const ADD_NOW = 'Şimdi Ekle';
-/** The user waits for his question. */
+/** How long the user waits at most until he is asked. */
 const MAX_READ_MS = 3000;
 
-/** A record at its save. */
 type RecordBeingSaved = ScannableRecord & {
   missingCodesText: string;
   lateCodesText: string;
-  /** While it is built up again codes wait for that. */
+  /** While the record is being rebuilt in a new session codes have to wait. */
   rebuilding?: Promise<unknown>;
   waitForEntries(): Promise<void>;
 };
 
+/** Returns the text that these products are missing in the record. */
 const missingCodesMessage = ({ missingCodesText }: RecordBeingSaved, goods: string[]): string =>
   [translate._(missingCodesText), ...goods].join('\n');
 
-/** The user knows the goods by their name, not by the code that he has scanned. */
+/**
+ * Asks the server for the name of a scanned code's product, as the user doesn't know it by its code. Returns only the
+ * code if there is no answer.
+ */
 async function fetchProductName({ context }: RecordBeingSaved, { entry }: QueuedCode): Promise<string> {
   const code = String(entry.no ?? entry.start);
   const args = { barkodtipi: 'BARKOD', barkodlist: [code] };
@@ -35,7 +38,7 @@ async function fetchProductName({ context }: RecordBeingSaved, { entry }: Queued
   return name ? `${name} (${code})` : code;
 }
 
-/** Sent again they aren't added twice, but bring what was typed for them. */
+/** Takes codes that turned out to be in the record out of the queue, after sending what was typed for them. */
 async function completeFoundCodes(
   { scanQueue }: ScannableRecord,
   found: readonly QueuedCode[],
@@ -47,16 +50,19 @@ async function completeFoundCodes(
   for (const { id } of found) scanQueue.remove(id);
 }
 
-/** Codes still on their way belong to the record; those that failed may stay out only if the user says so. */
+/**
+ * Waits for scanned codes before a save. If some can't get into the record, asks the user whether to save without them,
+ * add them now or go back. Returns false if he goes back.
+ */
 export async function confirmMissingCodes(record: RecordBeingSaved): Promise<boolean> {
   const { scanQueue, session } = record;
   const { app } = record.context;
   await record.waitForEntries();
-  // With the connection they would go by themselves, into a record of which the user has read another total.
+  // Paused, so that no code is added after the user has read the total.
   scanQueue.pause();
   const waiting = scanQueue.codes.get();
   if (!waiting.length) return true;
-  // Codes without an answer can be in all the same. What the server has refused is no reason to wait.
+  // Unanswered codes may have been added. Reading the record again tells.
   const mayBeIn = waiting.some(({ entry, unsent }) => unsent || isUnanswered(entry));
   const rereading = mayBeIn ? checkConnection().then(session.rereadRecord) : Promise.resolve(false);
   await isDoneWithin(rereading, MAX_READ_MS);
@@ -74,8 +80,7 @@ export async function confirmMissingCodes(record: RecordBeingSaved): Promise<boo
   }
   const missing = scanQueue.codes.get();
   if (!missing.length) return true;
-  // On a slow line the record is read by the time that they are named. After a new login it is being built up again, and codes
-  // wait for that.
+  // Codes can be added now if the record could be read again. While it is rebuilt, the queue waits for that.
   const canSend = ((await isDoneWithin(rereading, 0)) && (await rereading)) || !!record.rebuilding;
   const sendable = canSend ? missing.filter(({ unsent }) => unsent) : [];
   const text = [
@@ -92,7 +97,7 @@ export async function confirmMissingCodes(record: RecordBeingSaved): Promise<boo
   return confirmMissingCodes(record);
 }
 
-/** The record is stored without them. */
+/** Tells the user after a save which codes aren't in the record, and waits until he has read it. */
 export async function showMissingCodes(
   record: RecordBeingSaved,
   missing: readonly QueuedCode[],

@@ -3,7 +3,7 @@ import { translate } from '@/core/translate';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { isMissingSerialsOrLots, lineName } from './lineInfo';
 
-/** Goods that are known by their numbers, and leave without them: nobody finds them, or their warranty, by those later. */
+/** Returns a warning for each product whose serials or lots weren't all entered, to be read before a save. */
 export const missingSerialWarnings = (lines: readonly Row[]): RuleAnswer =>
   [...new Set(lines.filter(isMissingSerialsOrLots).map(lineName))].map(name =>
     warning(`${name}: ${translate._('seri ya da lot numarası eksik')}`),

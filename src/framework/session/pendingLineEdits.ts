@@ -6,48 +6,58 @@ import type { Values } from '@/framework/form/types';
 import type { OpenRecord } from './editContext';
 import type { LineId } from './editingSession';
 
-/** A line by its id, an item below the lines by where it stands. None: one that the server hasn't made yet. */
+/** A line by its id, or a footer item by its position. Neither for one that the server hasn't created yet. */
 interface ItemPosition {
   line?: LineId;
   footer?: number;
 }
 
+/** Typed values of a line or footer item that the server hasn't got yet. */
 export type LineDraft = ItemPosition & { values: Values };
 
 /**
- * What the user is still typing into a line, or an item below the lines, that is open in a screen of its own. The server hears of
- * it only when the field is left, so the device keeps it with the record.
+ * What the user is typing into a line or footer item in its own screen. The server gets a value only when the user
+ * leaves its field, so it is stored with the record's draft until then.
  */
 export class PendingLineEdits {
   private editor?: { findPosition: () => ItemPosition; componentId: string; form: FormModel };
 
   constructor(private readonly record: OpenRecord & { saveDraft(): void }) {}
 
+  /**
+   * Stores the record's draft on each change in a line's screen. Call it when that opens. `findPosition` returns which
+   * line or footer item it is about.
+   */
   watchEditor(findPosition: () => ItemPosition, componentId: string, form: FormModel): void {
     this.editor = { findPosition: findPosition, componentId, form };
     for (const cell of [form.editCount, form.pendingFields]) cell.watch(this.record.saveDraft);
   }
 
+  /** The editor, if its screen is still open. */
   private get openEditor() {
     return this.editor && navigation.isOpen(this.editor.componentId) ? this.editor : undefined;
   }
 
-  /** What its fields can't take. */
+  /** Descriptions of inputs that their fields can't accept. */
   get invalidInputs(): readonly string[] {
     return this.openEditor?.form.invalidInputs ?? [];
   }
 
+  /**
+   * What is typed in the open editor and not yet confirmed by the server. Undefined if there is nothing, or no editor
+   * is open.
+   */
   get draft(): LineDraft | undefined {
     const editor = this.openEditor;
     if (!editor) return undefined;
-    // An emptied number means nothing to the server.
+    // The server ignores emptied number fields.
     const typed = Object.entries(editor.form.pendingValues).filter(
       ([, value]) => value !== null && value !== '',
     );
     return typed.length ? { ...editor.findPosition(), values: Object.fromEntries(typed) } : undefined;
   }
 
-  /** Enters what an earlier visit has left. */
+  /** Sends a draft's values to the record and commits them. Doesn't wait for the answers. */
   restore({ line, footer, values }: LineDraft): void {
     const { session, changeQueue } = this.record;
     const edit =

@@ -2,32 +2,38 @@ import { keyOf, type Row } from '@/core/keys';
 import { isAmong, isSameValue } from '@/framework/sending/compare';
 import type { SearchResult } from '@/framework/sending/sendOnce';
 
-/** What a save changes in a stored record. */
+/** What a save changes in a stored record. Devices have stored its field names. */
 export interface RecordChanges {
   fields: Row;
-  /** Of each list the rows that are new or other, and how many there are if that has changed. */
+  /** For each table of lines: the rows that are new or changed, and their number if that has changed. */
   lists: Record<string, { rows: Row[]; count?: number }>;
 }
 
 const PRODUCT_AND_QUANTITY = /^(_key_kalemturu|_key_scf_stokkart|miktar)$/;
 const PRICES = /^(birimfiyati|tutari?|indirim(\d|tutari))$/;
 
+/** Returns the fields whose names pass the test, references as their keys. */
 const pickFields = (line: Row, isWanted: (name: string) => boolean): Row =>
   Object.fromEntries(
     Object.entries(line).flatMap(([name, value]) => (isWanted(name) ? [[name, keyOf(value)]] : [])),
   );
 
-/** By this one new record is told from another: what lines cost the server computes in its own way. */
+/**
+ * Returns what a new record's line is recognised by on the server. Prices are left out: the server computes them in its
+ * own way.
+ */
 export const productAndQuantity = (line: Row): Row =>
   pickFields(line, name => PRODUCT_AND_QUANTITY.test(name));
+/** Returns what a changed record's line is compared by. */
 export const productQuantityAndPrices = (line: Row): Row =>
   pickFields(line, name => PRODUCT_AND_QUANTITY.test(name) || PRICES.test(name));
 
+/** Returns in which fields and lines a record differs from how it was `opened`. */
 export function changesSince(opened: Row, { _key, ...current }: Row): RecordChanges {
   const lists: RecordChanges['lists'] = {};
   const fields: Row = {};
   for (const [name, value] of Object.entries(current)) {
-    // What was deleted shows in how many there are.
+    // Lists of deleted rows: `count` shows those already.
     if (name.startsWith('m_silinecek')) continue;
     if (!Array.isArray(value)) {
       if (!isSameValue(value, opened[name])) fields[name] = keyOf(value) ?? '';
@@ -42,8 +48,8 @@ export function changesSince(opened: Row, { _key, ...current }: Row): RecordChan
 }
 
 /**
- * Whether a change is in the stored record. If only some of it is, a colleague may have changed it too, and the user has to
- * tell.
+ * Returns whether a stored record has changes that were sent without an answer: a match if it has all of them, a
+ * candidate if it has only some, as a colleague may have changed the others. With none of them the result is empty.
  */
 export function findChangesIn(stored: Row, { fields, lists }: RecordChanges): SearchResult {
   const parts = [

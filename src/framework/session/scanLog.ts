@@ -1,5 +1,6 @@
 import type { Row } from '@/core/keys';
 import { Big, formatNumber, integerPart, sumField, toBigOrZero } from '@/core/numbers';
+import type { CallOutcome } from '@/core/webservice';
 import {
   lookupFailure,
   type ScanFailure,
@@ -19,34 +20,50 @@ import {
   productOrServiceOf,
 } from './lineInfo';
 
+/** Returns the serial, lot or variant with this name. Undefined if the line has none. */
 const findDetail = (line: Row | undefined, wanted?: string): LineDetail | undefined =>
   lineDetails(line).find(({ name }) => name === wanted);
 
-/** How much of them was read, and which, if it is one. */
+/**
+ * Returns by how much a line's serials, lots or variants have changed, and the name if it is only one. Undefined if
+ * none has.
+ */
 function changedDetail(line: Row, previous?: Row): { quantity: Big; name?: string } | undefined {
   const changed = lineDetails(line)
-    .map(part => ({ ...part, quantity: part.quantity.minus(findDetail(previous, part.name)?.quantity ?? 0) }))
+    .map(detail => ({
+      ...detail,
+      quantity: detail.quantity.minus(findDetail(previous, detail.name)?.quantity ?? 0),
+    }))
     .filter(({ quantity }) => !quantity.eq(0));
   return changed.length > 1 ? { quantity: sumField(changed, 'quantity') } : changed[0];
 }
 
-/** Serials and lots that have come to goods which stood there before: no quantity tells of them. */
+/**
+ * Returns log entries for serials and lots that were added to lines which were there before: those lines' quantities
+ * don't show them.
+ */
 export const serialsAddedSince = (
   { session }: Pick<OpenRecord, 'session'>,
   before: Map<LineId, Row>,
 ): (ScanLogText & { line: LineId })[] =>
   [...session.linesById()].flatMap(([id, line]) => {
     const previous = before.get(id);
-    const isRead = previous && changedDetail(line, previous)?.name;
-    return isRead ? { ...describeAddition({ id, line, previous, addedQuantity: new Big(0) }), line: id } : [];
+    const addedName = previous && changedDetail(line, previous)?.name;
+    return addedName
+      ? { ...describeAddition({ id, line, previous, addedQuantity: new Big(0) }), line: id }
+      : [];
   });
 
-/** What a code has put into a line. */
+/**
+ * Returns the scan log's entry for a changed line: name, added quantity and unit. `of`: the line's id if the quantity
+ * can be corrected.
+ */
 export function describeAddition({ id, line, previous, addedQuantity }: LineChange): ScanLogText {
   const detail = changedDetail(line, previous);
   const hasDetails = [line.m_varyantlar, line.m_seriler, line.serikeys].some(parts => parts?.length);
   const isGone = !previous && addedQuantity.lt(0);
-  // Numbers of goods that stood there before, even if fewer stand there now, or pieces of a box.
+  // Serials or lots that were added to a line which was there before, or pieces out of a box: the line's own quantity
+  // doesn't show them.
   const isOnlyDetails =
     !!detail &&
     !isGone &&
@@ -66,7 +83,10 @@ export function describeAddition({ id, line, previous, addedQuantity }: LineChan
 
 export type ScannableRecord = OpenRecord & { scanQueue: ScanQueue<any> };
 
-/** A line was changed in its editor: what its codes have brought is what stands there now. */
+/**
+ * Updates the scan log after a line was changed in its editor: joins the line's entries into one with its present
+ * quantity. Does nothing if no code had added to the line.
+ */
 export function refreshScanLog({ session, scanQueue }: ScannableRecord, id: LineId): void {
   const entries = scanQueue.log.get();
   const newest = entries.find(({ of }) => of === id);
@@ -76,23 +96,30 @@ export function refreshScanLog({ session, scanQueue }: ScannableRecord, id: Line
   scanQueue.writeLog(describeAddition({ id, line, addedQuantity: toBigOrZero(line.miktar) }), newest.id);
 }
 
-/** Seven pieces of a box of twelve come back as 6,9999999996. */
+/** Returns a line's quantity in the main unit, rounded: seven pieces of a box of twelve come back as 6,9999999996. */
 const mainUnitQuantity = (line: Row = {}): Big => toBigOrZero(line.anamiktar ?? line.miktar).round(6);
 
-/** Sizes and lots make the quantity of their line, which can't be changed by itself. */
+/**
+ * Sets the quantity of a lot or variant on the server. The quantity of its line follows from that and can't be set
+ * itself.
+ */
 async function setDetailQuantity(
   session: EditingSession,
   id: LineId,
   { list, name }: LineDetail,
   quantity: Big,
-) {
+): Promise<CallOutcome<any>> {
   const edit = session.editLine(id);
   const outcome = await edit.changeDetail({ list, name, value: { miktar: quantity.toFixed() } });
   await edit.commit();
   return outcome;
 }
 
-/** So much was meant of what a code has brought. What else stands in its line stays. */
+/**
+ * Changes on the server the quantity that a scanned code has added to its line; the line's other quantity stays.
+ * Retries as `callWithRetry` does. Returns true, or why it failed. If a lot or variant was corrected, shows the user
+ * how its line's quantity has changed.
+ */
 export async function correctScannedQuantity(
   record: ScannableRecord,
   logEntry: ScanLogEntry,
@@ -112,11 +139,11 @@ export async function correctScannedQuantity(
       : session.addQuantity(id, difference);
   const outcome = await callWithRetry(context, change, session.wasCarriedOut);
   if (outcome.state === 'refused') return lookupFailure(outcome);
-  // Without an answer the user has been asked, and has given it up.
+  // Without an answer the user was asked to retry and has declined.
   if (outcome.state === 'done') scanQueue.writeLog({ amount: quantity }, logEntry.id);
   const line = session.findLine(id);
   const now = mainUnitQuantity(line);
-  // Six of a lot that was taken for all ten can leave six of the goods.
+  // Correcting a lot to 6 can reduce the quantity of the whole line, so the user is told.
   if (detail && line && !now.eq(before))
     context.app.showMessage(
       `${lineName(line)}: ${formatNumber(before)} → ${formatNumber(now)} ${mainUnitName(line)}`,

@@ -5,15 +5,14 @@ import type { ChangeQueue } from './changeQueue';
 import { CURRENCY, RATE } from './dependentFields';
 
 const REFRESHED = 'shown';
-/** What other fields offer, or whether they can be changed, depends on these. */
+/** Other fields' choices, or whether they are locked, depend on these. */
 const FIELDS_WITH_EFFECTS = [CURRENCY, 'kalemturu', '_key_scf_carikart'];
-/** No line follows a change of these. */
+/** Types of text fields. Changing them has no effect on the lines. */
 const TEXTS = ['text', 'note', 'txe', 'keyedit'];
 
 /**
- * Fields whose values the server holds. They show what the server has made of all that was entered. Only a field
- * whose own change is still on its way keeps what was typed, however long the answers take and in whatever order they
- * come.
+ * Form fields whose values the server holds. They show the server's answer, except while the user's own change of a
+ * field is still on its way.
  */
 export class ServerFields {
   constructor(
@@ -31,16 +30,16 @@ export class ServerFields {
         ),
       }),
     },
-    // The old rate doesn't fit a new currency. It is removed at once, so that the user can type one without waiting
+    // The old rate doesn't fit the new currency. It is cleared at once, so that the user can type one without waiting
     // for the server's.
     { on: CURRENCY, run: ({ values }) => (RATE in values ? { set: { [RATE]: null } } : undefined) },
   ];
 
-  /** Whether the user has changed the field and the server doesn't know it yet. */
+  /** Returns whether the user has changed the field and the server hasn't confirmed it yet. */
   private isPending = (name: string): boolean =>
     !!this.form()?.pendingFields.get().includes(name) || !!this.form()?.pendingLookup(name);
 
-  /** The record as the looks of its fields depend on it: what was just chosen counts before the server has answered. */
+  /** Returns the record with choices that the user has just made, for fields whose state depends on them. */
   withPendingChoices = (record: Values, { values }: Form): Values => ({
     ...record,
     ...Object.fromEntries(
@@ -48,13 +47,14 @@ export class ServerFields {
     ),
   });
 
+  /** Shows the values of the local copy, except in fields with pending changes. Asks the server nothing. */
   refresh(): void {
     this.form()?.emit(REFRESHED);
   }
 
   /**
-   * Waits for all that the server wants to know about a change, which may be overtaken by a newer one of the same field: also
-   * by a code that is still looked up.
+   * Runs `send`, which sends a change of this field, after all older changes, and then shows the server's values.
+   * `send` can ask `isOvertaken`: whether the user has changed the same field again.
    */
   async sendChange<T>(
     field: string,

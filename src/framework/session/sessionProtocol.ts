@@ -1,13 +1,18 @@
 import type { Row } from '@/core/keys';
 
-/** One kind of editing session: what its calls and lists are named. */
+/** The server's names for one kind of editing session (documents, service forms): its methods, actions and fields. */
 export interface SessionProtocol {
-  /** Field by which a call names the session, and the one that the opening call uses. */
+  /** Argument that names the session in every call after opening. */
   sessionKeyField: string;
+  /** Argument of `openMethod` that names the record to open. */
   openKeyField: string;
+  /** Field of the record that holds its lines, such as "m_kalemler". */
   linesField: string;
+  /** Field that holds the items below the lines, such as discounts and costs. */
   footersField?: string;
+  /** Value of `islem_tipi` with which `endMethod` saves the record. */
   saveAction: string;
+  /** Value of `islem_tipi` with which `endMethod` ends the session without saving. */
   discardAction: string;
   openMethod: string;
   endMethod: string;
@@ -19,17 +24,18 @@ export interface SessionProtocol {
   scanMethod: string;
   footerActionMethod?: string;
   changeFooterMethod?: string;
-  /** Calls that name company and period. The others go without: the session knows them. */
+  /** Methods that are sent with company and fiscal period. The others go without: the session knows them. */
   methodsWithCompany: readonly string[];
-  /** Calls that name the session by a text. */
+  /** Methods that take the session's key as text. */
   methodsWithTextKey?: readonly string[];
-  /** What names a line beside its key, so that it is found again wherever it has moved. */
+  /** Fields that, with its `_key`, tell a line from others even after lines have moved. */
   lineIdentityFields: readonly string[];
-  /** The kind of code of which the server takes many at once. */
+  /** The type of code that the server takes many of in one call. */
   bulkCodeType: string;
-  /** Codes in the form that the server wants, and what else goes with them. */
+  /** Converts scanned codes to what `scanMethod` expects. */
   formatCodes?: (rows: Row[]) => Row[];
+  /** Returns further arguments of `scanMethod`. */
   extraScanFields?: () => Row;
-  /** Added cards are answered with a bare yes. */
+  /** The answer to `addLinesMethod` doesn't contain the record, so it is read again. */
   addLinesAnswersNothing?: true;
 }

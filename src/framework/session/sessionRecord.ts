@@ -75,7 +75,7 @@ import {
 import { correctScannedQuantity } from './scanLog';
 import type { SessionProtocol } from './sessionProtocol';
 
-/** Opened by its session: undefined. Else why not, or that its screen closes again. */
+/** Undefined if the record was opened. Else the reasons why not, or "left" if its screen is to be closed. */
 export type OpenFailure = readonly string[] | 'left' | undefined;
 
 interface SaveQuestion {
@@ -84,7 +84,7 @@ interface SaveQuestion {
   shouldPopUp?: boolean;
 }
 
-/** A record as its user has read it. */
+/** The record as the user has confirmed it. */
 interface ConfirmedRecord extends Confirmable {
   document: Row;
   version: string;
@@ -95,39 +95,42 @@ export interface RecordProps {
   donem_kodu?: number;
   parameters?: Row;
   /**
-   * Called with the key of a record that an earlier visit has stored without getting the answer: its opener may have
-   * something left to do for it. The present record stays open.
+   * Called with the key of a record whose save got no answer at an earlier visit and turned out to be stored, so that
+   * the opener can do what follows a save. The present record stays open.
    */
   onRecoveredRecord?: (key: unknown) => void;
   alertParams?: { alertApproveParams?: Partial<SaveQuestion>; alertCancelParams?: Partial<SaveQuestion> };
 }
 
-/** A record as it went out. */
+/**
+ * What the device notes of a record before it is sent, to find out later whether it was stored. Devices have stored its
+ * field names.
+ */
 export interface SentRecord extends PendingRequest {
-  /** The books that it went to. */
+  /** The fiscal period that it was sent to. */
   period: number;
-  /** The session that it stood in. */
+  /** Key of its editing session. */
   session: string;
-  /** Of a new record: by what it is recognised. */
+  /** For a new record: the values by which it is searched on the server. */
   body?: Row;
-  /** Of a stored one: what it looked like before, and what was changed. */
+  /** For a stored record: its `versionStampOf` before, and what was changed. */
   stamp?: string;
   changed?: RecordChanges;
-  /** The form's own values, for kinds of records that keep more in the form than in the session. */
+  /** The form's own values, for kinds of records that hold more in the form than in the session. */
   form?: Omit<SentForm, 'at'>;
 }
 
-/** What the device keeps beside the session's journal. */
+/** What the device stores of an open record, beside the edit log. Devices have stored its field names. */
 export interface RecordDraft extends DraftInfo, BulkEntryDraft {
-  /** What it was begun from, where that is another record. */
+  /** The record that it was created from, see `sourceId`. */
   source?: string;
-  /** Values of fields that the user was still typing in: the server hears of them only when the field is left. */
+  /** Typed values that the server hasn't confirmed yet. */
   halfTyped?: Values;
-  /** The same of the line, or the item below the lines, that was open in its editor. */
+  /** The same for the line or footer item that was open in its editor. */
   halfItem?: LineDraft;
-  /** What fields couldn't take, in words: it is typed anew. */
+  /** Descriptions of inputs that their fields couldn't accept. The user has to enter them again. */
   unfit?: readonly string[];
-  /** Codes that were still on their way. */
+  /** Scanned codes that weren't in the record yet. */
   waiting: Omit<QueuedCode<any>, 'id'>[];
   sent?: SentRecord;
 }
@@ -137,9 +140,9 @@ const SAVE_FIRST = 'Son kaydınıza yanıt gelmemişti. Devam etmeden "Kaydet"e 
 const TRIES_PER_QUESTION = 3;
 
 /**
- * A record that the server holds while it is edited, on its whole way: opened, offered again after the app was closed,
- * built up again when the server has dropped it, kept on the device, saved and left. What kinds of records have of
- * their own is abstract here.
+ * An open record that the server holds while it is edited: opens it or restores its draft, rebuilds it when the session
+ * has ended, stores drafts, saves and closes it. Subclasses (documents, service forms) add what is special to their
+ * kind.
  */
 export abstract class SessionRecord<
   P extends RecordProps,
@@ -147,19 +150,22 @@ export abstract class SessionRecord<
   Kind extends string = string,
 > implements OpenRecord
 {
+  /** What the screen shows: that the record is loading, its form, or why it can't be opened. */
   readonly stage = new Observable<FormStage>({ at: 'loading' });
   readonly saving = new Observable(false);
+  /** Why the last save failed. Stays in view until the next one. */
   readonly problem = new Observable('');
-  /** What was sent to be saved, as long as we don't know whether it is stored. Until then its copy stays. */
+  /** A save that got no answer, until it is known whether the record is stored. Until then its draft isn't deleted. */
   readonly unconfirmedSave = new Observable<SentRecord | undefined>(undefined);
+  /** The page to show: the user's choice, or the one where something is missing. */
   readonly page = new Observable<string | undefined>(undefined);
-  /** The line that a scan or a choice touched last. */
+  /** The line that was last scanned or chosen. */
   readonly highlightedLine = new Observable<LineId | undefined>(undefined);
-  /** The outside, in the record's own period. */
+  /** The app's dialogs, calls and screens, for the record's fiscal period. */
   readonly app: AppServices;
   readonly session: EditingSession;
   abstract readonly context: EditContext;
-  /** Codes on their way into the record. */
+  /** Scanned codes that aren't in the record yet. */
   readonly scanQueue: ScanQueue<Kind> = new ScanQueue<Kind>(async (kind, rows, at) => {
     const [{ corrects, miktar }] = rows as [ScanEntry];
     if (corrects) return this.correctQuantity(corrects, miktar!);
@@ -167,7 +173,7 @@ export abstract class SessionRecord<
     return this.enterCodes(kind, rows);
   });
   readonly changeQueue = new ChangeQueue(this.scanQueue);
-  /** Goods that are read while another page still stands before the lines. */
+  /** Adds one piece by its barcode, also while another page than the lines is shown. Ignores what isn't a code. */
   readonly addBarcode = (code: string): void => {
     const entry = createScanEntry(BARCODE_MODE, code, '1');
     if (entry) this.scanQueue.add(BARCODE_MODE.codeKind as Kind, entry);
@@ -175,17 +181,16 @@ export abstract class SessionRecord<
   pages: Page[] = [];
   protected draft?: Draft<H>;
   isClosed = false;
-  /** The record is open for changes, and the device keeps a copy of them. */
+  /** Whether changes are stored on the device: from the moment the record can be edited until it is saved or closed. */
   private savesDrafts = false;
-  /** Until it is built up again. */
+  /**
+   * Set while the record is being rebuilt in a new session. Gives false if the user wants to look at the result first.
+   */
   rebuilding?: Promise<boolean>;
   private hadEnded = false;
-  /**
-   * How many steps the record began with: only later ones are the user's work. -1 if it was brought back from the
-   * device, where all of it is.
-   */
+  /** Number of steps in the edit log that aren't the user's work. -1 for a restored draft, where all of them are. */
   private initialSteps = -1;
-  /** The day on which something was first entered in a new one. */
+  /** The day on which the user first changed the record. */
   private firstEditDay?: Day;
   private readonly conflictQuestions = new ConflictQuestions(this);
   readonly saveConfirmation = new SaveConfirmation<ConfirmedRecord>(
@@ -201,6 +206,7 @@ export abstract class SessionRecord<
   readonly pendingLineEdits = new PendingLineEdits(this);
   private readonly doubledCalls: DoubledCallGuard;
 
+  /** Prepares an empty record. Nothing is sent before `load`. */
   constructor(
     protocol: SessionProtocol,
     public props: P,
@@ -217,113 +223,123 @@ export abstract class SessionRecord<
     this.scanQueue.codes.watch(() => this.saveDraft());
   }
 
-  /** So much was meant of a code that was read before. */
+  /** Changes the quantity that a scanned code has added. Returns true, or why it failed. */
   protected correctQuantity(logEntry: ScanLogEntry, quantity: string): Promise<true | ScanFailure> {
     return correctScannedQuantity(this, logEntry, quantity);
   }
 
-  /** Name under which the device keeps copies of such a record. */
+  /** Name under which the device stores drafts of this kind. */
   protected abstract readonly draftKind: string;
   abstract readonly isReadOnly: boolean;
-  /** Key of the stored record that is changed; none for a new one. */
+  /** Key of the stored record. Undefined for a new one. */
   protected abstract readonly storedKey: Key | undefined;
-  /** Differs as soon as a stored record was changed, whoever did it. */
+  /** Returns a text that differs as soon as anybody has changed the stored record. */
   protected abstract versionStampOf(document: Row): string;
-  /** Reads what belongs to it and opens its session. */
+  /** Reads what the record needs and opens its editing session. */
   protected abstract openRecord(): Promise<OpenFailure>;
   /**
-   * Sets what a new record starts with, beside the server's own defaults. False: the record that it was to be made
-   * from isn't there.
+   * Sets a new record's values beyond the server's defaults. Returns false if the record that it is created from no
+   * longer exists.
    */
   protected abstract setInitialValues(): Promise<boolean>;
-  /** Makes the form, and puts back what an earlier visit has left of it. */
+  /** Creates the form, with the draft's values if there is one, and shows it. */
   protected abstract createForm(draft?: H): Promise<void> | void;
+  /** Returns what the draft contains in addition for this kind of record. */
   protected abstract describeForDraft(): Omit<H, Exclude<keyof RecordDraft, 'about'>>;
   /**
-   * Says what could not be built up again, or what others have changed; false: the user wants to look at it before going on.
+   * Shows the user what was lost when the record was rebuilt, or what a colleague has changed. Returns false if he
+   * wants to look at the record before going on. `before`: its draft before that.
    */
   protected abstract confirmRebuilt(
     result: ReplayResult,
     before: H,
     changedByColleague: boolean,
   ): Promise<boolean>;
+  /** Message when the record can't be opened again. */
   protected abstract readonly cannotOpenText: string;
+  /** Message that these codes aren't in the record. */
   abstract readonly missingCodesText: string;
-  /** What the user has to know before he adds codes late. */
+  /** Warning before codes are added at the last moment. Empty if there is nothing to say. */
   get lateCodesText(): string {
     return '';
   }
-  /** Codes of any kind; false or the reason when they should stay where they were entered. */
+  /** Sends codes to the record, or to one of its lines. Returns true if they are in, else false or the reason. */
   abstract enterCodes(
     codeType: Kind,
     codes: Row[],
     line?: LineId,
   ): Promise<boolean | string | Pick<QueuedCode, 'reason'>>;
 
-  /** What was picked in a list, and how that was opened. */
+  /** Adds rows that the user has selected in a list. `listProps`: what the list was opened with. */
   abstract addSelectedRows(rows: Row[], listProps?: Row): Promise<void>;
 
   /**
-   * Checks the record, also by `isUpToDate`, and answers what is sent with the save. Undefined: something is in the way, and the user
-   * has been told.
+   * Checks the record, lets the user confirm it (`confirmLatestState`), and returns what is sent with the save. Returns
+   * undefined if it can't be saved now; the user has been told why.
    */
   protected abstract prepareSave(form: FormModel): Promise<Row | undefined>;
   protected abstract sendSave(prepared: Row): Promise<CallOutcome<any>>;
-  /** Name of the method that lists such records. `trace`: the values by which a new one is recognised there. */
+  /** Method that lists records of this kind, in which a sent one is searched. */
   protected abstract readonly listMethod: string;
+  /** Returns the header values by which a new record is recognised in that list. */
   protected abstract searchValues(): Row;
-  /** Of a stored one that is changed: the values that go out. */
+  /** Returns the header values that a save of a stored record sends. */
   protected abstract changedValues(prepared: Row): Row;
+  /** Returns the form's values as they are sent, for kinds that hold more in the form than in the session. */
   protected formSnapshot(_form: FormModel): SentRecord['form'] {
     return undefined;
   }
   /**
-   * When an earlier try turns out to be stored: true if the user has changed something since, and that is now being
-   * stored as a change of the record.
+   * Called when an earlier try turned out to be stored. If the user has changed something since, stores that as a
+   * change of the record and returns true.
    */
   protected async saveLaterChanges(_form: FormModel, _record: Row): Promise<boolean> {
     return false;
   }
-  /** The list that shows it, and the amount that tells it from others there. */
+  /** The list that shows such records, and the field of the amount by which the user recognises them. */
   abstract readonly listScreen: [screen: string, amount: string] | undefined;
+  /** Returns a record that was found on the server in words, for the user to recognise it. */
   protected abstract describeFound(found: Row): string;
-  /** Said when the answer to a save was lost, but the record is found on the server. */
+  /** Message when a save got no answer but the record was found on the server. */
   protected abstract readonly recoveredText: string;
-  /** It is stored, and its screen is about to close. */
+  /** Does what follows a save, such as printing, before the screen closes. */
   protected abstract afterSave(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void>;
 
-  /**
-   * The other record that this one is made from, if any: a copy is only offered again to one that is made from the
-   * same.
-   */
+  /** Names the record that this one is created from. A draft is offered only to a record with the same source. */
   protected get sourceId(): string | undefined {
     return undefined;
   }
-  /** Whether a copy was begun in this place. */
+  /**
+   * Returns whether a draft belongs to what this screen was opened for: by default, whether both were created from the
+   * same record.
+   */
   protected isDraftForThisScreen({ source }: H): boolean {
     return source === this.sourceId;
   }
-  /** The user doesn't want what an earlier visit has left. */
+  /** Called when the user doesn't want to restore a draft. */
   protected async onDraftDeclined(_draft: H): Promise<void> {}
-  /** The user has given it up. */
+  /** Called when the user has left without saving. */
   protected async onDiscarded(): Promise<void> {}
+  /** Shows why the server refused the save. */
   protected async onSaveRefused(_reply: Row, reasons: readonly string[]): Promise<void> {
     if (reasons.length) this.app.showMessage([...reasons], 'Error');
   }
+  /** Shows the header values that the server has changed. Does nothing for kinds without such values. */
   refreshHeader(): void {}
-  /** What somebody has to know who leaves now. */
+  /** Returns a warning that the user has to confirm before leaving. Undefined if there is none. */
   findLeaveWarning = async (): Promise<string | undefined> => undefined;
 
-  /** The books that it belongs to. */
+  /** The fiscal period that the record belongs to. */
   protected get fiscalPeriod(): number {
     return this.props.donem_kodu ?? Number(data.donem_kodu);
   }
 
-  /** The page of its lines. */
+  /** The form's page that shows the lines. Undefined if it has none. */
   get linesPage(): Page | undefined {
     return this.pages.find(({ tagname }) => tagname === this.session.protocol.linesField);
   }
 
+  /** The form. Undefined while the record is being opened, or if it can't be. */
   get form(): FormModel | undefined {
     const stage = this.stage.get();
     return stage.at === 'ready' ? stage.form : undefined;
@@ -331,24 +347,31 @@ export abstract class SessionRecord<
 
   // ---- opening ------------------------------------------------------------------------------------
 
-  /** @param draftOfLaterChanges what is to be added to the record at once */
+  /**
+   * Opens the record, or restores its draft if the user wants, and shows it or why it can't be opened.
+   * `draftOfLaterChanges` returns changes to be made in the opened record at once: then no draft is offered.
+   */
   load(draftOfLaterChanges?: (record: Row) => H): Promise<void> {
     return showWhenLoaded(this.stage, this.loadRecord(draftOfLaterChanges), () => this.draft?.release());
   }
 
+  /** Opens the editing session. If the server refuses, lists are reloaded, as somebody may have deleted the record. */
   protected async openSession(fields: Row): Promise<CallOutcome<any>> {
     const opened = await this.session.open(fields);
-    // Somebody may have deleted it: the list below reads its rows again.
     if (opened.state === 'refused') savedChanges.reloadLists();
     return opened;
   }
 
+  /**
+   * Opens the record and shows its form. Offers a stored draft first, and looks on the server for a save that got no
+   * answer. Closes the screen if the user leaves that question.
+   */
   private async loadRecord(draftOfLaterChanges?: (record: Row) => H): Promise<void> {
     this.stage.set({ at: 'loading' });
-    // When the record is opened anew, the old session ends. Don't build that one up again.
+    // Opening it again ends the old session, which isn't to be rebuilt.
     this.savesDrafts = false;
     const failure = await this.openRecord();
-    // The user has left meanwhile: don't ask him about copies of it.
+    // The user has left meanwhile: don't offer him drafts.
     if (failure === 'left' || this.isClosed) return this.leaveWithoutAsking();
     if (failure) return this.stage.set({ at: 'failed', reasons: failure });
     const draft =
@@ -371,7 +394,7 @@ export abstract class SessionRecord<
       draft &&
       (!(await this.replayEdits(draft.head, this.editLogWithoutOpenQuestions(draft))) || this.isClosed)
     ) {
-      // What can't be built up again now stays on the device, and is offered the next time.
+      // The draft stays on the device and is offered the next time.
       draft.draft.release();
       return this.leaveWithoutAsking();
     }
@@ -403,8 +426,8 @@ export abstract class SessionRecord<
   }
 
   /**
-   * What the device has kept, without changes whose questions were still open, such as whether a new day brings its rates:
-   * these are made anew, and ask again.
+   * Returns the draft's edit log without header changes that were still asking the user something. They are made again
+   * from `halfTyped`, and ask again.
    */
   private editLogWithoutOpenQuestions({ head: { halfTyped = {} }, list }: { head: H; list: any[] }): EditLog {
     const { steps, ...journal } = fromDraftEntries(list);
@@ -416,9 +439,10 @@ export abstract class SessionRecord<
     return { ...journal, steps: steps.filter(step => !isUnanswered(step)) };
   }
 
-  /** Does what comes after a save, for a record that an earlier visit has stored without getting the answer. */
+  /** Does what follows a save, for a record whose save got no answer at an earlier visit. */
   protected async afterRecoveredSave(_found: Row): Promise<void> {}
 
+  /** Tells the user that a record was saved although there was no answer. */
   protected async showRecoveredRecord(found: Row, _sent: SentRecord): Promise<void> {
     const text = `${translate._(this.recoveredText)} ${this.describeFound(found)}`;
     await this.app.askUser('Kaydet', text, ['Tamam'], 'Success');
@@ -427,11 +451,12 @@ export abstract class SessionRecord<
   // ---- while it is open ---------------------------------------------------------------------------
 
   private stepsBefore = 0;
+  /** Stores the draft after each change, and rebuilds the record if its session has just ended. */
   private onSessionChange(): void {
     const { ended } = this.session.state;
     this.saveDraft();
     const { userSteps, form } = this;
-    // What is done to its lines changes the record as much as what is typed into its fields.
+    // The form doesn't know of changes to lines.
     if (userSteps !== this.stepsBefore) form?.editCount.set(form.editCount.get() + 1);
     this.stepsBefore = userSteps;
     const hasJustEnded = ended && !this.hadEnded && !this.unconfirmedSave.get();
@@ -439,31 +464,37 @@ export abstract class SessionRecord<
     if (hasJustEnded && this.savesDrafts) void this.rebuild();
   }
 
-  /** Keeps the newest state on the device. */
+  /**
+   * Stores the present state on the device, in the background. Deletes the draft if there is nothing to restore. Does
+   * nothing while the record can't be edited.
+   */
   readonly saveDraft = (): void => {
     const { session, scanQueue, stateBeforeRebuild } = this;
     const { document, saved } = session.state;
     if (!this.savesDrafts || saved || !document) return;
     if (this.hasUnsavedChanges) this.firstEditDay ??= today();
     this.draft?.save(() => {
-      const log = stateBeforeRebuild?.journal ?? session.editLogWithUnanswered;
-      // If the user has taken back all that he did, no copy is kept.
+      const log = stateBeforeRebuild?.editLog ?? session.editLogWithUnanswered;
+      // Without anything to restore no draft is kept.
       const { form } = this;
-      const { picks, ...gathered } = this.bulkEntry.draft;
+      const { picks, ...bulkDraft } = this.bulkEntry.draft;
       const sent = this.unconfirmedSave.get();
       const halfTyped = form?.pendingValues ?? {};
-      const isHalf = Object.keys(halfTyped).length > 0;
+      const hasHalfTyped = Object.keys(halfTyped).length > 0;
       const halfItem = this.pendingLineEdits.draft;
       const unfit = [...(form?.invalidInputs ?? []), ...this.pendingLineEdits.invalidInputs];
       const hasPendingInput =
         unfit.length ||
         sent ||
-        gathered.collected ||
-        gathered.picked ||
-        isHalf ||
+        bulkDraft.collected ||
+        bulkDraft.picked ||
+        hasHalfTyped ||
         halfItem ||
         scanQueue.codes.get().length;
-      if (!hasPendingInput && !(stateBeforeRebuild ? stateBeforeRebuild.isTouched : this.hasUnsavedChanges))
+      if (
+        !hasPendingInput &&
+        !(stateBeforeRebuild ? stateBeforeRebuild.hadUnsavedChanges : this.hasUnsavedChanges)
+      )
         return undefined;
       const sentCodes = new Set(log.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scanQueue.codes.get().filter(scan => !sentCodes.has(scan.entry) && !scan.partly);
@@ -471,72 +502,92 @@ export abstract class SessionRecord<
         const state = leftOut ? 'failed' : 'waiting';
         return { kind, entry, meant, leftOut, unsent: leftOut && unsent, state };
       });
-      const half = { ...(isHalf && { halfTyped }), halfItem, unfit };
+      const pendingInput = { ...(hasHalfTyped && { halfTyped }), halfItem, unfit };
       const isAhead = !!form && !!sent?.form && !isUnchangedSinceSent(form, sent.form);
-      const place = { period: this.fiscalPeriod, ...(!this.storedKey && { begun: this.firstEditDay }) };
-      const more = { source: this.sourceId, sent, isAhead, ...gathered, ...half, waiting: codes, ...place };
+      const periodAndDay = {
+        period: this.fiscalPeriod,
+        ...(!this.storedKey && { begun: this.firstEditDay }),
+      };
+      const otherFields = {
+        source: this.sourceId,
+        sent,
+        isAhead,
+        ...bulkDraft,
+        ...pendingInput,
+        waiting: codes,
+        ...periodAndDay,
+      };
       return {
-        head: { ...(stateBeforeRebuild?.about ?? this.describeForDraft()), ...more } as unknown as H,
+        head: {
+          ...(stateBeforeRebuild?.draftHead ?? this.describeForDraft()),
+          ...otherFields,
+        } as unknown as H,
         list: [...picks, ...toDraftEntries(log)],
       };
     });
   };
 
   /**
-   * Whether there is a session to go on in. If the old one has ended, the record is built up in a new one first, and its user says whose
-   * values count. False: he doesn't go on.
+   * Returns whether there is an open session, after rebuilding the record in a new one if necessary, which may ask the
+   * user. Returns false if he wants to look at the result first, or it failed.
    */
   private async ensureSession(): Promise<boolean> {
     if (this.isClosed) return false;
     const goesOn = await (this.session.state.ended ? this.rebuild() : this.rebuilding);
     return goesOn !== false && !this.session.state.ended;
   }
-  /** The same before a change is sent. While a save has no answer, we must know first whether it is stored. */
+  /**
+   * The same before a change. If a save got no answer and its session has ended, returns false and tells the user to
+   * save first.
+   */
   protected ensureSessionForEdit = async (): Promise<boolean> => {
     if (!this.session.state.ended || !this.unconfirmedSave.get()) return this.ensureSession();
     this.app.showMessage(SAVE_FIRST, 'Warning');
     return false;
   };
 
-  /**
-   * While the record is being built up again: how it was before. The device keeps this until the user has read what
-   * couldn't be brought back.
-   */
-  private stateBeforeRebuild?: { about: H; journal: EditLog; isTouched: boolean };
+  /** The record before it is rebuilt. Drafts contain this until the user has seen what was lost. */
+  private stateBeforeRebuild?: { draftHead: H; editLog: EditLog; hadUnsavedChanges: boolean };
 
-  /** The server has dropped the session: the record is built up again in a new one. */
+  /**
+   * Rebuilds the record in a new session, or waits if that is already under way. Returns false if the user wants to
+   * look at the result first, or it failed. `changedByColleague`: this is done to take over a colleague's changes.
+   */
   private rebuild(changedByColleague = false): Promise<boolean> {
     if (this.rebuilding) return this.rebuilding;
-    const about = this.describeForDraft() as H;
+    const draftHead = this.describeForDraft() as H;
     this.stateBeforeRebuild = {
-      about,
-      journal: this.session.editLogWithUnanswered,
-      isTouched: this.hasUnsavedChanges,
+      draftHead,
+      editLog: this.session.editLogWithUnanswered,
+      hadUnsavedChanges: this.hasUnsavedChanges,
     };
-    this.rebuilding = this.replayEdits(about, undefined, changedByColleague).then(how => {
+    this.rebuilding = this.replayEdits(draftHead, undefined, changedByColleague).then(result => {
       this.rebuilding = undefined;
       this.stateBeforeRebuild = undefined;
       this.refreshHeader();
       this.onSessionChange();
-      return how === 'go on';
+      return result === 'go on';
     });
     return this.rebuilding;
   }
 
-  /** Undefined: the record isn't there. "look": the user wants to see what has changed before going on. */
+  /**
+   * Repeats the edit log in a new session, shows what was lost and asks about conflicts. Returns "look" if the user
+   * wants to look at the record first, undefined if it can't be opened or he gives up.
+   */
   private async replayEdits(
     before: H,
     log?: EditLog,
     changedByColleague = false,
   ): Promise<'go on' | 'look' | undefined> {
     const { session, app } = this;
-    // What the device has kept knows its lines by other ids.
+    // A draft's lines have other ids.
     const linesBefore = log ? new Map<LineId, Row>() : session.linesById();
     const { document } = session;
     for (let tries = 1; ; tries++) {
       const result = await session.rebuildInNewSession(log);
       if (result === 'refused') {
-        // Without a login the user is at the login screen by now, where the message makes no sense.
+        // Without a login the user sees the login screen, where the message makes no sense.
         if (data.session_id) await app.askUser('Uyarı!', this.cannotOpenText, ['Tamam'], 'Warning');
         return undefined;
       }
@@ -552,11 +603,14 @@ export abstract class SessionRecord<
     }
   }
 
-  /** False: the user doesn't say now whose change counts. */
+  /**
+   * Asks the user whose value counts where a colleague has changed the same. Returns false if he doesn't decide now,
+   * true without asking if there are no conflicts.
+   */
   protected async resolveConflicts(): Promise<boolean> {
     if (!(await this.conflictQuestions.askUser(this.form))) return false;
     this.refreshHeader();
-    // Whoever has said whose values count knows them: they are no news.
+    // The user has just decided about these values, so they needn't be confirmed again.
     const { confirmed } = this.saveConfirmation;
     const { document, protocol } = this.session;
     if (confirmed)
@@ -566,12 +620,16 @@ export abstract class SessionRecord<
 
   // ---- save ---------------------------------------------------------------------------------------
 
+  /**
+   * Checks the record, lets the user confirm it, and saves it. Closes the screen once it is stored; else it stays open
+   * and shows why. Does nothing if it is read-only, closed or already being saved.
+   */
   async save(): Promise<void> {
     const { form, app } = this;
     if (!form || this.isReadOnly || this.isClosed || this.saving.get()) return;
     await runSave(app, this, async () => {
-      const refused = findInvalidField(form);
-      if (refused) return showSaveBlocker(app, this, refused);
+      const invalid = findInvalidField(form);
+      if (invalid) return showSaveBlocker(app, this, invalid);
       if (hasDayChanged()) await checkForNewDay();
       await this.onNewDay();
       if (await confirmMissingCodes(this)) await this.sendAndFinish(form);
@@ -580,7 +638,10 @@ export abstract class SessionRecord<
     if (!this.isClosed) this.scanQueue.resume();
   }
 
-  /** Until all that was entered is in: codes, and what was chosen in a list, count for whoever looks at the total. */
+  /**
+   * Waits until all changes and codes entered so far have been sent, so that the total is right. Codes that failed stay
+   * in `scanQueue`.
+   */
   async waitForEntries(): Promise<void> {
     await this.changeQueue.waitForOlder(nextTimestamp());
     await this.session.waitForCalls();
@@ -588,10 +649,13 @@ export abstract class SessionRecord<
     await this.doubledCalls.corrections;
   }
 
-  /** What the user reads before it goes out. */
+  /** Returns what the user reads in the question before a save. */
   abstract confirmationLines(): Promise<readonly ConfirmationLine[]>;
 
-  /** Asks whether to store it as it is now, unless its user has read that already. */
+  /**
+   * Asks the user whether to save, or again if something has changed since he confirmed it. Returns true without asking
+   * if he has confirmed the record as it is now, or its opener wants no question.
+   */
   readonly confirmSave = async (): Promise<boolean> => {
     const { saveConfirmation, props } = this;
     const { version, document = {} } = this.session;
@@ -600,19 +664,21 @@ export abstract class SessionRecord<
       ...SAVE_QUESTION,
       ...props.alertParams?.alertApproveParams,
     };
-    // Who isn't asked has read what stands on the screen.
+    // Without a question, what the screen shows counts as confirmed.
     if (shouldPopUp === false)
       saveConfirmation.confirmed ??= { ...(await saveConfirmation.readContent()), version, document };
     return saveConfirmation.confirm([title, subject]);
   };
 
+  /** Returns whether the form can be saved. If not, shows the user the first problem. */
   readonly checkFields = async (): Promise<boolean> => {
     const form = this.form!;
-    const stop = await findSaveBlocker(form, form.def, servicesForForm(this.app, form));
-    if (stop) showSaveBlocker(this.app, this, stop);
-    return !stop;
+    const blocker = await findSaveBlocker(form, form.def, servicesForForm(this.app, form));
+    if (blocker) showSaveBlocker(this.app, this, blocker);
+    return !blocker;
   };
 
+  /** Sends the record. Closes the screen if it is stored, else shows why it isn't. */
   protected async sendAndFinish(form: FormModel): Promise<void> {
     const result = await this.sendRecordOnce(form);
     if (result.state === 'stopped') return;
@@ -621,14 +687,18 @@ export abstract class SessionRecord<
       return goesOn ? undefined : this.finishSave(form, result.reply, result.recoveredRecord);
     }
     this.problem.set(failureText(result));
-    // It may be stored, or was refused for what a colleague has done: lists read their rows again.
+    // It may be stored, or was refused because of a colleague's change: lists have to be reloaded.
     if (result.state !== 'unsent') savedChanges.reloadLists();
     if (result.state !== 'refused') return;
-    // Of several reasons the others would go with the first one that is mended.
+    // The message disappears when its field is filled: only if it is about one thing.
     if (result.reasons.length === 1) clearMessageWhenFilled(form, this.problem);
     await this.onSaveRefused(result.reply, result.reasons);
   }
 
+  /**
+   * Checks the record, lets the user confirm it, and sends it so that it is stored once at most, also after a lost
+   * answer or a new login.
+   */
   private sendRecordOnce(form: FormModel): Promise<SendResult> {
     let prepared: Row | undefined;
     const prepare = async () => {
@@ -648,7 +718,7 @@ export abstract class SessionRecord<
         const { saveConfirmation } = this;
         const { confirmed } = saveConfirmation;
         if (!(await this.ensureSession()) || !(await this.confirmSave())) return undefined;
-        // What was paid, or signed, holds for the record that he has read.
+        // A payment or signature counts only for the record that was confirmed then.
         return saveConfirmation.confirmed === confirmed
           ? { ...this.describeSent(prepared!), form: this.formSnapshot(form) }
           : prepare();
@@ -659,6 +729,7 @@ export abstract class SessionRecord<
     });
   }
 
+  /** Returns what the device notes of the record before it is sent. */
   private describeSent(prepared: Row): Omit<SentRecord, 'at'> {
     const { document, documentAtOpen, lines, footers, protocol } = this.session;
     const session = keyText(document?._key);
@@ -669,7 +740,7 @@ export abstract class SessionRecord<
         session,
         body: { ...this.searchValues(), [protocol.linesField]: lines.map(productAndQuantity) },
       };
-    const now = {
+    const sentValues = {
       ...this.changedValues(prepared),
       [protocol.linesField]: lines.map(productQuantityAndPrices),
       ...(protocol.footersField && { [protocol.footersField]: footers.map(productQuantityAndPrices) }),
@@ -678,18 +749,18 @@ export abstract class SessionRecord<
       period: fiscalPeriod,
       session,
       stamp: this.versionStampOf(documentAtOpen!),
-      changed: changesSince(documentAtOpen!, now),
+      changed: changesSince(documentAtOpen!, sentValues),
     };
   }
 
-  /** Why a stored record can't be changed any more, as it is now. */
+  /** Returns why the stored record can no longer be changed. Undefined if it can. */
   protected lockReason(_now: Row): string | undefined {
     return undefined;
   }
 
   /**
-   * The last check before a record is paid or saved. What had come in unheard is looked for, what a colleague has changed in a
-   * stored one is taken over, and the user reads what he hasn't read yet. False: nothing can be sent now.
+   * Call it last before a payment or save. Waits for lost answers, takes over a colleague's changes and lets the user
+   * confirm what is new. Returns false if nothing can be sent now; the user has been told why.
    */
   readonly confirmLatestState = async (): Promise<boolean> => {
     const { session, scanQueue } = this;
@@ -699,32 +770,34 @@ export abstract class SessionRecord<
         return false;
       }
       await this.doubledCalls.corrections;
-      // Codes that turn out to be in stand in its lines: there he takes them out if he still wants to do without.
+      // Codes that were added after all are shown as lines, where the user can delete them.
       for (const { id, entry } of scanQueue.codes.get())
         if (session.wasCarriedOut(entry)) scanQueue.remove(id);
       if (!(await this.ensureSession()) || !(await this.confirmSave())) return false;
       if (!this.storedKey) return this.confirmSourceUnchanged();
       const stored = await session.fetchStoredRecord();
-      const now = resultOf(stored);
-      const problem = now ? this.lockReason(now) : failureReason(stored, CURRENT_STATE_UNREADABLE);
-      if (!now || problem) {
-        // A colleague may have deleted, cancelled or booked it.
+      const current = resultOf(stored);
+      const problem = current ? this.lockReason(current) : failureReason(stored, CURRENT_STATE_UNREADABLE);
+      if (!current || problem) {
         if (stored.state !== 'unknown') savedChanges.reloadLists();
         this.problem.set(translate._(problem!));
         return false;
       }
-      if (this.versionStampOf(now) === this.versionStampOf(session.documentAtOpen!))
+      if (this.versionStampOf(current) === this.versionStampOf(session.documentAtOpen!))
         return (await this.resolveConflicts()) && this.confirmSourceUnchanged();
-      // A colleague can change it again while the user reads that, so we look once more.
+      // A colleague can change it again while the user reads the question, so check again.
       if (!(await this.rebuild(true))) return false;
     }
   };
-  /** The record, or what a new one was made from, may have been carried on by somebody else: the user decides then. */
+  /** Returns false if somebody has used the source of this record meanwhile and the user doesn't want to go on. */
   protected async confirmSourceUnchanged(): Promise<boolean> {
     return true;
   }
 
-  /** Looks for a save that nobody has answered. Nothing in `own`: it isn't stored. Undefined: nobody can tell now. */
+  /**
+   * Searches the server for a save that got no answer. An empty `matches` without `candidates`: it isn't stored.
+   * Undefined: that can't be found out now.
+   */
   private findSentRecord = async (sent: SentRecord): Promise<SearchResult | undefined> => {
     const { session } = this;
     // A save ends the session. If the session is still open, nothing was stored.
@@ -737,32 +810,36 @@ export abstract class SessionRecord<
     const table = { listMethod: this.listMethod, read };
     if (!changed)
       return findSentRecord(servicesForPeriod(this.app, period).callServer, table, { ...sent, body });
-    const now = resultOf(await session.fetchStoredRecord());
-    if (!now || this.versionStampOf(now) === stamp) return now && { matches: [] };
-    // One that a colleague has overwritten counts as missing: it is made anew, and its user says whose value counts. A session gives the
-    // record a key of its own.
-    return findChangesIn({ ...now, _key: this.storedKey }, changed);
+    const current = resultOf(await session.fetchStoredRecord());
+    if (!current || this.versionStampOf(current) === stamp) return current && { matches: [] };
+    // A change that a colleague has overwritten counts as missing: it is sent again, and the user decides whose value
+    // counts. The session's key is replaced by the record's own.
+    return findChangesIn({ ...current, _key: this.storedKey }, changed);
   };
 
-  /** Opens the list of such records, the newest first, with the amount that tells them apart. */
+  /** Opens the list of such records, newest first, so that the user can look whether his is stored. */
   openList(): void {
     const [screenName, amount] = this.listScreen!;
     void this.app.openScreen(screenName, { screenName, newest: ['_cdate', amount] });
   }
 
+  /**
+   * Does what follows a successful save, deletes the draft and closes the screen. `recoveredRecord`: the record as it
+   * was found on the server, if the save got no answer.
+   */
   private async finishSave(form: FormModel, reply: WsReply<any>, recoveredRecord?: Row): Promise<void> {
     const key = reply.key ?? keyOf(reply.result) ?? this.storedKey;
     savedChanges.reloadLists();
     if (hasKey(key) && this.props.parameters?.isCallbackActive)
       navigation.closeWithAnswer(this.props.componentId, { key }, { staysOpen: true });
-    // The record is stored: from here on no copy is written, as it would be offered again and stored a second time.
+    // No draft from here on: it would be offered again, and stored a second time.
     this.savesDrafts = false;
     this.isClosed = true;
     try {
-      // The copy is removed after the message: if the app is closed before, the next visit finds the record and does
-      // what comes after a save.
+      // The draft is deleted after the message. If the app is closed before, the next visit finds the record and does
+      // what follows a save.
       if (recoveredRecord) await this.showRecoveredRecord(recoveredRecord, this.unconfirmedSave.get()!);
-      // Read while it was on its way: nobody has decided to leave these out.
+      // Codes scanned during the save: the user hasn't decided to leave these out.
       const missingCodes = this.scanQueue.codes.get().filter(scan => !scan.leftOut);
       if (missingCodes.length) await showMissingCodes(this, missingCodes);
       await this.draft?.delete();
@@ -776,19 +853,20 @@ export abstract class SessionRecord<
 
   // ---- leave --------------------------------------------------------------------------------------
 
+  /** Number of steps that the user has made. */
   private get userSteps(): number {
     return this.session.editLogWithUnanswered.steps.filter(step => !step.quiet).length;
   }
 
-  /** A new day has begun. */
+  /** Called when a new day has begun while the record was open. */
   onNewDay = async (): Promise<void> => {};
 
-  /** Nothing was entered in it before this day. */
+  /** Whether the user has changed nothing in the record before today. */
   protected get isBegunToday(): boolean {
     return !this.hasUnsavedChanges || this.firstEditDay === today();
   }
 
-  /** Leaving now would lose what the user has done. */
+  /** Whether leaving now would lose something that the user has done. */
   get hasUnsavedChanges(): boolean {
     return (
       this.userSteps > this.initialSteps ||
@@ -797,6 +875,10 @@ export abstract class SessionRecord<
     );
   }
 
+  /**
+   * Closes the record without saving and deletes its draft. Asks first if there are changes. After a save without an
+   * answer the draft stays, and the next visit finds out whether the record is stored. Does nothing during a save.
+   */
   async leave(): Promise<void> {
     if (this.saving.get()) return;
     if (this.unconfirmedSave.get() && this.draft) {
@@ -809,7 +891,7 @@ export abstract class SessionRecord<
     const warning = await this.findLeaveWarning();
     const text = warning ?? (!neverAsks && this.hasUnsavedChanges && question.subject);
     if (text && !(await confirm(this.app, question.title, text, warning ? 'Warning' : 'Info'))) return;
-    // If the user wasn't asked, he hasn't given up his changes: the copy stays.
+    // Without a question he hasn't given up his changes, so the draft stays.
     const isGivenUp = !neverAsks || !this.hasUnsavedChanges;
     this.leaveWithoutAsking();
     if (!isGivenUp) return this.draft?.release();
@@ -817,22 +899,26 @@ export abstract class SessionRecord<
     await this.draft?.delete();
   }
 
-  /** What was opened on the server is closed there too, however the record is left. */
+  /**
+   * Drops codes that haven't been sent, ends the editing session without saving, and closes the screen. Doesn't touch
+   * the draft.
+   */
   private leaveWithoutAsking(): void {
     for (const { id } of this.scanQueue.codes.get()) this.scanQueue.remove(id);
-    // A session that the server no longer knows, as after a save without an answer, needs no closing.
+    // A session that the server no longer knows, as after a save without an answer, needn't be ended.
     void this.session.endWithoutSaving().then(outcome => outcome && showRefusal(this.app, outcome));
     this.closeScreen();
   }
 
-  /**
-   * Whether the copy on the device stays when the record is left: it may be stored, or was still being brought back.
-   */
+  /** Whether the draft stays when the screen is closed: the record may be stored, or was still being restored. */
   protected get keepsDraftOnLeave(): boolean {
     return !!this.unconfirmedSave.get() || !this.form;
   }
 
-  /** Its screen is no longer drawn. */
+  /**
+   * Call it when the screen is no longer drawn. If it was closed, ends the editing session without saving, and deletes
+   * the draft unless the record may be stored or the login was lost.
+   */
   onScreenRemoved(): void {
     if (this.isClosed) return;
     const { componentId } = this.props;

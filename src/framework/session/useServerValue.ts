@@ -1,8 +1,8 @@
 import { useState } from 'react';
 
 /**
- * For a field whose value the server keeps: shows what is typed, then what was sent until its answer is there, then,
- * whatever came of it, what the server says. An empty field sends nothing.
+ * Returns the props of an input whose value the server holds (`field`), the shown value, and a function that sends
+ * another one. The input shows what was sent until its answer, then `stored` again. Emptying it sends nothing.
  */
 export function useServerValue(stored: unknown, send: (value: string) => Promise<unknown>) {
   const [draft, setDraft] = useState<string | null>();

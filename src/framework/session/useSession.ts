@@ -7,7 +7,7 @@ interface SessionView extends SessionState {
   lineOf(id: LineId): Row | undefined;
 }
 
-/** What the server's answers have made of the record. What a screen draws comes from here, not from the session. */
+/** Returns the session's state and lines, and draws the component again when they change. */
 export function useSession(session: EditingSession): SessionView {
   const state = useObservable(session.observableState);
   const { protocol } = session;
