@@ -57,7 +57,7 @@ export class CancellableCalls {
 
   /**
    * Returns the same services, but reading calls end as "unknown" when the user stops waiting. Calls that change
-   * something are always waited for.
+   * something are always waited for. After `close` the services show and ask nothing.
    */
   wrapServices = (app: AppServices): AppServices => ({
     ...app,

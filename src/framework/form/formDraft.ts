@@ -90,7 +90,7 @@ export async function finishRestoring(
 export function createFormDraft(
   form: FormModel,
   sent?: SentForm,
-  convertLines = (_tag: string, lines: DraftLines): DraftLines => lines,
+  convertLines = (_linesField: string, lines: DraftLines): DraftLines => lines,
 ): Required<DraftState<FormDraft>> {
   const tabs = form.linesFields.map(
     linesField => [linesField, convertLines(linesField, form.lineList(linesField).toJSON())] as const,

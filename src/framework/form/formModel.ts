@@ -137,7 +137,10 @@ export class FormModel extends FormRecord implements LiveForm {
     this.takeOverChanges(before, this.initialValues);
   }
 
-  /** Sets the values that differ between `before` and `after`. What the user has set stays. */
+  /**
+   * Sets the values of `after` that differ from `before`. What the user has set stays, and so does what is undefined in
+   * `after`.
+   */
   takeOverChanges(before: Values, after: Values): void {
     const set = Object.entries(after).filter(
       ([name, value]) => value !== undefined && !isSameFieldValue(value, before[name]),
@@ -145,7 +148,10 @@ export class FormModel extends FormRecord implements LiveForm {
     if (set.length) this.applyPatch({ set: Object.fromEntries(set) }, 'form', CAUSED_BY_OPENING, new Set());
   }
 
-  /** Runs the rules for 'open' and for the values that the form was opened with, and waits for their answers. */
+  /**
+   * Runs the rules for 'open', and those with `alsoRunsFor` for the values that the form was opened with. Waits for
+   * their answers.
+   */
   async runOpeningRules(): Promise<void> {
     const by: ChangedBy = this.isNew ? 'form' : 'load';
     for (const rule of this.def.rules ?? []) {
@@ -174,8 +180,8 @@ export class FormModel extends FormRecord implements LiveForm {
   // ---- the user's changes -------------------------------------------------------------------------
 
   /**
-   * Sets a value while the user is typing it. Rules run only when he leaves the field (`leaveField`). Does nothing in
-   * view mode.
+   * Sets a value while the user is typing it, so that the draft has it at once. Rules run only when he leaves the field
+   * (`leaveField`). Does nothing in view mode.
    */
   setWhileTyping(fieldname: string, value: unknown): void {
     if (this.isReadOnly.get()) return;
@@ -226,7 +232,10 @@ export class FormModel extends FormRecord implements LiveForm {
     );
   }
 
-  /** Describes each field whose value can't be saved: its title, the value and the reason. */
+  /**
+   * Describes each field whose value can't be saved: its title, the value and the reason. Without codes that are still
+   * being looked up.
+   */
   get invalidInputs(): string[] {
     return this.allFields.flatMap(({ template, name }) => {
       const reason = this.pendingLookups.has(name) ? undefined : this.invalidReason(name);
@@ -277,8 +286,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Runs the rules for an event that isn't a change of a value, such as 'press:<key>'. Does nothing while the same
-   * button's rules still run. A button first waits for the records of typed codes.
+   * Runs the rules for an event that isn't a change of a value, such as 'press:<key>', without waiting for their
+   * answers. A button first waits for the records of typed codes, and does nothing while its rules still run.
    */
   emit(event: string, value?: unknown, lineIndex?: number): void {
     if (this.runningButtons.has(event)) return;
@@ -322,7 +331,10 @@ export class FormModel extends FormRecord implements LiveForm {
     );
   }
 
-  /** Whether leaving the form now would lose something that the user has done. Always false in view mode. */
+  /**
+   * Whether leaving the form now would lose something that the user has done. Fields that he has set back don't count.
+   * Always false in view mode.
+   */
   get hasUnsavedChanges(): boolean {
     if (this.isReadOnly.get()) return false;
     return (
@@ -333,7 +345,7 @@ export class FormModel extends FormRecord implements LiveForm {
     );
   }
 
-  /** Returns the call's answer. Until then the form shows that it is waiting. */
+  /** Returns the call's answer, or throws its error. Until then the form shows that it is waiting. */
   async trackCall<T>(call: Promise<T>): Promise<T> {
     this.pendingCallCount.set(this.pendingCallCount.get() + 1);
     try {
@@ -366,7 +378,10 @@ export class FormModel extends FormRecord implements LiveForm {
     return taken;
   }
 
-  /** Leaves the field in which the user is typing, then waits until all scanned codes and rules have their answers. */
+  /**
+   * Leaves the field in which the user is typing, then waits until all scanned codes and rules have their answers.
+   * Doesn't wait for answers that would be ignored.
+   */
   async waitForRules(): Promise<void> {
     // Rules don't run for values that can't be saved.
     for (const name of [...this.valuesBeforeTyping.keys()])
@@ -382,8 +397,8 @@ export class FormModel extends FormRecord implements LiveForm {
   // ---- rules --------------------------------------------------------------------------------------
 
   /**
-   * Computes linked values, updates the fields and runs the rules that these changes concern. `chain`: rules that have
-   * led to the changes and don't run again.
+   * Computes linked values, updates the fields and runs the rules that these changes concern.
+   * @param causingRules rules that have led to the changes and don't run again
    */
   private runRulesAfter(changes: FieldChange[], causingRules: ReadonlySet<FieldRule>, cause: Cause): void {
     const all = [...changes, ...this.computeLinkedValues(changes)];
@@ -422,8 +437,9 @@ export class FormModel extends FormRecord implements LiveForm {
     new Map([...this.lineLists].map(([linesField, { list }]) => [linesField, list]));
 
   /**
-   * Runs a rule and applies what it returns. Returns a promise if the rule has to wait for an answer. Errors are shown,
-   * not thrown.
+   * Runs a rule and applies what it returns. Returns a promise if that has to wait for an answer. Errors are shown, not
+   * thrown.
+   * @param causingRules rules that have led to this change and don't run again
    */
   private runRule(
     rule: FieldRule,
@@ -514,7 +530,7 @@ export class FormModel extends FormRecord implements LiveForm {
 
   /**
    * Puts a patch into the form and runs the rules for what has changed. Values and lines that the user has changed
-   * since `at` stay.
+   * since `at` stay, unless the patch has `overridesUser`.
    * @param linesWhenAsked the lines as they stood when the patch was asked for
    */
   private applyPatch(
@@ -622,7 +638,7 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Sets all days that nobody has typed to the new day, and runs the rules for them and for 'day'.
+   * Sets the days and hours that nobody has typed to those of the new day, and runs the rules for them and for 'day'.
    * @param templateDefaults default values that the server's template has today
    */
   moveToNewDay(templateDefaults: Values): void {
@@ -699,7 +715,10 @@ export class FormModel extends FormRecord implements LiveForm {
     return refused && isSameFieldValue(refused.value, this.values[name]) ? refused.reason : undefined;
   }
 
-  /** Returns the first shown field whose value can't be saved, and why. Undefined if there is none. */
+  /**
+   * Returns the first shown field that stops a save, and why: an invalid value, a code whose record isn't known yet, or
+   * linked values that don't fit each other. Undefined if there is none.
+   */
   firstInvalidField(): (FieldLocation & { reason: string }) | undefined {
     const why = ({ name }: (typeof this.allFields)[number]) =>
       this.invalidReason(name) ??

@@ -173,9 +173,7 @@ export abstract class FormRecord extends FormView implements Form {
     }
   }
 
-  /**
-   * Sets each field's first value: for a new record the initial values and the template's defaults, else what was read.
-   */
+  /** Sets each field's first value. New record: initial values and the template's defaults; else what was read. */
   private setInitialValues(carriedValues?: Values): void {
     this.createFields();
     const resetNames = (this.isCopy && this.def.resetInCopy) || [];
@@ -202,8 +200,7 @@ export abstract class FormRecord extends FormView implements Form {
   protected readonly sourceDates: Values = {};
 
   /**
-   * Gives a copy today's date, or the one that a new record would have. Leaves days alone that a new record doesn't
-   * have by itself.
+   * Sets those days of a copy that a new record gets by itself, such as today's date. Other days stay as in the source.
    */
   private setCopyDates(): void {
     const { bookingDay, fiscalPeriod } = this.defaults;
@@ -238,7 +235,10 @@ export abstract class FormRecord extends FormView implements Form {
     return [...this.origins.keys()].filter(this.isSetByUser);
   }
 
-  /** Returns the first value of a field in a new record: from the screen parameters, else the template's default. */
+  /**
+   * Returns the first value of a field in a new record: from the screen parameters, else the template's default, else
+   * the first choice of a combo. Undefined if there is none.
+   */
   private initialValueOf(field: FieldDefinition): unknown {
     const name = valueName(field.fieldname);
     if (field.widgettype === 'lookup' || field.widgettype === 'mlookup') {
@@ -309,7 +309,7 @@ export abstract class FormRecord extends FormView implements Form {
     return joinGroups([...own, ...lines, ...known]).filter(group => group.some(name => changed.has(name)));
   }
 
-  /** Whether a save would store anything that the user has changed. */
+  /** Whether a save would store anything that the user has changed, or that has followed from that. */
   get hasChangesToSave(): boolean {
     return this.changedGroups.length > 0;
   }
@@ -324,7 +324,8 @@ export abstract class FormRecord extends FormView implements Form {
   }
 
   /**
-   * Returns what both the user and a colleague have changed since the record was read. `stored`: the record as the
+   * Returns what both the user and a colleague have changed since the record was read; [] if there is nothing. Computed
+   * values and ticked choices are merged without a question, so they aren't among them. `stored`: the record as the
    * server has it now.
    */
   findConflicts(stored: Values): Conflict[] {

@@ -29,7 +29,8 @@ export interface LineFormParams {
 
 /**
  * Lets the user edit a line in its form, or add one if there is no `lineId`, and waits. Puts the result into `form`;
- * returns true if it did. For a new line, calls the tab's `pickNewLines` instead if there is one.
+ * returns true if it did. A locked line is only shown. For a new line, calls the tab's `pickNewLines` instead if there
+ * is one.
  */
 export async function editLine(
   app: AppServices,
@@ -112,7 +113,7 @@ export function findInvalidField(form: FormModel): SaveProblem | undefined {
 
 /**
  * Runs all checks before a save, which may ask the user or the server. Returns the first problem, undefined if there is
- * none. Marks all missing fields in the form.
+ * none. If there is one, marks all missing fields in the form.
  */
 export async function findSaveBlocker(
   form: FormModel,
@@ -183,7 +184,10 @@ export async function runSave(
   }
 }
 
-/** Shows what stops a save: turns to the page, brings the field into view and shows the text, if there is one. */
+/**
+ * Shows what stops a save: turns to the page, brings the field into view and shows the text, which disappears once the
+ * user has filled what was missing. Doesn't show a text if there is none.
+ */
 export function showSaveBlocker(
   app: AppServices,
   open: OpenPage,

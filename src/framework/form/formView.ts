@@ -83,17 +83,17 @@ export abstract class FormView {
   private pageStateOf = (page: Page): FieldState | undefined =>
     this.states[`tab:${page.pagename}`] ?? (page.tagname ? this.states[`tab:${page.tagname}`] : undefined);
 
-  /** Takes over new field states and updates what they or new values have changed. */
-  protected applyStates(looks: FieldStates): void {
-    this.states = looks;
+  /** Takes over new field states and updates the fields that they or new values have changed. */
+  protected applyStates(states: FieldStates): void {
+    this.states = states;
     for (const field of this.allFields) {
-      const look = this.stateOf(field);
+      const state = this.stateOf(field);
       const page = this.pageStateOf(field.page);
-      field.shown = (look?.shown ?? isShown(field.template)) === true && (page?.shown ?? true) === true;
+      field.shown = (state?.shown ?? isShown(field.template)) === true && (page?.shown ?? true) === true;
       if (field.shown)
         for (const name of valueNames(field.template))
           if (!this.excludedNames.has(name)) this.namesToSend.add(name);
-      this.updateField(field, look);
+      this.updateField(field, state);
     }
     const before = this.shownPages.get();
     const after = this.template
@@ -120,21 +120,21 @@ export abstract class FormView {
   }
 
   /** Updates one field after its value or state has changed. Does nothing if both are the same. */
-  private updateField(field: FormField, look: FieldState | undefined): void {
+  private updateField(field: FormField, state: FieldState | undefined): void {
     const old = field.observable.get();
     const value = displayedValue(field.template, this.values, old.value);
     const viewOnly = this.isReadOnly.get();
     const wasFree = old.field !== field.template && !old.field.readonly;
     const locked =
-      viewOnly || this.isFieldLocked(field, look) || (!wasFree && this.isDateLocked(field.template));
+      viewOnly || this.isFieldLocked(field, state) || (!wasFree && this.isDateLocked(field.template));
     const sameLook =
-      isSameFieldValue(field.state, look) && old.field.readonly === locked && old.field !== field.template;
+      isSameFieldValue(field.state, state) && old.field.readonly === locked && old.field !== field.template;
     if (sameLook && old.value === value) return;
-    field.state = look;
+    field.state = state;
     const next = sameLook
       ? old.field
       : {
-          ...withState(field.template, look),
+          ...withState(field.template, state),
           readonly: locked,
           isscreeenreadonly: viewOnly,
           // A locked field can't be required.
@@ -144,10 +144,10 @@ export abstract class FormView {
   }
 
   /** Whether the field is locked, or one that shows the same value (`LinkedFields.aliases`). */
-  private isFieldLocked(field: FormField, look = this.stateOf(field)): boolean {
+  private isFieldLocked(field: FormField, state = this.stateOf(field)): boolean {
     const own = this.def.linkedFields?.find(tie => tie.aliases?.[field.name])?.aliases?.[field.name];
     const behind = own && this.findField(own);
-    return (look?.locked ?? isYes(field.template.readonly)) || (!!behind && this.isFieldLocked(behind));
+    return (state?.locked ?? isYes(field.template.readonly)) || (!!behind && this.isFieldLocked(behind));
   }
 
   /**
@@ -267,8 +267,8 @@ const isSameDisplay = (a: DisplayedPage, b: DisplayedPage | undefined): boolean 
   !!b && a.page === b.page && a.title === b.title && isSameFieldValue(a.fields, b.fields);
 
 /** Returns the template's field with its state applied. */
-function withState(field: FieldDefinition, look: FieldState | undefined): FieldDefinition {
-  if (!look) return field;
+function withState(field: FieldDefinition, state: FieldState | undefined): FieldDefinition {
+  if (!state) return field;
   const {
     required,
     clearable,
@@ -284,7 +284,7 @@ function withState(field: FieldDefinition, look: FieldState | undefined): FieldD
     lookupParams,
     numberSeries,
     buttonLabel,
-  } = look;
+  } = state;
   const worded =
     choiceTexts && (choices ?? choicesOf(field)).map(([key, text]) => [key, choiceTexts[key] || text]);
   return {

@@ -190,7 +190,6 @@ export class OpenForm {
     readonly def: FormDefinition,
     readonly props: FormOpenProps,
     private appWithoutCancel: AppServices,
-    /** `stays`: the opener is answered, and something is still to be asked here. */
     private readonly close: (answer?: SavedRecord, staysOpen?: boolean) => void,
   ) {
     this.app = this.cancellableCalls.wrapServices(appWithoutCancel);
@@ -252,7 +251,7 @@ export class OpenForm {
 
   /**
    * Loads template and record, offers the user his drafts, and shows the form. Shows an error in its place if that
-   * fails.
+   * fails. Closes it if the user has no right to change the record, or leaves when he is asked about a draft.
    * @param createDraftToAdd returns changes that are added to the loaded record; drafts aren't offered then
    */
   load(createDraftToAdd?: typeof this.createDraftToAdd): Promise<void> {
@@ -329,7 +328,7 @@ export class OpenForm {
     await draft?.delete();
   }
 
-  /** Goes on in another fiscal period, in which an earlier save may have been stored. */
+  /** Makes all further calls in this fiscal period, because an earlier save may have been stored there. */
   private switchPeriod(period: number | undefined): void {
     if (period === this.periodAndDay.period) return;
     this.periodAndDay.period = period;
@@ -348,7 +347,10 @@ export class OpenForm {
     return outcome;
   }
 
-  /** Sends the record to be stored. Returns "unknown" if the user stops waiting. */
+  /**
+   * Sends the record to be stored and returns the outcome. That is "unknown" if the user stops waiting; if he had done
+   * so before, nothing is sent.
+   */
   private sendRecord(form: FormModel, body: Values): Promise<CallOutcome> {
     const { add, change = add, copy = add } = apiMethodsOf(this.def);
     const writeCall: WriteCall = form.isCopy ? copy : form.isNew ? add : change;
@@ -665,9 +667,9 @@ export class OpenForm {
   private sentBody: Values = {};
 
   /**
-   * Sends the record so that it is stored only once. Before that, takes over what colleagues have changed and looks for
-   * an earlier save without an answer. May ask the user.
-   * @param isChecked whether the checks have already run
+   * Sends the record so that it is stored only once. Before that, looks for an earlier save without an answer and takes
+   * over what colleagues have changed. May ask the user.
+   * @param isChecked false: the checks haven't run yet, so they run before sending
    */
   private checkAndSend(form: FormModel, isChecked: boolean): Promise<SendResult> {
     const { app, def } = this;
@@ -800,8 +802,8 @@ export class OpenForm {
   }
 
   /**
-   * Opens the list of such records above the form, the newest first, with the amount that tells them apart. Does
-   * nothing if there is no list.
+   * Opens the list of such records above the form, the newest first, with the amount that tells them apart. Doesn't
+   * wait. Does nothing if there is no list.
    */
   openNewestRecords(form = this.form!): void {
     const screen = this.listScreenFor(form);
@@ -856,7 +858,9 @@ export class OpenForm {
     else await this.saveAnotherLike(form, next, pressedButton);
   }
 
-  /** Saves one more record that differs from the last only in these values. Like any save, it may ask the user. */
+  /**
+   * Saves one more record that differs from the last only in these values. As with any save, checks may ask the user.
+   */
   private async saveAnotherLike(
     form: FormModel,
     differingValues: Values,

@@ -107,7 +107,7 @@ export class OpenLine {
 
   /**
    * Runs the checks, then hands the line to the form above and closes. Shows what is wrong and stays open if a check
-   * fails. Sends nothing to the server.
+   * fails. Sends nothing to the server. Does nothing in view mode.
    */
   async saveAndClose(): Promise<void> {
     const { form, def, app } = this;

@@ -81,16 +81,17 @@ function conflictText(
 export async function askWhoseValue(
   app: Pick<AppServices, 'askUser'>,
   form: FormModel,
-  clash: Conflict,
+  conflict: Conflict,
   changedAt?: string,
 ): Promise<'mine' | 'theirs' | undefined> {
-  const hiddenFields = form.hiddenLineFields(clash.path.split('/')[0]!);
+  const hiddenFields = form.hiddenLineFields(conflict.path.split('/')[0]!);
   const isSeen = (name: string) =>
-    !hiddenFields.includes(name) && !isSameValue(clash.mine?.[name], clash.theirs?.[name]);
+    !hiddenFields.includes(name) && !isSameValue(conflict.mine?.[name], conflict.theirs?.[name]);
   // The user may see none of the differing values, so he can't choose.
-  if (clash.names.some(name => hiddenFields.includes(name)) && !clash.names.some(isSeen)) return 'theirs';
+  if (conflict.names.some(name => hiddenFields.includes(name)) && !conflict.names.some(isSeen))
+    return 'theirs';
   const [mine, theirs] = ['Benimki Kalsın', 'Sunucudaki Kalsın'] as const;
-  const text = conflictText(form, clash, changedAt);
+  const text = conflictText(form, conflict, changedAt);
   const answer = await app.askUser('Bu Arada Değişmiş', text, [mine, theirs], 'Warning');
   return answer === theirs ? 'theirs' : answer === mine ? 'mine' : undefined;
 }
@@ -105,12 +106,12 @@ export async function resolveConflicts(
   stored: Values,
 ): Promise<Set<string> | undefined> {
   const theirs = new Set<string>();
-  for (const clash of form.findConflicts(stored)) {
-    const whose = await askWhoseValue(app, form, clash, stored._date);
+  for (const conflict of form.findConflicts(stored)) {
+    const whose = await askWhoseValue(app, form, conflict, stored._date);
     if (!whose) return undefined;
     if (whose === 'mine') continue;
-    theirs.add(clash.path);
-    for (const name of clash.names) theirs.add(`${clash.path}/${name}`);
+    theirs.add(conflict.path);
+    for (const name of conflict.names) theirs.add(`${conflict.path}/${name}`);
   }
   return theirs;
 }
@@ -120,9 +121,9 @@ const TWICE =
   'Önceki denemeye yanıt gelmedi, kayıt yapılmış olabilir. Tekrar gönderilirse aynı kayıt iki kez oluşabilir.';
 
 /**
- * Asks the user whether this record is the one that an earlier save without an answer has stored. Returns the record,
- * 'missing' if it shall be sent again, undefined if he leaves. Without a record, warns him that sending again can store
- * it twice.
+ * Asks the user whether the first of these records is the one that an earlier save without an answer has stored.
+ * Returns the record, 'missing' if his shall be sent again, undefined if he leaves. Without records, warns him that
+ * sending again can store it twice.
  */
 export async function askWhichRecord(
   app: AppServices,

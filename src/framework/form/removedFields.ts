@@ -72,18 +72,18 @@ export function removedFieldsIn(form: FormModel, { places = {}, typed }: FormDra
 }
 
 /** Returns the draft's values without these fields. Changes nothing in place. */
-export function withoutFields(gone: readonly string[], typed: FormDraftValues): FormDraftValues {
-  const stays = (name: string) => !gone.includes(name);
+export function withoutFields(removedNames: readonly string[], draft: FormDraftValues): FormDraftValues {
+  const stays = (name: string) => !removedNames.includes(name);
   const pick = <T>(all: Record<string, T>) =>
     Object.fromEntries(Object.entries(all).filter(([name]) => stays(name)));
   return {
-    ...typed,
-    values: pick(typed.values),
-    base: pick(typed.base),
-    origins: pick(typed.origins),
-    sought: pick(typed.sought),
-    going: typed.going?.filter(stays),
-    typing: typed.typing?.filter(([name]) => stays(name)),
-    asked: typed.asked?.filter(({ field }) => stays(field)),
+    ...draft,
+    values: pick(draft.values),
+    base: pick(draft.base),
+    origins: pick(draft.origins),
+    sought: pick(draft.sought),
+    going: draft.going?.filter(stays),
+    typing: draft.typing?.filter(([name]) => stays(name)),
+    asked: draft.asked?.filter(({ field }) => stays(field)),
   };
 }

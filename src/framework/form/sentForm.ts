@@ -129,8 +129,8 @@ const findArrivedParts = (storedLines: readonly Row[] = [], sentLines: SentLines
 ];
 
 /**
- * Finds out whether a change is in the stored record `now`. If only a part of it is, the record is among the
- * `candidates`, because a colleague may have changed it, too.
+ * Finds out whether a change is in the stored record. If only a part of it is, the record is among the `candidates`,
+ * because a colleague may have changed it, too.
  */
 function findSentChange(stored: Values, { body, base, lines = {} }: SentForm): SearchResult {
   const names = Object.keys(body);
@@ -243,8 +243,9 @@ export function methodStem(api: string | FormApi): string | undefined {
 }
 
 /**
- * Asks the server whether an earlier save was stored. Returns what it has found; if the server has no way to tell, the
- * user has to be asked.
+ * Asks the server whether an earlier save was stored. Undefined if it can't tell now, such as without a connection. If
+ * it never can, returns `candidates`: then only the user can tell.
+ * @param isStored it is known to be stored, so only the record is looked for
  */
 export async function findSent(
   call: ServerCall,

@@ -80,7 +80,8 @@ export interface LiveForm extends Form {
    */
   setAsUser(field: string, value: unknown, row?: Values): void;
   /**
-   * Runs the rules for an event that isn't a change of a value, such as 'press:<key>' for a button. See `FieldRule.on`.
+   * Runs the rules for an event that isn't a change of a value, such as 'press:<key>' for a button, without waiting for
+   * their answers. See `FieldRule.on`.
    */
   emit(event: string, value?: unknown): void;
 }
@@ -224,7 +225,10 @@ export interface LinkedFields {
 
 /** How a field differs from the server's template at present. Whatever isn't given stays as in the template. */
 export interface FieldState {
-  /** false hides the field but still sends its value; 'hiddenAndNotSent' doesn't send it. */
+  /**
+   * false hides the field. Its value is still sent if the field was shown before or a rule has set it;
+   * 'hiddenAndNotSent' never sends it.
+   */
   shown?: boolean | 'hiddenAndNotSent';
   locked?: boolean;
   /** 'amount': must be filled, and not with 0. */
