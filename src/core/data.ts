@@ -236,9 +236,11 @@ export function defaultBranch(): Key | undefined {
  * if there is none. Chooses among those in which he may work, or among `warehouses`.
  */
 export function defaultWarehouse(warehouses: Depo[] = data.depoListIslem): Depo | undefined {
-  const own = findRowByKey(warehouses, data.ontanimli__key_sis_depo);
+  const preferred = findRowByKey(warehouses, data.ontanimli__key_sis_depo);
   return (
-    own ?? warehouses.find(one => sameKey(branchOfWarehouse(one._key), defaultBranch())) ?? warehouses[0]
+    preferred ??
+    warehouses.find(one => sameKey(branchOfWarehouse(one._key), defaultBranch())) ??
+    warehouses[0]
   );
 }
 

@@ -124,8 +124,8 @@ async function waitForUnansweredCalls(): Promise<void> {
 
 /** Ends the login that this app still had when it was killed. A colleague's login under the same name stays. */
 async function logoutKilledApp(): Promise<void> {
-  const kept = await credentials.lastLogin.get().catch(() => null);
-  const [server, id] = kept?.split(' ') ?? [];
+  const lastLogin = await credentials.lastLogin.get().catch(() => null);
+  const [server, id] = lastLogin?.split(' ') ?? [];
   if (id && server === serverUrl(data.uye_kodu)) logoutInBackground(id);
 }
 
@@ -654,11 +654,11 @@ export async function loadLanguage(): Promise<void> {
     ['@erp:DictionaryLength', '@erp:DictionaryLang', '@erp:Dictionary1', '@erp:Dictionary2'].map(storage.get),
   );
   const halves = texts.map(text => parseStored<Dictionary>(text));
-  const kept = lang === data.lang && halves.every(Boolean);
+  const isStored = lang === data.lang && halves.every(Boolean);
   // Without translations some messages are only codes, so the stored ones are used until the server answers.
-  if (kept) translate.setLangDictionary(Object.assign({}, ...halves));
-  const newer = fetchDictionary(kept ? Number(length) || 0 : 0);
-  if (!kept) await newer;
+  if (isStored) translate.setLangDictionary(Object.assign({}, ...halves));
+  const newer = fetchDictionary(isStored ? Number(length) || 0 : 0);
+  if (!isStored) await newer;
 }
 
 /**

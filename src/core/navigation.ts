@@ -47,9 +47,9 @@ function releasePushLock(): void {
 
 /** Adds a screen to `openedScreens` with a new id and returns it. Shows nothing yet. */
 function addOpenedScreen(name: string, props: object = {}): OpenedScreen {
-  const opening = { id: `${name}#${++lastNumber}`, name, props: props as Record<string, unknown> };
-  openedScreens.set(opening.id, opening);
-  return opening;
+  const screen = { id: `${name}#${++lastNumber}`, name, props: props as Record<string, unknown> };
+  openedScreens.set(screen.id, screen);
+  return screen;
 }
 
 /**
@@ -63,9 +63,9 @@ function push(name: string, props?: object): OpenedScreen | undefined {
     return undefined;
   }
   pushLock = setTimeout(releasePushLock, PUSH_LOCK_MS);
-  const opening = addOpenedScreen(name, props);
-  navigationRef.dispatch(StackActions.push('screen', { id: opening.id }));
-  return opening;
+  const screen = addOpenedScreen(name, props);
+  navigationRef.dispatch(StackActions.push('screen', { id: screen.id }));
+  return screen;
 }
 
 let isClosing = false;
@@ -100,8 +100,8 @@ export const navigation = {
 
   /** Opens a screen that can be opened from anywhere, such as the chat. It stays open when a screen below it closes. */
   pushIndependent(name: string): void {
-    const opening = push(name);
-    if (opening) opening.isIndependent = true;
+    const screen = push(name);
+    if (screen) screen.isIndependent = true;
   },
 
   /**
@@ -109,10 +109,10 @@ export const navigation = {
    * leaves it without that.
    */
   openScreen<T = unknown>(name: string, props?: object): Promise<T | undefined> {
-    const opening = push(name, props);
-    if (!opening) return Promise.resolve(undefined);
+    const screen = push(name, props);
+    if (!screen) return Promise.resolve(undefined);
     return new Promise(resolve => {
-      opening.resolve = resolve;
+      screen.resolve = resolve;
     });
   },
 
@@ -121,9 +121,9 @@ export const navigation = {
    * closed yet, as it still has to ask something.
    */
   closeWithAnswer(componentId: string, value: unknown, { staysOpen = false } = {}): void {
-    const opening = openedScreens.get(componentId);
-    const resolve = opening?.resolve;
-    if (opening) opening.resolve = undefined;
+    const screen = openedScreens.get(componentId);
+    const resolve = screen?.resolve;
+    if (screen) screen.resolve = undefined;
     if (!staysOpen) navigation.pop(componentId);
     resolve?.(value);
   },
@@ -190,10 +190,10 @@ export function onRouterStateChange(): void {
   const open = routes().map(idOf);
   const isBack = previousIds.includes(open.at(-1)!) && previousIds.at(-1) !== open.at(-1);
   previousIds = open;
-  for (const [id, opening] of openedScreens)
+  for (const [id, screen] of openedScreens)
     if (!open.includes(id)) {
       openedScreens.delete(id);
-      opening.resolve?.(undefined);
+      screen.resolve?.(undefined);
     }
   const top = openedScreens.get(open.at(-1) ?? '');
   if (top && route.get() !== top.name) {
@@ -209,19 +209,19 @@ export function onRouterStateChange(): void {
  * Returns the state that a screen works on. It is created once and lasts until the screen closes, even if Android
  * deletes all components meanwhile. `start` is called once, after the first draw.
  */
-export function useScreenModel<T>(componentId: string, create: () => T, start?: (work: T) => void): T {
-  const [opening] = useState<Partial<OpenedScreen>>(() => {
+export function useScreenModel<T>(componentId: string, create: () => T, start?: (model: T) => void): T {
+  const [screen] = useState<Partial<OpenedScreen>>(() => {
     const known: Partial<OpenedScreen> = openedScreens.get(componentId) ?? {};
     known.model ??= create();
     return known;
   });
-  const work = opening.model as T;
+  const model = screen.model as T;
   useEffect(() => {
-    if (opening.hasStarted) return;
-    opening.hasStarted = true;
-    start?.(work);
-  }, [opening]);
-  return work;
+    if (screen.hasStarted) return;
+    screen.hasStarted = true;
+    start?.(model);
+  }, [screen]);
+  return model;
 }
 
 const reappearListeners = new Set<{ componentId: string; run: () => void }>();
@@ -246,23 +246,23 @@ const subscribeToFront = (listener: () => void) => navigationRef.addListener('st
 /** Waits until the screen is in front. Returns false if it was closed instead. */
 export const waitUntilInFront = (componentId: string | undefined): Promise<boolean> =>
   new Promise(resolve => {
-    const look = () => {
+    const check = () => {
       const isFront = frontScreenId() === componentId;
       if (!isFront && navigation.isOpen(componentId ?? '')) return;
-      unfollow();
+      unsubscribe();
       resolve(isFront);
     };
-    const unfollow = subscribeToFront(look);
-    look();
+    const unsubscribe = subscribeToFront(check);
+    check();
   });
 
 /** Returns a signal that is aborted when the present front screen closes, for dialogs that mean nothing without it. */
 export function signalOfFrontScreen(): AbortSignal {
   const componentId = frontScreenId();
   const closed = new AbortController();
-  const unfollow = subscribeToFront(() => {
+  const unsubscribe = subscribeToFront(() => {
     if (navigation.isOpen(componentId ?? '')) return;
-    unfollow();
+    unsubscribe();
     closed.abort();
   });
   return closed.signal;
@@ -329,8 +329,8 @@ export const UNSAVED_QUESTION = 'sis00250';
 
 /** Returns the question to ask before all screens are closed. Undefined if nothing would be lost. Doesn't ask it. */
 export async function findLeaveQuestion(): Promise<string | undefined> {
-  const said = await Promise.all([...warnings].map(warning => warning()));
-  return said.find(Boolean) ?? (hasAnyUnsavedChanges() ? UNSAVED_QUESTION : undefined);
+  const questions = await Promise.all([...warnings].map(warning => warning()));
+  return questions.find(Boolean) ?? (hasAnyUnsavedChanges() ? UNSAVED_QUESTION : undefined);
 }
 
 /**
@@ -338,9 +338,9 @@ export async function findLeaveQuestion(): Promise<string | undefined> {
  * screen is open and nothing has handled the key.
  */
 function handleBack(): boolean {
-  const shown = navigation.currentComponentId();
+  const frontId = navigation.currentComponentId();
   for (const { componentId, handle } of [...backHandlers.get()].reverse())
-    if ((!componentId || componentId === shown) && handle()) return true;
+    if ((!componentId || componentId === frontId) && handle()) return true;
   if (routes().length < 2) return false;
   navigation.pop();
   return true;

@@ -7,10 +7,10 @@ import { checkDayOnResume } from '@/core/newDay';
 import { webservice } from '@/core/webservice';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { useAutoFocus } from './autoFocus';
+import { LoginNotices, startLoginNotices } from './LoginNotices';
 import { WELCOME } from './login/loginTexts';
 import { NuvInfoBar } from './NuvInfoBar';
 import { NuvNotificationStack } from './NuvNotificationStack';
-import { LoginNotices, startLoginNotices } from './SessionNotices';
 
 /** Draws what stays around all screens: info bar, notifications and questions about the login. */
 export function AppFrame({ children }: { children: ReactNode }) {
