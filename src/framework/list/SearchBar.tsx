@@ -63,12 +63,12 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   const { quiet, focusForScanner, onPressIn } = useFocusWithoutKeyboard(box, false);
   /** True while the field waits for codes of a scanner. */
   const expectsCodes = useRef(Boolean(model.body.scan));
-  const ticked = state.selected.length;
+  const selectedCount = state.selected.length;
   const screen = useContext(ScreenIdContext);
   const isFront = useFrontScreenId() === screen;
   useEffect(() => {
-    if (ticked || isFront) awaitCodeIfScanning();
-  }, [ticked, isFront]);
+    if (selectedCount || isFront) awaitCodeIfScanning();
+  }, [selectedCount, isFront]);
   useCodesForOrdinaryField(box, isFront && Boolean(model.body.scan), finishEditing);
   const onScan = useRef((_: string) => {});
   const [keys] = useState(

@@ -106,7 +106,7 @@ beforeEach(() => {
 afterEach(() => void jest.useRealTimers());
 
 describe('loading', () => {
-  test('pages follow one another, one at a time, and repeated rows show once', async () => {
+  test('reads one page after the other, and shows repeated rows once', async () => {
     const { list, calls } = await open();
     void list.loadMore();
     await calls[0]!.answer(rowsFrom(0));
@@ -128,7 +128,7 @@ describe('loading', () => {
     expect(list.state.nextPage).toBe('end');
   });
 
-  test('a server that gives all rows whatever page is asked for is not asked for ever', async () => {
+  test('stops reading when the server returns all rows for every page', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0, 30));
     void list.loadMore();
@@ -137,7 +137,7 @@ describe('loading', () => {
     expect(list.state).toMatchObject({ nextPage: 'end', rows: rowsFrom(0, 30) });
   });
 
-  test('a page that is overdue can be asked for again, and comes once', async () => {
+  test('a late page can be requested again, and is shown once', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
     void list.loadMore();
@@ -148,7 +148,7 @@ describe('loading', () => {
     expect(list.state).toMatchObject({ nextPage: 'more', rows: rowsFrom(0, 50) });
   });
 
-  test('who comes back after a while sees what colleagues have done, and nothing of it when no answer comes', async () => {
+  test('reads old rows again when the user comes back, and keeps them without an answer', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
     void list.loadMore();
@@ -176,8 +176,8 @@ describe('loading', () => {
 
   test.each([
     ['', rowsFrom(0)],
-    [', also where nothing has come of that', 'lost' as const],
-  ])('who scrolls to the end while the rows are read again gets the next ones%s', async (_, answer) => {
+    [', also if that fails', 'lost' as const],
+  ])('scrolling to the end while the rows are read again loads the next page%s', async (_, answer) => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
     void list.reload({ isQuiet: true });
@@ -190,7 +190,7 @@ describe('loading', () => {
   test.each([
     ['is on its way', () => {}],
     ['has failed', (next: Call) => next.answer('lost')],
-  ])('a next page that %s when the rows are read again comes after them', async (_, end) => {
+  ])('a next page that %s when the rows are read again is loaded after them', async (_, end) => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
     void list.loadMore();
@@ -205,14 +205,14 @@ describe('loading', () => {
     expect(list.state).toMatchObject({ nextPage: 'more', isRefreshing: false, rows: rowsFrom(0, 50) });
   });
 
-  test('a list that fits on one page asks for one', async () => {
+  test('a list that fits on one page sends one request', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0, 3));
     expect(calls).toHaveLength(1);
     expect(list.state.nextPage).toBe('end');
   });
 
-  test('rows don’t wait for a field list that stays out; what was typed is asked for anew when it comes', async () => {
+  test('shows rows before a slow field list; repeats the search once it is there', async () => {
     jest.useFakeTimers();
     const settle = () => jest.advanceTimersByTimeAsync(3000);
     let describe = (_: unknown) => {};
@@ -240,12 +240,12 @@ describe('loading', () => {
     expect(asked).toEqual(['1.3.2026', '2026-03-01']);
   });
 
-  test('what to sort and filter by doesn’t wait for the user’s own design', async () => {
+  test('sorts and filters are available before the user’s row design', async () => {
     const { list } = await open({}, {}, { service: { getListDesign: () => new Promise(() => {}) } });
     expect(queryFields(list.state.fields).map(columnOf)).toContain('tutar');
   });
 
-  test('a page that brings only known rows, since others add records, is no end', async () => {
+  test('a page with only known rows isn’t the end: others may have added records', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
     void list.loadMore();
@@ -257,7 +257,7 @@ describe('loading', () => {
     expect(list.state).toMatchObject({ nextPage: 'more', rows: rowsFrom(0, 70) });
   });
 
-  test('an answer to an older query is dropped', async () => {
+  test('ignores the answer to an earlier request', async () => {
     const { list, calls, keys } = await open();
     list.searchFor('yeni');
     await settled();
@@ -266,7 +266,7 @@ describe('loading', () => {
     expect(keys()).toEqual(['yeni']);
   });
 
-  test('a lost page ends nothing: the rows stay and there is another try', async () => {
+  test('keeps the rows and offers another try if a page is lost', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
     void list.loadMore();
@@ -277,7 +277,7 @@ describe('loading', () => {
     expect(list.state.rows).toHaveLength(50);
   });
 
-  test('a first page that fails says why', async () => {
+  test('shows why the first page has failed', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer({ refused: 'Dönem kapalı' });
     expect(list.state).toMatchObject({ phase: 'failed', reasons: ['Dönem kapalı'] });
@@ -287,7 +287,7 @@ describe('loading', () => {
     expect(list.state).toMatchObject({ phase: 'ready', reasons: [] });
   });
 
-  test('fields that could not be read at first are asked for with the next try', async () => {
+  test('asks again for the field list with the next try', async () => {
     let tries = 0;
     const getFields = async () =>
       ++tries === 1 ? null : [{ alanlar: [{ fieldname: 'filtre.kod', title: 'Kod' }] }];
@@ -301,7 +301,7 @@ describe('loading', () => {
     expect(tries).toBe(2);
   });
 
-  test('it reads again once after a save above it, with the old rows in view', async () => {
+  test('reads the rows again once after a record was saved, and shows the old ones until then', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
     list.ensureUpToDate();
@@ -318,7 +318,7 @@ describe('loading', () => {
 
   test.each([
     ['', 50],
-    [', also where the server gives less at a time', 25],
+    [', also if the server returns smaller pages', 25],
   ])('whoever has changed a record far down goes on there%s', async (_, given) => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
@@ -334,7 +334,7 @@ describe('loading', () => {
     expect(calls[3]).toMatchObject({ offset: given, limit: 25 });
   });
 
-  test('it leads to what was added above it, wherever that stands, and not again later', async () => {
+  test('scrolls to an added record, and only once', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
     savedChanges.reloadLists(rowsFrom(30)[0]!._key);
@@ -349,7 +349,7 @@ describe('loading', () => {
     expect(list.state.addedIndex).toBe(-1);
   });
 
-  test('what was added and stands on a later page comes to the front, and isn’t there twice', async () => {
+  test('shows an added record of a later page first, and only there', async () => {
     const [added] = rowsFrom(30) as [Row];
     const { list, calls } = await open({}, {}, { service: { fetchByKey: async () => [added] } });
     await calls[0]!.answer(rowsFrom(0));
@@ -379,13 +379,13 @@ describe('loading', () => {
     },
   );
 
-  test('without the list right a functional list asks for nothing', async () => {
+  test('a functional list sends no request without the right to it', async () => {
     const { list, calls } = await open({ rights: {} }, {}, { dialect: 'functional' });
     expect(list.state.phase).toBe('noRight');
     expect(calls).toHaveLength(0);
   });
 
-  test('amounts that the user may not see never reach the rows, nor the fields to filter by; a picked row has them', async () => {
+  test('hides amounts in rows and filters from users without the right; a picked row has them', async () => {
     const { list, calls } = await open({
       row: { ...brands.row, hiddenWithoutRight: { 'gen.x': ['tutar'] } },
     });
@@ -438,7 +438,7 @@ describe('the request is the sum of its parts', () => {
     ]);
   });
 
-  test('conditions of two owners both hold, whichever way each was given', async () => {
+  test('conditions of two parts both apply, in whichever form they are given', async () => {
     const project = { __where: ['_key_prj_proje', '=', '5'], __whereOR: [['turu', '1']] };
     const { list, calls } = await open(
       { baseRequest: { params: project }, searchFields: ['kod'] },
@@ -464,14 +464,14 @@ describe('the request is the sum of its parts', () => {
     });
   });
 
-  test('a code typed into a field is looked for as that code too', async () => {
+  test('a code that was typed into a form’s field is also searched as a code', async () => {
     const { calls } = await open({}, { mode: 'pick', searchText: 'SE', props: { lookupCode: 'kisakod' } });
     await settled();
     const [{ OR }] = calls.at(-1)!.request.params.__whereOR;
     expect(OR).toContainEqual({ AND: [['kisakod', 'SE']] });
   });
 
-  test('a pick and the list below it do not know of each other; a new opening keeps the own filter', async () => {
+  test('a list for picking doesn’t share its filter; the list itself still has it when it is opened again', async () => {
     const first = await open();
     first.list.setFilters([{ field: 'kod', value: 'A' }]);
     const pick = await open({}, { mode: 'pick' });
@@ -484,7 +484,7 @@ describe('the request is the sum of its parts', () => {
     expect((await open()).list.state.filters).toEqual([]);
   });
 
-  test('the saved filter that applies from the start comes with the first rows', async () => {
+  test('applies the saved filter that the user begins with to the first rows', async () => {
     const selector = { fieldname: 'filtre.__tablotercihleri', widgettype: 'combo', default: 'Benim' };
     const service = {
       getFields: async () => [{ alanlar: [selector] }],
@@ -498,7 +498,7 @@ describe('the request is the sum of its parts', () => {
     expect(list.state.filters).toEqual([{ field: 'kod', value: 'A' }]);
   });
 
-  test('what the user filters by meanwhile stays when it comes late', async () => {
+  test('a late saved filter doesn’t replace what the user has set meanwhile', async () => {
     const selector = { fieldname: 'filtre.__tablotercihleri', widgettype: 'combo', default: 'Benim' };
     let come = (_: object) => {};
     const service = {
@@ -514,7 +514,7 @@ describe('the request is the sum of its parts', () => {
   });
 });
 
-test('a tab that borrows a list loads for it and keeps its own values, with the period over all tabs', async () => {
+test('a tab with another list runs that list’s load and has its own options; all tabs share the fiscal period', async () => {
   const tasks = defineList<Row, { own: string }>({
     ...(brands as ListDefinition<Row, { own: string }>),
     code: 'Gts1000',
@@ -617,7 +617,7 @@ test.each<[from: string | undefined, to: string | undefined, text: string]>([
   expect(dayRange.parse(text)).toEqual(to ? [from, to] : [from]);
 });
 
-describe('a text that the usual fields don’t hold', () => {
+describe('a text that isn’t in the usual fields', () => {
   const fields = [
     { fieldname: 'filtre.__tablotercihleri', widgettype: 'combo' },
     { fieldname: 'filtre.unvan', title: 'Ünvan' },
@@ -637,7 +637,7 @@ describe('a text that the usual fields don’t hold', () => {
     return opened;
   };
 
-  test('is looked for in all that is shown and can be searched, on every page; a new text begins as usual', async () => {
+  test('is searched in all fields that are shown, on every page; the next text begins as usual', async () => {
     const { list, calls } = await search('ahmet');
     const everywhere = { __where: [{ OR: [{ AND: [['kod', 'ahmet']] }, { AND: [['unvan', 'ahmet']] }] }] };
     expect(calls[2]!.request.params).toEqual(everywhere);
@@ -651,14 +651,14 @@ describe('a text that the usual fields don’t hold', () => {
     expect(calls[4]!.request.params.__where).toBeUndefined();
   });
 
-  test('isn’t there: the list names where it was looked for', async () => {
+  test('isn’t found: the list names the searched fields', async () => {
     const { list, calls } = await search('ahmet');
     await calls[2]!.answer([]);
     expect(calls).toHaveLength(3);
     expect(list.state).toMatchObject({ phase: 'ready', rows: [], searchedIn: ['kod', 'unvan'] });
   });
 
-  test('a refusal of the wider search leaves the first answer, a lost one doesn’t', async () => {
+  test('if the wider search is refused, the first answer counts; if it is lost, it doesn’t', async () => {
     const refused = await search('ahmet');
     await refused.calls[2]!.answer({ refused: 'Alan yok' });
     expect(refused.list.state).toMatchObject({ phase: 'ready', rows: [], searchedIn: ['kod'] });
@@ -668,14 +668,14 @@ describe('a text that the usual fields don’t hold', () => {
   });
 
   const chosen = { getSavedFilter: (async () => ({ kod: 2, unvan: 3 })) as any };
-  test('whoever has chosen the fields meant them, however the text is spelled there', async () => {
+  test('is only searched in the user’s search fields if he has chosen some, in every spelling', async () => {
     expect((await search('ahmet', chosen)).calls).toHaveLength(2);
     const { calls } = await search('gokce', chosen);
     const tree = JSON.stringify(calls[2]!.request.params.__where);
     expect([tree.includes('"kod"'), tree.includes('"unvan"')]).toEqual([true, false]);
   });
 
-  test('stands in other fields of more rows: they come when the user wants them, until he types another text', async () => {
+  test('can also be searched in the other fields if the user wants that, until he types another text', async () => {
     const { list, calls } = await open(own, {}, { service });
     await calls[0]!.answer(rowsFrom(0));
     list.searchFor('ahmet');
@@ -711,7 +711,7 @@ test.each<[[from?: string, to?: string], string]>([
   expect(amountRange.parse(text)).toEqual(ends);
 });
 
-test('a search begins before the list is described, which is asked for once', async () => {
+test('a search starts before the field list is there, which is requested once', async () => {
   const getFields = jest.fn(() => new Promise<any>(() => {}));
   const { list } = await open({}, {}, { service: { getFields } });
   list.searchFor('a');
@@ -722,7 +722,7 @@ test('a search begins before the list is described, which is asked for once', as
   expect(getFields).toHaveBeenCalledTimes(2);
 });
 
-test('the same search goes out again after a failure, and only then', async () => {
+test('sends the same search again only after a failure', async () => {
   const { list, calls } = await open();
   list.searchFor('a');
   await settled();
@@ -737,7 +737,7 @@ test('the same search goes out again after a failure, and only then', async () =
   expect(list.state.rows).toHaveLength(1);
 });
 
-test('a number typed into the search is a code, or else a text; an unknown code says so', async () => {
+test('a typed number is looked up as a code, then as a text; an unknown one shows a message', async () => {
   const scan = {
     interpretCode: (code: string) => ({ params: { barkodWhere: code } }),
     notFoundText: 'Barkod bulunamadı !',
@@ -760,7 +760,7 @@ test('a number typed into the search is a code, or else a text; an unknown code 
 });
 
 test.each([
-  ['the code on a box finds its goods', '2100042000049', '2100042000049'],
+  ['the code on a box finds its product', '2100042000049', '2100042000049'],
   ['a part of a shelf’s code isn’t looked up among the barcodes', 'A-1', undefined],
 ])('%s in the list that a field opens for it', async (_, searchText, code) => {
   const scan = {
@@ -774,7 +774,7 @@ test.each([
   expect(keys()).toEqual(['K0']);
 });
 
-test('goods found by the code on their box are picked as boxes, unless somebody has chosen otherwise', async () => {
+test('a product found by the code on its box is picked as a box, unless the user has changed the unit', async () => {
   const goods: Row = { ...rowsFrom(0, 1)[0]!, ozelliksayisi: 0, anabirimkey: 'piece' };
   const scan = {
     interpretCode: (code: string) => ({ params: { barkodWhere: code } }),
@@ -825,7 +825,7 @@ test.each<[string, (list: ListModel) => void, object]>([
   expect(keys()).toEqual(['K7']);
 });
 
-test('what the user restricts the list to is named, and can be taken back', async () => {
+test('shows what the user has restricted the list to, and lets him remove it', async () => {
   data.donem_kodu = 2;
   const options = [statusOption('Durum'), fiscalPeriodOption];
   const { list, calls } = await open({ options }, { fiscalPeriod: 1 });
@@ -878,7 +878,7 @@ test.each<[Dialect, string, object[]]>([
   expect(calls[0]!.request.filters).toEqual(filters);
 });
 
-test('rows are ticked and returned in the order of ticking, with keys beyond 2^53 told apart', async () => {
+test('returns selected rows in the order of selection, and distinguishes keys above 2^53', async () => {
   const [a, b, c] = rowsFrom(0, 3) as [Row, Row, Row];
   const { list } = await open({}, { mode: 'pickMany', selectedRows: [{ ...a, _key: String(a._key) }] });
   list.selection.toggle(c);
@@ -888,7 +888,7 @@ test('rows are ticked and returned in the order of ticking, with keys beyond 2^5
   expect(list.state.selected).toMatchObject([{ kod: 'K2' }, { kod: 'K1', selectedMiktar: '3' }]);
 });
 
-test('who goes on picking after the app was closed has what he had picked, with its quantity', async () => {
+test('picking continues with the restored rows and quantities after the app was closed', async () => {
   const [a, b] = rowsFrom(0, 2) as [Row, Row];
   const sharedSelection = new Observable<Row[]>([{ ...a, selectedMiktar: '12' }]);
   const { list } = await open({}, { mode: 'pickMany', sharedSelection });
@@ -896,7 +896,7 @@ test('who goes on picking after the app was closed has what he had picked, with 
   expect(sharedSelection.get()).toMatchObject([{ kod: 'K0', selectedMiktar: '12' }, { kod: 'K1' }]);
 });
 
-test('while a change is under way the bar doesn’t tell of the one before', async () => {
+test('doesn’t show the outcome of the previous change while another one is being sent', async () => {
   const said = jest.spyOn(infoPanel, 'updatePanel').mockImplementation(() => {});
   const service = { call: () => new Promise(() => {}) } as unknown as ListService;
   const { list } = await open({}, {}, { service });
@@ -908,7 +908,7 @@ test('while a change is under way the bar doesn’t tell of the one before', asy
   said.mockRestore();
 });
 
-test('letters that only the record’s form explains are said in its words', async () => {
+test('shows values with texts from the record’s form', async () => {
   const field = { fieldname: 'marka.tur', widgettype: 'combo', widgetinit: '[["Y","Yerli"]]' };
   const call = async () => ({ state: 'done', reply: { code: 200, result: [{ alanlar: [field] }] } });
   const { list } = await open(
@@ -942,7 +942,7 @@ test.each([
   },
 );
 
-test('a switch that the company has on is named, can be switched off there, and hides nothing from a code', async () => {
+test('a switch that is on from the start is shown, can be switched off, and doesn’t apply to scanned codes', async () => {
   const { list, calls } = await open({
     options: [
       {
@@ -980,7 +980,7 @@ test.each([
   ['Kayıt güncellendi.', 'Şule, Oda 102: giriş yapıldı'],
   [undefined, 'Şule, Oda 102: giriş yapıldı'],
   ['Misafirin bakiyesi 500 TL aktarıldı.', 'Misafirin bakiyesi 500 TL aktarıldı.'],
-])('who was checked in is said, unless the server says more: %s', async (msg, said) => {
+])('shows the success text, unless the server says more: %s', async (msg, said) => {
   const call = async () => ({ state: 'done', reply: { code: 200, msg } });
   const { list } = await open({}, {}, { service: { call } as unknown as ListService });
   void list.context.sendRowChange(
@@ -993,7 +993,7 @@ test.each([
   expect(infoPanel.msg).toBe(said);
 });
 
-test('what was chosen last for a row stands, also when the answer to the first choice is slow', async () => {
+test('the last change of a row counts, even if the first one is slow', async () => {
   const answers: (() => void)[] = [];
   const call = jest.fn(
     (_method: string, _args: Row) =>
@@ -1023,7 +1023,7 @@ test('what was chosen last for a row stands, also when the answer to the first c
   said.mockRestore();
 });
 
-test('who approves something without a connection reads that nothing was changed', async () => {
+test('tells the user that nothing was changed without a connection', async () => {
   const call = async () => ({ state: 'unknown', unsent: true });
   const { list } = await open({}, {}, { service: { call } as unknown as ListService });
   void list.context.sendRowChange({ _key: 10 }, 'scf_siparis_onayla', { kart: {} });

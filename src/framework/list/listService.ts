@@ -21,15 +21,15 @@ const SILENT = { silent: true, ms: SHORT_TIMEOUT_MS };
 
 /** What an open list asks the server. Tests replace it. */
 export const listService = {
-  /** Asks for one page of rows. `quietly`: the user isn't told of a failure. */
+  /** Asks for one page of rows. `isQuiet`: the user isn't told of a failure. */
   fetchPage: (
     method: string,
     request: ListRequest,
     limit: number,
     offset: number,
-    quietly = false,
+    isQuiet = false,
   ): Promise<CallOutcome<Row[]>> =>
-    webservice.call(method, { ...request, limit, offset }, quietly ? SILENT : undefined),
+    webservice.call(method, { ...request, limit, offset }, isQuiet ? SILENT : undefined),
 
   /**
    * Asks for the rows of the same request that have this key. Undefined without an answer, of which the user isn't

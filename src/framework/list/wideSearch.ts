@@ -59,17 +59,17 @@ function fieldConditions(
   word: string,
   { name, type, valueTexts = {}, hasSeveralKeys }: SearchField,
 ): SearchTree[] {
-  const letters = Object.keys(valueTexts).filter(letter =>
-    normalizeForSearch(valueTexts[letter]!).includes(normalizeForSearch(word)),
+  const matchingValues = Object.keys(valueTexts).filter(value =>
+    normalizeForSearch(valueTexts[value]!).includes(normalizeForSearch(word)),
   );
-  const said = letters.map(
-    (letter): SearchTree => ({ AND: [hasSeveralKeys ? [name, letter] : [name, '=', letter]] }),
+  const byText = matchingValues.map(
+    (value): SearchTree => ({ AND: [hasSeveralKeys ? [name, value] : [name, '=', value]] }),
   );
   const day = parseDay(word);
-  if (type === 'date') return day ? [...said, { AND: [[name, day]] }] : said;
-  if (type === 'numeric') return [...said, ...amountConditions(name, word)];
-  if (type === 'time') return /^\d\d?:\d\d/.test(word) ? [{ AND: [[name, word.padStart(5, '0')]] }] : said;
-  return [...said, ...spellingConditions(name, word)];
+  if (type === 'date') return day ? [...byText, { AND: [[name, day]] }] : byText;
+  if (type === 'numeric') return [...byText, ...amountConditions(name, word)];
+  if (type === 'time') return /^\d\d?:\d\d/.test(word) ? [{ AND: [[name, word.padStart(5, '0')]] }] : byText;
+  return [...byText, ...spellingConditions(name, word)];
 }
 
 /**
