@@ -52,6 +52,7 @@ interface Props {
  */
 export function ConfirmationLines({ lines, onChoice }: Props) {
   const { height, fontScale } = useWindowDimensions();
+  /** Draws all lines of these kinds, kind by kind. */
   const renderLines = (...kinds: Exclude<ConfirmationLine['kind'], 'warning'>[]) =>
     kinds.flatMap(kind =>
       lines

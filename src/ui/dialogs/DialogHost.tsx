@@ -64,6 +64,7 @@ function LayerView({ layer, isCovered }: { layer: Layer; isCovered: boolean }) {
   const insets = useContext(SafeAreaInsetsContext);
   const box = useRef<ComponentRef<typeof View>>(null);
   const outsideTapHandler = useRef<() => void>(null);
+  /** Closes the layer without an answer, or does what its content has set by `useOutsideTap`. */
   const onOutsideTap = () => (outsideTapHandler.current ?? layer.leave)();
   useInert(box, isCovered);
   useDialogFocus(box, layer.isQuestion && !layer.isSheet);
@@ -115,7 +116,7 @@ function LayerView({ layer, isCovered }: { layer: Layer; isCovered: boolean }) {
 }
 
 /** Keeps clicks and the focus of a browser away from a view that is covered. Does nothing on a device. */
-function useInert(view: ViewRef, isInert: boolean) {
+function useInert(view: ViewRef, isInert: boolean): void {
   useEffect(() => {
     if (Platform.OS === 'web' && view.current) (view.current as unknown as HTMLElement).inert = isInert;
   }, [view, isInert]);
@@ -154,7 +155,7 @@ let focusBeforeClosedDialog: FocusPosition | undefined;
  * pressed by the user presses the first button if `returnConfirms`. The focus goes back when the dialog closes. Does
  * nothing on a device.
  */
-function useDialogFocus(view: ViewRef, returnConfirms: boolean) {
+function useDialogFocus(view: ViewRef, returnConfirms: boolean): void {
   // Read while drawing, because a field in the dialog may take the focus before any effect runs.
   const [focusAtOpening] = useState(() => (Platform.OS === 'web' ? currentFocus() : undefined));
   useEffect(() => {
@@ -164,6 +165,7 @@ function useDialogFocus(view: ViewRef, returnConfirms: boolean) {
     listenInDialog(element);
     if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
     noteQuestionFocused();
+    /** Lets the return key press the first button, unless a scanner has sent it. */
     const onKeyDown = (event: KeyboardEvent) => {
       const target = event.target as HTMLElement;
       if ((target !== element && !target.matches(HIDDEN_SCAN_INPUT)) || event.key !== 'Enter') return;
@@ -175,6 +177,10 @@ function useDialogFocus(view: ViewRef, returnConfirms: boolean) {
     return () => {
       element.removeEventListener('keydown', onKeyDown);
       focusBeforeClosedDialog = previousFocus;
+      /**
+       * Gives the focus back to where it was before the dialog, with the same cursor. Waits while a form is being sent.
+       * Does nothing if something else has the focus.
+       */
       const restoreFocus = () => {
         const isSaving = document.querySelector(SAVING_OVERLAY) !== null;
         // Focusing an input would open a phone's keyboard over the reason why the save was refused.

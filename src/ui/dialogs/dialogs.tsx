@@ -28,7 +28,8 @@ interface Abortable {
 
 /**
  * Opens a dialog with any content above the screens, and waits until the content calls `close`. Returns what `close`
- * was given; undefined if the user leaves with the back key. Wrap the content in a DialogBox.
+ * was given; undefined if the user leaves with the back key. If a question is open, the dialog appears after that. Wrap
+ * the content in a DialogBox.
  */
 export function openDialog<Answer>(
   title: string,
@@ -78,7 +79,7 @@ export interface DialogQuestion<Choice extends string = string> extends Abortabl
 
 /**
  * Asks the user a question with buttons, and waits. Returns the text of the button that he presses; undefined if he
- * leaves with the back key.
+ * leaves with the back key. If another question is open, this one appears after that.
  */
 export function askUser<Choice extends string>(
   question: DialogQuestion<Choice>,
@@ -94,6 +95,7 @@ export function askUser<Choice extends string>(
 export const showWarningDialog = (text: string): Promise<string | undefined> =>
   askUser({ type: 'Warning', title: 'Uyarı!', text });
 
+/** Draws the dialog of `askUser`. Calls `onChoice` with the text of the pressed button. */
 function QuestionDialog<Choice extends string>({
   type = 'Default',
   title,
@@ -216,6 +218,7 @@ function InputDialog(
   );
 }
 
+/** Draws the dialog of `askForText`. */
 function TextInputDialog(p: TextQuestion & CloseProps) {
   const [value, setValue] = useState(p.value ?? '');
   const [problem, setProblem] = useState<string>();
@@ -236,6 +239,7 @@ function TextInputDialog(p: TextQuestion & CloseProps) {
     if (found === undefined) p.close(answer);
     else setProblem(found);
   }
+  /** Changes the text in the input, and removes the message about the text before. */
   const setText = (text: string) => {
     latestText.current = text;
     setValue(text);
@@ -270,8 +274,10 @@ function TextInputDialog(p: TextQuestion & CloseProps) {
   );
 }
 
+/** Draws the dialog of `askForNumber`. */
 function NumberInputDialog(p: NumberQuestion & CloseProps) {
   const [value, setValue] = useState(p.value === null || p.value === undefined ? '' : String(p.value));
+  /** Closes the dialog with the number. Does nothing if it is required and missing. */
   function confirm() {
     if (!p.required || value.trim()) p.close(value);
   }

@@ -11,6 +11,7 @@ import type { KeyboardTarget, KeypadNumber } from './keyboardForKeypad';
 export function useKeyboardForKeypad({ keypad, number, setNumber, typeText, confirm }: KeyboardTarget): void {
   /** How the number stood before each key of the keyboard. */
   const numbersBeforeKeys = useRef<KeypadNumber[]>([]);
+  /** Adds the last key to the number, or deletes its last digit if the typed text has become shorter. */
   const typeKey = useEffectEvent((text: string) => {
     const isWritten = text.length > numbersBeforeKeys.current.length;
     numbersBeforeKeys.current = [
@@ -21,6 +22,10 @@ export function useKeyboardForKeypad({ keypad, number, setNumber, typeText, conf
     if (!isWritten) typeText(number.text.slice(0, -1));
     else typeText(number.text + key);
   });
+  /**
+   * Sets the number back to what it was before the code, and passes the code on to the screen. Tells the user if the
+   * screen doesn't take it.
+   */
   const undoScannedCode = useEffectEvent((code: string, typed: string) => {
     setNumber(numbersBeforeKeys.current[typed.length]!);
     numbersBeforeKeys.current = [];

@@ -30,7 +30,7 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined;
  * Sets the open and the waiting layers. Opens waiting ones as long as no question is in front of them; in a browser
  * only when the user isn't typing, because a dialog takes the focus.
  */
-function showLayers(nextOpen: readonly Layer[], nextWaiting: readonly Layer[]) {
+function showLayers(nextOpen: readonly Layer[], nextWaiting: readonly Layer[]): void {
   const shown = [...nextOpen];
   waitingLayers = nextWaiting;
   clearTimeout(retryTimer);

@@ -22,7 +22,7 @@ export function useLeaveScreen(onLeave: () => unknown): () => void {
 
 /**
  * Asks the user whether to leave although what he typed isn't saved. Returns false if he stays, or if a save closes the
- * screen meanwhile.
+ * screen meanwhile. Changes nothing itself.
  */
 export const confirmDiscard = async (
   text = 'Yazdıklarınız kaydedilmedi. Çıkmak istiyor musunuz?',
@@ -36,7 +36,10 @@ export const confirmDiscard = async (
     signal: signalOfFrontScreen(),
   })) === 'Çık';
 
-/** Like `useLeaveScreen`: closes the screen, and asks with `confirm` before if something isn't saved. */
+/**
+ * Makes the back key and the swipe close the screen. If `isUnsaved` gives true, calls `confirm` before, and stays if
+ * that gives false. Returns the handler for the screen's own back button, which does the same.
+ */
 export function useLeaveWithConfirmation(
   componentId: string,
   isUnsaved: () => boolean,

@@ -39,6 +39,7 @@ export const askForNumberOnKeypad = (question: KeypadQuestion = {}): Promise<str
 
 const EMPTY: TypedNumber = { text: '', typedText: '' };
 
+/** Draws the dialog of `askForNumberOnKeypad`. */
 function KeypadDialog({
   title = 'Numaratör',
   text: message,
@@ -57,6 +58,7 @@ function KeypadDialog({
   const text = formatForKeypad(number.text);
   const currentValue = parseShownNumber(text) ?? '0';
   const problem = isProposed ? undefined : findNumberProblem(text, rules);
+  /** Takes the text after a key was pressed. The first key replaces a proposed number. */
   const typeText = (next: string) => {
     const key = isProposed && next.slice(number.text.length);
     setNumber(key ? applyTyping(EMPTY, key, rules) : applyTyping(number, next, rules));

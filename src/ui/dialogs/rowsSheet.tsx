@@ -33,6 +33,7 @@ type Row = Record<string, unknown>;
 export const openRowsSheet = (options: RowsSheetOptions): Promise<unknown> =>
   openSheet(options.title, close => <RowsSheet {...options} onClose={() => close()} />);
 
+/** Draws the content of the sheet, and fetches its rows. */
 function RowsSheet({
   title,
   method,

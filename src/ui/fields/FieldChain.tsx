@@ -10,8 +10,9 @@ export function FieldChain({ children }: { children: ReactNode }) {
 }
 
 /**
- * Adds an input to the surrounding `FieldChain`. Returns a function that focuses the next one, or gives false if there
- * is none. Undefined without an `order` or a `FieldChain`.
+ * Adds an input to the surrounding `FieldChain`, where `focus` focuses it. Returns a function that focuses the input
+ * with the next higher `order` and gives true, or false if there is none. Returns undefined without an `order` or a
+ * `FieldChain`.
  */
 export function useNextField(
   order: number | undefined,

@@ -64,6 +64,7 @@ export function NuvMultiCombo<K extends OptionKey>(p: NuvMultiComboProps<K>) {
     const option = findOption(p.options, key);
     return option ? [translate._(option[1])] : [];
   });
+  /** Lets the user pick the options and reports them. Reports nothing if he leaves. */
   async function open() {
     const keys = await pickOptions({ title: p.label, options: p.options, values: p.value ?? [] });
     if (!keys) return;

@@ -67,6 +67,7 @@ function PickerField({
     p.onChange(value);
     p.onDone?.(value);
   }
+  /** Lets the user pick a value and reports it. Reports nothing if he leaves. */
   async function openPicker() {
     const picked = await pick();
     if (picked) reportValue(picked);

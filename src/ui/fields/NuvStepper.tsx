@@ -37,7 +37,7 @@ export function NuvStepper({ min = 0, max, step = 1, decimals = 0, usesKeypad, .
     p.onDone?.(value.toFixed());
   }
 
-  /** Asks the user for the number and reports it. */
+  /** Asks the user for the number and reports it. Reports nothing if he leaves. */
   async function askForValue() {
     p.onTyping?.(true);
     const rules = { decimals, min, limit: max };
@@ -50,6 +50,7 @@ export function NuvStepper({ min = 0, max, step = 1, decimals = 0, usesKeypad, .
     p.onTyping?.(false);
   }
 
+  /** Draws a button that adds `difference` to the number; disabled at `min` or `max`. */
   const renderStepButton = (icon: string, name: string, difference: number) => {
     const end = difference < 0 ? min : max;
     const atEnd = end !== undefined && number?.eq(end);

@@ -63,6 +63,7 @@ export function OptionSheet<K extends OptionKey>({
   const areAllSelected = shown.every(([key]) => isSelected(key));
   const selectedButNotShown = selected.filter(key => !shown.some(([other]) => isSameOption(other, key)));
 
+  /** Reports the option that was tapped, or selects or deselects it if several can be picked. */
   function press(key: K) {
     if (!isMultiple) return onChoose?.(key);
     setSelected(isSelected(key) ? selected.filter(other => !isSameOption(other, key)) : [...selected, key]);

@@ -54,7 +54,8 @@ const firstOfMonth = (day: Day, monthsLater = 0): Day => {
 };
 
 /**
- * Returns the six weeks in which the month lies, each from Monday on. Always six, so that the sheet keeps its height.
+ * Returns the six weeks that show a month, given by its first day, each from Monday on. Always six, so that the sheet
+ * keeps its height.
  */
 function weeksShownFor(month: Day): Day[][] {
   const start = addDays(month, -((dateOf(month)!.getDay() + 6) % 7));
@@ -64,8 +65,9 @@ function weeksShownFor(month: Day): Day[][] {
 }
 
 /**
- * Holds the text of a day or time that the user types, with the input's props and the confirming button. An invalid
- * text can't be confirmed, and a tap outside the sheet doesn't drop it.
+ * Holds the text of a day or time that the user types in a picker. Returns its valid value, a function that changes the
+ * text, the confirming button, and the props of the input. Confirming an invalid text shows `invalidText` and keeps the
+ * picker open. A tap outside confirms a text that the user has changed.
  */
 function useTypedEntry(
   initialText: string,
@@ -76,6 +78,7 @@ function useTypedEntry(
   const [text, setText] = useState(initialText);
   const [isSubmitted, setSubmitted] = useState(false);
   const value = parse(text);
+  /** Closes the picker with the typed value, or shows that it is invalid. */
   const submit = () => (value ? close(value) : setSubmitted(true));
   useOutsideTap(() => (text === initialText || !text ? close() : submit()));
   const digits = text.replace(/\D/g, '').length;
@@ -137,6 +140,7 @@ function PickerBox(p: { title: string; buttons: DialogButton[]; input: ReactNode
   );
 }
 
+/** Draws the picker of `pickDay`. */
 function MonthSheet(p: { title: string; day?: Day; onlyPast: boolean; close: (day?: Day) => void }) {
   const now = today();
   const first = dateOf(p.day ?? '') ? p.day! : now;
@@ -226,6 +230,7 @@ const numberRows = (count: number, step: number, perRow: number) =>
     Array.from({ length: perRow }, (_, at) => twoDigits((row * perRow + at) * step)),
   );
 
+/** Draws the picker of `pickTime`. */
 function ClockSheet(p: { title: string; time?: string; close: (time?: string) => void }) {
   const [now] = useState(() => formatTime(currentTime()));
   const {

@@ -18,8 +18,7 @@ export function parseTypedDay(text: string, near: Day, onlyPast = false): Day | 
 }
 
 /**
- * Parses a time as users type it: 9, 9:05, 9.05, 905 or 0905. Returns it as "09:05"; undefined if there is no such
- * time.
+ * Parses a time as users type it: 9, 9:05, 9.05, 905 or 0905. Returns it as HH:MM; undefined if there is no such time.
  */
 export function parseTime(text: string): string | undefined {
   const t = text.trim();

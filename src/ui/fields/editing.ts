@@ -42,7 +42,10 @@ export const editedField = {
 /** Set while the user is asked which of two numbers he meant. False: he takes the number back. */
 let pendingNumberAnswer: Promise<boolean> | undefined;
 
-/** Makes `runAfterNumberAnswer` wait for this answer. False drops what waits. */
+/**
+ * Makes later calls of `runAfterNumberAnswer` wait until this promise resolves. If it gives false, their actions are
+ * dropped, except those with `evenIfWithdrawn`. Returns at once.
+ */
 export function holdActionsUntilAnswered(answer: Promise<boolean>): void {
   pendingNumberAnswer = answer;
   const end = () => {
@@ -91,8 +94,9 @@ export const isTextInputFocused = (): boolean =>
 export const ConfirmBlocker = createContext<() => () => void>(() => () => {});
 
 /**
- * Returns whether a field inside `ConfirmBlocker` has a problem, so that nothing can be confirmed, and the `block` for
- * it. `block` returns a function that ends the blocking.
+ * Tells a dialog or screen whether a field inside it has a problem (`isBlocked`), so that its confirming button can be
+ * disabled. `block` belongs into a `ConfirmBlocker` around the fields: a field calls it, and the function that it
+ * returns ends the blocking.
  */
 export function useConfirmBlocker(): { isBlocked: boolean; block: () => () => void } {
   const [blockCount, setBlockCount] = useState(0);

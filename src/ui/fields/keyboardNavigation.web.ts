@@ -75,8 +75,9 @@ const findFirstRow = () =>
   )[0];
 
 /**
- * Returns where Tab goes from a row of a list: behind the list, which may have no end. Undefined if Tab does what it
- * always does.
+ * Returns the first visible button or input behind the list in which an element stands: Tab goes there, because a list
+ * may have no end. Undefined outside a list, before another button of the same row, and in a list with inputs, where
+ * Tab does what it always does.
  */
 function findElementAfterList(from: HTMLElement): HTMLElement | undefined {
   const list = from.closest(LIST);
@@ -92,8 +93,9 @@ const findFirstChoice = (dialog: Element, all: string): HTMLElement | undefined 
   onlyVisible(dialog.querySelectorAll<HTMLElement>(all))[0];
 
 /**
- * Returns the nearest element of the same group in the direction of an arrow key. Undefined if there is none, or the
- * key does what it always does.
+ * Returns what an arrow key focuses: the nearest element in its direction within the same group. ArrowDown goes from a
+ * search to the first row, and from a dialog or its input to the selected entry. Undefined if the key does what it
+ * always does.
  */
 function findNextInDirection(from: HTMLElement, [x, y]: readonly [number, number]): HTMLElement | undefined {
   // After a search the focus is nowhere.

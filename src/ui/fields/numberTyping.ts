@@ -35,8 +35,9 @@ const allowsThreeDecimals = ({ decimals, isMoney }: Omit<NumberRules, 'decimalMa
   !isMoney && (decimals === undefined || decimals > 2);
 
 /**
- * Returns the two quantities that a text such as "12.500" can mean: 12500, as on delivery notes, or 12.5, typed on a
- * keyboard without a comma. Undefined if it can mean only one, such as "0.985" or "1250.500".
+ * Returns the two quantities that a text such as "12.500" can mean: 12500, as on delivery notes, and 12.5, typed on a
+ * keyboard without a comma. Both are texts with a decimal point. Undefined if the text can mean only one, such as
+ * "0.985" or "1250.500".
  */
 export function possibleMeanings(
   typedText: string,
@@ -49,8 +50,8 @@ export function possibleMeanings(
 }
 
 /**
- * Returns the integer part and the decimals of a typed number; no decimals without a decimal mark. Undefined if the
- * text can't be a number.
+ * Returns the integer part and the decimals of a typed number, such as "1234" and "5" for "1.234,5"; only the integer
+ * part if there is no decimal mark. Undefined if the text can't be a number.
  */
 function splitAtDecimalMark(raw: string, rules: NumberRules): [whole: string, part?: string] | undefined {
   if (INVALID_CHARACTER.test(raw)) return undefined;
@@ -95,7 +96,7 @@ const INVALID_CHARACTER = /(?!^)-|[^\d.,-]/;
 /**
  * Returns the typed number after the text of its field has become `newText`. The first comma or point is the decimal
  * mark; but a point groups the digits in "1.234,5", and in "10.000" where three decimals aren't possible. Characters
- * that make it invalid stay in the text, and `findNumberProblem` describes them.
+ * that make the number invalid stay in its text, and `findNumberProblem` describes them.
  */
 export function applyTyping(previous: TypedNumber, newText: string, rules: NumberRules): TypedNumber {
   const appended = newText.startsWith(previous.text) ? newText.slice(previous.text.length) : undefined;

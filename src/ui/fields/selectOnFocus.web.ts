@@ -2,8 +2,8 @@
 export const selectOnFocusProps = { selectTextOnFocus: false };
 
 /**
- * Selects the text of an input that has just got the focus, so that the next key replaces it. Call it after whatever
- * changes the text on focus.
+ * Selects the text of an input that has just got the focus, so that the next key replaces it, also after the mouse
+ * press that gave it the focus. Call it after whatever changes the text on focus.
  */
 export function selectTextOnFocus({ target }: { target: unknown }): void {
   const box = target as HTMLInputElement;

@@ -37,8 +37,8 @@ export function toLookupResult(row: Row, target: LookupTarget): LookupResult {
 }
 
 /**
- * Returns the record in the value of a lookup field: a row, or { _key } if only the key is known. Undefined if none is
- * selected.
+ * Returns the record in the value of a lookup field: a row, also from a list of one, or { _key } if only the key is
+ * known. Undefined if none is selected.
  */
 export function recordIn(value: unknown): Row | undefined {
   const one = Array.isArray(value) && value.length === 1 ? value[0] : value;
@@ -141,7 +141,10 @@ const cacheKeyOf = (target: LookupTarget, key: Key): string =>
 export const findCachedRow = (target: LookupTarget, key: Key): Row | undefined =>
   rowCache.get(cacheKeyOf(target, key));
 
-/** Fetches the row with this key from the target's list. Undefined if there is none, or no answer. */
+/**
+ * Fetches the row with this key from the target's list, and keeps it for `findCachedRow`. Undefined if there is none,
+ * or no answer.
+ */
 export async function fetchByKey(target: LookupTarget, key: Key): Promise<Row | undefined> {
   const name = cacheKeyOf(target, key);
   // The user list returns all users whatever is asked, so the row is found by its key below.
