@@ -79,7 +79,10 @@ export const Scf1301 = defineForm({
   api: 'scf_carihesap_fisi',
   emptiedInCopy: ['fisno', 'belgeno'],
   confirmationRules: [
-    describeAccountMovements(LINES, 'scf_carihesap_fisi_kalemi', form => !!kinds[kindOf(form)]?.[1]),
+    describeAccountMovements(LINES, {
+      table: 'scf_carihesap_fisi_kalemi',
+      isOneSided: form => !!kinds[kindOf(form)]?.[1],
+    }),
   ],
   changeDateRight: CHANGE_DATE_RIGHT,
   adaptPages: withLocalAmounts,

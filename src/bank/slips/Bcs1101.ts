@@ -70,7 +70,12 @@ const transfer = (side: Side): LinkedFields => ({
 const linkedFields = [transfer('borc'), transfer('alacak'), hiddenMainAmounts];
 
 const hasSide = (form: Form) => !!sideOf(kindOf(form));
-const moved = describeAccountMovements(LINES, 'bcs_banka_fisi_kalemi', hasSide, '_key_scf_cari', true);
+const moved = describeAccountMovements(LINES, {
+  table: 'bcs_banka_fisi_kalemi',
+  isOneSided: hasSide,
+  accountField: '_key_scf_cari',
+  showsAccountAmount: true,
+});
 
 export const Bcs1101 = defineForm({
   code: 'Bcs1101',

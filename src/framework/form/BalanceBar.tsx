@@ -8,13 +8,15 @@ import { useForm } from './useForm';
 import { sideTotals } from './vouchers';
 
 interface BalanceBarOptions {
-  /** Both sides have to be the same. */
+  /** Whether a difference is an error, shown in red. Always, if not given. */
   mustBalance?(form: Form): boolean;
-  /** Other kinds of the voucher have nothing to balance. */
+  /** Whether this record has a balance at all. Always, if not given. */
   isShown?(form: Form): boolean;
 }
 
-/** For the form's 'bar', what its lines come to on both sides: whoever types twenty of them sees what is still missing. */
+/**
+ * Creates a component for a form's 'bar' that shows the totals of debit and credit of its lines, and their difference.
+ */
 export const createBalanceBar = (
   linesField: string,
   { mustBalance = () => true, isShown = () => true }: BalanceBarOptions = {},
@@ -31,6 +33,7 @@ export const createBalanceBar = (
     );
   };
 
+/** Shows totals with their titles. `isDifferenceWrong` makes the difference red. */
 const SideTotals = ({
   sums,
   isDifferenceWrong,

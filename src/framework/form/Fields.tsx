@@ -26,17 +26,23 @@ import { hasQuickActions, openQuickActions } from './quickActions';
 import { choicesOf, isEmptyValue, isMissingValue, valueName } from './template';
 import { useForm } from './useForm';
 
-/** What happens in a row stays there: a browser lays out and paints it alone. The focused frame's glow needs room. */
+/**
+ * Makes a browser lay out and paint each field by itself, which is faster. The margins leave room for the frame of the
+ * focused field.
+ */
 const rowInBrowser = Platform.select({
   web: { contain: 'content', marginHorizontal: -4, paddingHorizontal: 4, paddingTop: 2, marginTop: -2 },
 }) as ViewStyle | undefined;
 
 type ScrollViewRef = RefObject<ComponentRef<typeof ScrollView> | null>;
 
-/** What the fields scroll in. */
+/** The scroll view that contains the fields. */
 export const FieldScrollContext = createContext<ScrollViewRef | undefined>(undefined);
 
-/** Brings the field into view when the form points to it, also when its page only opens for that. */
+/**
+ * Scrolls to a field when the form's `target` names it, also if its page is only opened for that. Returns the ref for
+ * the field's view.
+ */
 function useScrollToField(form: FormModel, name: string) {
   const box = useRef<ComponentRef<typeof View>>(null);
   const scroll = useContext(FieldScrollContext);
@@ -53,7 +59,10 @@ function useScrollToField(form: FormModel, name: string) {
   return box;
 }
 
-/** What a reader needn't see. An own control may show something without a value. */
+/**
+ * Returns whether a field is left out when the record is only viewed, because it has no value. Fields with an own
+ * control are always shown.
+ */
 function isHiddenInReadView(form: FormModel, name: string): boolean {
   const { field, value } = form.observableField(name).get();
   if (form.def.controls?.[valueName(name)]) return false;
@@ -69,7 +78,7 @@ function isHiddenInReadView(form: FormModel, name: string): boolean {
   }
 }
 
-/** Its own component, watching its own value: typing redraws this field and no other. */
+/** Shows one field and writes what the user enters into the form. Only this row is drawn again while he types. */
 function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {
   const { field, value } = useObservable(form.observableField(name));
   const marksMissing = useObservable(form.marksMissingFields);
@@ -100,7 +109,7 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
   );
 }
 
-/** More than fits on any screen. */
+/** Number of fields that are drawn at once; the others follow a moment later. More than fits on any screen. */
 const FIRST_DRAWN = 20;
 
 interface FieldsProps {
@@ -108,15 +117,16 @@ interface FieldsProps {
   names: readonly string[];
 }
 
-/** The fields of one page, also for screens that embed them in something else. */
+/** Shows the fields of one page: as inputs, or as plain texts if the form is view-only or all of them are locked. */
 export function Fields(p: FieldsProps) {
   const { form, names } = p;
   const isLocked = (name: string) => form.observableField(name).get().field.readonly;
-  // A document's totals can only be read, also while its lines are typed.
+  // A page with nothing to enter, such as a document's totals, reads better as texts.
   const isReadOnly = () => form.isReadOnly.get() || (names.length > 0 && names.every(isLocked));
   return useObservable(form.revision, isReadOnly) ? <ReadView {...p} /> : <FieldRows {...p} />;
 }
 
+/** Shows fields below or beside each other, as the window allows. */
 function FieldRows({ form, names }: FieldsProps) {
   const [drawsAll, setDrawsAll] = useState(false);
   useEffect(() => {
@@ -134,7 +144,7 @@ function FieldRows({ form, names }: FieldsProps) {
   );
 }
 
-/** The first page begins with what the record is looked up for, from whatever page. */
+/** Returns the form's leading fields among `names`. On the first page of a view-only record, those of all pages. */
 function leadingFieldNames(form: FormModel, names: readonly string[]): string[] {
   const pages = form.shownPages.get();
   const candidates =
@@ -144,7 +154,7 @@ function leadingFieldNames(form: FormModel, names: readonly string[]): string[] 
   );
 }
 
-/** A record that is only looked at reads like a page: what is known, without frames and empty fields. */
+/** Shows fields as plain texts, the leading ones first and larger. Empty fields are left out. */
 function ReadView({ form, names }: FieldsProps) {
   const [leading, others] = useForm(form, () => {
     const first = leadingFieldNames(form, names);

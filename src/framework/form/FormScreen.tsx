@@ -45,10 +45,13 @@ import { useForm } from './useForm';
 
 type FormScreenProps = FormOpenProps & { componentId: string; def: FormDefinition; app?: AppServices };
 
-/** No hour that is shown is older. Each time a form that was begun is written to the device. */
+/**
+ * How often the hour of a new record is renewed. Not more often, because each time the form's draft is written to the
+ * device.
+ */
 const TICK_MS = 60_000;
 
-/** Draws a declared form: what the server describes, with the looks and rules that the definition adds. */
+/** Shows the screen of a form: loads its record, draws its pages, and sends the record when the user saves. */
 export function NuvDynamicView({ def, componentId, app = appServices, ...props }: FormScreenProps) {
   const open = useScreenModel(
     componentId,
@@ -93,10 +96,7 @@ export function NuvDynamicView({ def, componentId, app = appServices, ...props }
   );
 }
 
-/**
- * A browser's keyboard can leave no room for a field below the tabs. Then these scroll away, and come back: nothing is laid out anew
- * while somebody types. The caret brings the whole of its field into view.
- */
+/** Lets the tabs scroll away in a browser, where the keyboard can leave no room for a field below them. */
 const scrollInBrowser = Platform.select({
   web: { overflowX: 'hidden', overflowY: 'auto', scrollPadding: 20 },
 }) as ViewStyle | undefined;
@@ -105,26 +105,31 @@ const fieldRoomInBrowser = Platform.select({ web: { minHeight: 160 } });
 interface FormPagesProps {
   open: OpenPage;
   form: FormModel;
-  /** It isn't stored yet: for records that the server holds while they are entered. */
+  /**
+   * The record isn't stored yet. Only needed if the form itself doesn't know, as for records with an editing session.
+   */
   isNew?: boolean;
-  /** What is said below "Kaydediliyor" when the server doesn't answer: see `Overdue`. */
+  /** Shown below "Kaydediliyor", such as `OverdueNotice`. */
   overdueNotice?: ReactNode;
-  /** Shows the list that tells whether a save went through. */
+  /** Opens the list in which the user can see whether the record was saved. */
   onOpenList?: () => void;
-  /** The page that takes codes, by its tag, where the form's definition doesn't name it. */
+  /** Name or lines field of the page that takes barcodes, if the form's definition doesn't name it. */
   barcodePage?: string | false;
-  /** Whether closing it would lose anything. */
+  /** Whether closing the form would lose something. */
   hasUnsavedChanges: () => boolean;
-  /** Such as a report, which is only run. */
+  /** The form only runs something, such as a report. */
   storesNothing?: boolean;
   saveText: string;
-  /** By "Kaydet", or by another button that saves. */
+  /** Called without a key by "Kaydet", or with the key of another button that saves. */
   onSave: (buttonKey?: string) => void;
-  /** From looking at the record to changing it. */
+  /** Makes a form editable that is only viewed. Without it there is no "Düzenle" button. */
   onEdit?: () => void;
 }
 
-/** Pages, what stands in the way of a save, and the button for it: the same for forms and line forms. */
+/**
+ * Shows the pages of an opened form, why the last save failed, and the buttons below. Forms, line forms, documents and
+ * service forms all use it.
+ */
 export function FormPages({ open, form, saveText, onSave, ...p }: FormPagesProps) {
   const { page } = open;
   const saving = useObservable(open.saving);
@@ -158,7 +163,7 @@ export function FormPages({ open, form, saveText, onSave, ...p }: FormPagesProps
       {...mainAction}
       text={translate._(mainAction.text)}
       testID={mainAction.text}
-      // One that is disabled loses the focus, and a question that is left couldn't give it back.
+      // Only looks disabled: a disabled button loses the focus, and wouldn't get it back after a question.
       {...(saving && { color: colors.BUTTONDISABLE, textColor: colors.LISTGRAYDARK })}
       style={isLowWindow ? styles.saveInBar : styles.save}
     />
@@ -221,7 +226,10 @@ export function FormPages({ open, form, saveText, onSave, ...p }: FormPagesProps
   );
 }
 
-/** Of a new record what must be filled, then what people look it up for; the numbers that the server gives come by themselves. */
+/**
+ * Returns the name of the field that gets the focus in a new record: on the first page the first empty required field,
+ * else an empty leading field, else the first empty one that isn't a time. "" if there is none.
+ */
 function firstFieldToFill(form: FormModel): string {
   const views = (form.shownPages.get()[0]?.fields ?? []).map(name => form.observableField(name).get());
   const empty = views.filter(
@@ -234,15 +242,12 @@ function firstFieldToFill(form: FormModel): string {
   const first =
     empty.find(({ field, value }) => isMissingValue(field, value)) ??
     leads[0] ??
-    // A time that needn't be filled isn't asked for.
+    // An optional time needn't be filled first.
     empty.find(({ field }) => field.widgettype !== 'time');
   return first?.name ?? '';
 }
 
-/**
- * Why the last save failed. Once the user has changed something, the text is no longer red, as it is about the form
- * as it was.
- */
+/** Shows why the last save failed: in red, and in black once the user has changed something. */
 function SaveProblem({ form, text }: { form: FormModel; text: string }) {
   const [editCountThen] = useState(form.editCount.get);
   const isOutdated = useObservable(form.editCount, now => now !== editCountThen);
@@ -253,6 +258,7 @@ function SaveProblem({ form, text }: { form: FormModel; text: string }) {
   );
 }
 
+/** Shows a page, below the barcode bar if the page has one and the form can be edited. */
 function PageBody({ form, view }: { form: FormModel; view: DisplayedPage }) {
   const { barcodeBar } = form.def;
   const showsBarcodeBar =
@@ -271,6 +277,7 @@ function PageBody({ form, view }: { form: FormModel; view: DisplayedPage }) {
   );
 }
 
+/** Shows the page's own component if the form defines one, else its lines or its fields. */
 function PageContent({ form, view }: { form: FormModel; view: DisplayedPage }) {
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null);
   const OwnComponent =
@@ -293,11 +300,16 @@ function PageContent({ form, view }: { form: FormModel; view: DisplayedPage }) {
   );
 }
 
+/**
+ * Returns the actions that apply to the form as it is now; if `viewOnly`, only those that work in a form that can't be
+ * edited.
+ */
 const shownActions = (form: Form, actions: readonly FormAction[] = [], viewOnly = false) =>
   actions.filter(
     ({ isShown, worksInViewMode }) => (worksInViewMode || !viewOnly) && (!isShown || isShown(form)),
   );
 
+/** Shows the form's own buttons beside "Kaydet"; in a narrow window only their icons. */
 function ExtraButtons({ form, onSave }: Pick<FormPagesProps, 'form' | 'onSave'>) {
   const { width, fontScale } = useWindowDimensions();
   const isNarrow = width / fontScale < 360;
@@ -314,7 +326,7 @@ function ExtraButtons({ form, onSave }: Pick<FormPagesProps, 'form' | 'onSave'>)
   ));
 }
 
-/** Seen by whoever presses "Kaydet", however far down its fields stand. */
+/** Shows the record's total beside "Kaydet", if the form defines one. */
 function SaveBarTotal({ form }: { form: FormModel }) {
   const [title, text] = useForm(form, () => form.def.saveBarTotal?.(form)) ?? [];
   return title ? (
@@ -325,7 +337,9 @@ function SaveBarTotal({ form }: { form: FormModel }) {
   ) : null;
 }
 
-/** The form's menu: what its rules hear as 'press:<key>'. */
+/**
+ * Shows the button of the form's menu, and emits the chosen entry as 'press:<key>'. Shows nothing if the menu is empty.
+ */
 export function FormMenuButton({ form }: { form: FormModel }) {
   const viewOnly = useObservable(form.isReadOnly);
   const entries = useForm(form, () => shownActions(form, form.def.menuActions, viewOnly));
@@ -337,7 +351,7 @@ export function FormMenuButton({ form }: { form: FormModel }) {
   return <NuvButton label={translate._('İşlemler')} icon="ico_more_light" onPress={() => void openMenu()} />;
 }
 
-/** A call that takes longer than a moment says so. What can be typed meanwhile is typed. */
+/** Shows a notice while a call or a lookup takes longer than 0.4 seconds. The user can go on typing. */
 function PendingCallNotice({ form }: { form: FormModel }) {
   const isWaiting = useObservable(form.pendingCallCount) + useObservable(runningLookupCount) > 0;
   const [shown, setShown] = useState(false);
@@ -353,7 +367,7 @@ function PendingCallNotice({ form }: { form: FormModel }) {
   ) : null;
 }
 
-/** It can take long because the server is silent, or because what was typed is built up again, line by line. */
+/** Shows that a record is being loaded, and after a while that the user may go back. */
 export function LoadingPage({ title }: { title: string }) {
   const isLong = useLongWait();
   useMarkPageLoading();
@@ -373,6 +387,10 @@ export function LoadingPage({ title }: { title: string }) {
 export const MAY_BE_SAVED =
   'Kayıt sürüyor ve tamamlanabilir. Aynısını yeniden girmeden önce listeyi kontrol edin. Çıkmak istiyor musunuz?';
 
+/**
+ * Covers the page while a record is being saved. Whoever tries to leave meanwhile is warned that the record may be
+ * saved all the same.
+ */
 export function SavingOverlay({ open, children }: { open?: OpenPage; children?: ReactNode }) {
   // After a save without an answer the question before leaving must not say that the record isn't saved: the user would
   // enter it again.
@@ -380,6 +398,7 @@ export function SavingOverlay({ open, children }: { open?: OpenPage; children?: 
   return <BusyOverlay text="Kaydediliyor">{children}</BusyOverlay>;
 }
 
+/** Covers the page with a spinner and a text. */
 const BusyOverlay = ({ text, children }: { text: string; children?: ReactNode }) => (
   <View style={styles.saving} testID="form-saving">
     <ActivityIndicator size="large" color={colors.BUTTONDARK} />
@@ -389,7 +408,8 @@ const BusyOverlay = ({ text, children }: { text: string; children?: ReactNode })
 );
 
 /**
- * Offers to stop waiting for the server after a while: without it the user would wait for the time-out of a dead line.
+ * Shows after a while that the server hasn't answered, with a button that stops waiting if there is `onStop`. Shows
+ * nothing unless `isWaiting`.
  */
 export function OverdueNotice({ isWaiting, onStop }: { isWaiting: boolean; onStop?: () => void }) {
   const isLong = useLongWait(isWaiting);
@@ -406,17 +426,18 @@ export function OverdueNotice({ isWaiting, onStop }: { isWaiting: boolean; onSto
   );
 }
 
+/** Shows `OverdueNotice` for the pending calls of a form, with a button that stops waiting for them. */
 export const FormOverdueNotice = ({ waits }: { waits: CancellableCalls }) => (
   <OverdueNotice isWaiting={useObservable(waits.pendingCount) > 0} onStop={waits.cancelAll} />
 );
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  // What a refusal says leaves room for a field.
+  // Leaves room for a field below a long error text.
   page: { flex: 1, minHeight: 80 },
   body: { flex: 1, backgroundColor: colors.TEXTLIGHT },
   fields: { padding: 12, paddingBottom: 32 },
-  // Many reasons scroll in their own place: "Kaydet" stays where it is.
+  // A long error text scrolls by itself, so that "Kaydet" stays in place.
   problems: { flexGrow: 0, flexShrink: 1, maxHeight: 160, backgroundColor: colors.TEXTLIGHT },
   problem: { padding: 12, gap: 8 },
   problemText: { color: colors.TEXTERROR, fontSize: fonts.FONTSIZETEXT },

@@ -17,6 +17,9 @@ type LineFormProps = Partial<LineFormParams> & {
   app?: AppServices;
 };
 
+/**
+ * Shows the form of one line, opened from the form that the line belongs to. Opened in any other way, it only says so.
+ */
 export function LineForm({ componentId, def, app = appServices, ...opening }: LineFormProps) {
   const { parentForm, linesField } = opening;
   if (!parentForm || !linesField) {
@@ -30,6 +33,7 @@ export function LineForm({ componentId, def, app = appServices, ...opening }: Li
   return <OpenedLineForm {...{ componentId, def, app }} opening={opening as LineFormParams} />;
 }
 
+/** Shows the line's form, and answers the opener with the line when the user saves it. */
 function OpenedLineForm(p: {
   componentId: string;
   def: LineFormDefinition;

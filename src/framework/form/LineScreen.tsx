@@ -7,7 +7,7 @@ import { FormMenuButton, FormOverdueNotice, FormPages } from './FormScreen';
 import type { FormModel } from './formModel';
 import type { OpenPage } from './formSteps';
 
-/** An opened line of a record. The record takes it over, or the user leaves it. */
+/** An opened line, edited on the device or in an editing session. */
 interface OpenLinePage extends OpenPage {
   form: FormModel;
   isNew?: boolean;
@@ -17,7 +17,7 @@ interface OpenLinePage extends OpenPage {
   leave(): unknown;
 }
 
-/** The page of one line, whether its changes live on the device or on the server. */
+/** Shows the form of one line, with "Kaydet" and a question before unsaved changes are lost. */
 export function LineScreen({
   open,
   title,

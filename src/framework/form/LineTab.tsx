@@ -21,11 +21,19 @@ import { lineTitle } from './lineTitle';
 import type { Page } from './template';
 import type { LinesTab, Values } from './types';
 
+/**
+ * Returns the layout of a tab's cards for users without their own: the tab's `card`, else the fields that the server
+ * marks as shown.
+ */
 function standardDesign(tab: LinesTab, page: Page): RowDesign {
   if (tab.card && !Array.isArray(tab.card)) return tab.card;
   return defaultDetailDesign(tab.card ?? page.alanlar.filter(field => isYes(field.show)).map(cardFieldName));
 }
 
+/**
+ * Shows the lines of a tab as cards: a tap opens a line or runs the tab's `tapAction`, a long press opens its menu. The
+ * button below adds a line.
+ */
 export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; page: Page }) {
   const lines = useObservable(form.lineList(tab.linesField).observableLines);
   const viewOnly = useObservable(form.isReadOnly);
@@ -42,7 +50,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
   const title = lineTitle(page.pagename);
   const hiddenNames = form.hiddenLineFields(tab.linesField);
   const hiddenAsEmpty = Object.fromEntries(hiddenNames.map(name => [name, '']));
-  // What the user has entered is no secret to him.
+  // What the user has entered himself he always sees.
   const toCardValues = (values: Values) => ({
     ...values,
     ...tab.cardTexts?.(values),
@@ -55,7 +63,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
       .filter(Boolean)
       .join(': ');
 
-  async function remove(line: Line, index: number) {
+  async function confirmAndRemove(line: Line, index: number) {
     const refusal = tab.findRemovalProblem?.(index, line.values, form);
     if (refusal) return void (refusal !== true && appServices.showMessage(refusal, 'Warning'));
     if (!(await confirmRemoval(appServices, describeLine(line)))) return;
@@ -83,7 +91,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
         text,
         run: () => form.emit(`press:${key}`, line.values, index),
       })),
-      remove: locked ? undefined : () => remove(line, index),
+      remove: locked ? undefined : () => confirmAndRemove(line, index),
       openDesigner: () => openDesigner(toCardValues(line.values)),
     });
   }
@@ -132,7 +140,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
   );
 }
 
-/** The button below a record's lines that adds one. */
+/** Shows the button "YENİ EKLE" below the lines of a record. */
 export const AddLineButton = ({ onPress }: { onPress: () => void }) => (
   <NuvButton
     text={translate._('YENİ EKLE')}

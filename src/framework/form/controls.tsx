@@ -44,14 +44,19 @@ export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone
 
 const TAXPAYER_NUMBERS = ['tckimliknotnb', 'verginumarasitnb', 'tnb'];
 
+/**
+ * Returns what kind of text a field takes, which decides on keyboard and checks. Names such as "eposta" count as e-mail
+ * even if the server doesn't say so.
+ */
 function textKindOf({ fieldname, widgettype, extrawidgettype: extra }: FieldDefinition): TextKind {
   if (widgettype === 'note' || widgettype === 'txe') return 'note';
   if (widgettype === 'telefon' || extra === 'phone') return 'phone';
   if (extra === 'numeric' || TAXPAYER_NUMBERS.includes(extra)) return 'digits';
-  // Not every description says so, and an address in capitals reaches nobody.
+  // The server doesn't mark all e-mail fields, and other texts are written in capitals.
   return extra === 'email' || /e-?(posta|mail)\d?$/i.test(fieldname) ? 'email' : 'text';
 }
 
+/** Creates the button that calls a phone number or writes to an e-mail address. */
 const createContactButton = (kind: 'phone' | 'email', text: string): FieldAction => ({
   icon: kind === 'phone' ? 'ico_phone_call' : 'ico_send_email',
   label: kind === 'phone' ? 'Ara' : 'E-posta gönder',
@@ -59,6 +64,10 @@ const createContactButton = (kind: 'phone' | 'email', text: string): FieldAction
   onPress: () => void zxcommon.getPhoneSmsMail(kind, text),
 });
 
+/**
+ * Creates the field's extra button. It emits 'press:<field>' for the form's rules, after the typed text has been taken
+ * over.
+ */
 const createRuleButton = (field: FieldDefinition, form: FormModel): FieldAction => ({
   icon: 'sync',
   label: field.press,
@@ -84,7 +93,10 @@ function TextControl({ field, ...p }: ControlProps) {
   );
 }
 
-/** Discounts that are taken one after the other are written "5+3". Each has a field of its own. */
+/**
+ * Returns a function for each discount field after this one, that enters a value there. Typed as "5+3", several
+ * discounts fill one field each. Undefined if the field isn't a discount.
+ */
 function settersOfLaterDiscounts({ fieldname }: FieldDefinition, form: FormModel) {
   const [, name = '', number] = /^(.*indirim)(\d)$/.exec(fieldname) ?? [];
   if (!number) return undefined;
@@ -112,6 +124,7 @@ function NumberControl({ field, ...p }: ControlProps) {
   );
 }
 
+/** Returns what a lookup control needs to know of its field. */
 export const lookupPropsOf = (field: FieldDefinition) => ({
   targetscreenid: field.targetscreenid ?? '',
   targetresultkey: field.targetresultkey ?? '_key',
@@ -174,6 +187,7 @@ const TimeControl = ({ field, ...p }: ControlProps) => (
 );
 
 const CheckControl = ({ field: _, ...p }: ControlProps) => {
+  /** Returns on or off in the form in which this record stores it. */
   const toStoredFlag = (on: boolean) => writeFlagLike(p.value, on);
   return (
     <NuvSwitch
@@ -186,7 +200,10 @@ const CheckControl = ({ field: _, ...p }: ControlProps) => {
   );
 };
 
-/** A new record or a copy draws its number when it is opened. A stored record keeps the one it has. */
+/**
+ * Shows the field of a record's number. New records and copies fetch one when they are opened; stored records keep
+ * theirs.
+ */
 const KeyEditControl = ({ field, form, ...p }: ControlProps) => (
   <NuvKeyEdit
     {...p}
@@ -226,7 +243,7 @@ const ButtonControl = ({ field, form, ...p }: ControlProps) => (
   />
 );
 
-/** Tells the user that a field is there which this app can't show, such as a new kind from a newer server. */
+/** Tells the user that the app can't show this field, such as a new kind from a newer server. */
 const UnknownControl = ({ label }: ControlProps) => (
   <>
     <Text style={styles.label}>{translate._(label)}</Text>
@@ -253,6 +270,7 @@ const controls: Record<string, ComponentType<ControlProps>> = {
   callbackwidget: ButtonControl,
 };
 
+/** Returns the control that draws a field; for unknown kinds one that says so. */
 export const controlOf = (field: FieldDefinition): ComponentType<ControlProps> =>
   controls[field.widgettype] ?? UnknownControl;
 

@@ -4,7 +4,7 @@ import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
-import { type ConfirmationRule as Says, warning } from '@/framework/question/confirmationRules';
+import { type ConfirmationRule, warning } from '@/framework/question/confirmationRules';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import type { Origin } from './origins';
 import { computeLineAtRates, debitAndCredit, fetchDayRate, showRateNotFound } from './rates';
@@ -12,37 +12,38 @@ import { isSameFieldValue } from './template';
 import type { FieldRule, Form, FormPatch, LinkedFields, Values } from './types';
 
 /**
- * Another day has other rates. What somebody has agreed on, a rate or an amount, isn't what the rates of the day before give: it
- * stays. Everything else becomes what those of the new day give.
+ * Rules for records whose date changes: they get the rates of the new date. A rate or an amount that differs from what the old
+ * date's rates give was negotiated, and stays.
  */
 
-/** By rate: the currency that it belongs to. */
+/** The field of each rate, with that of its currency. */
 type RateFields = Readonly<Record<string, string>>;
 const VOUCHER_RATES: RateFields = { dovizkuru: '_key_sis_doviz' };
-/** An account has a currency of its own. */
+/** Also the rate of the account, which can have another currency. */
 export const VOUCHER_AND_ACCOUNT_RATES: RateFields = { ...VOUCHER_RATES, $carikuru: '_key_sis_doviz_cari' };
 export const REPORTING_RATES: RateFields = { raporlamadovizkuru: '_key_sis_doviz_raporlama' };
 
 interface RateUpdateOptions {
+  /** `dovizkuru` and its currency, if not given. */
   rateFields?: RateFields;
-  /** What follows from the rates. */
+  /** Amounts that are computed from the rates. */
   linkedFields?: readonly LinkedFields[];
   /** Company parameter that chooses among a day's rates. */
   rateParameter?: string;
-  /** The record's own day. */
+  /** 'tarih', if not given. */
   dateField?: string;
 }
 
 interface RateUpdate {
-  /** The new rates, and those of the day for what keeps its own. */
+  /** The new rates. For a rate that the user has negotiated only the day's, under its $ name. */
   rates: Values;
-  /** Amounts that were agreed. */
+  /** Fields with amounts that didn't follow from the old rates: somebody has negotiated them. */
   negotiated: string[];
-  /** All that the row gets. */
+  /** All values that change in the row. */
   changes: Values;
-  /** Rates that nobody knows. */
+  /** Rate fields for which no rate was found. Then nothing else changes. */
   unknownRates: string[];
-  /** What people read of it: "USD: 41,25 → 41,49". */
+  /** Texts for the user: "USD: 41,25 → 41,49". */
   rateChanges: string[];
 }
 const NO_UPDATE: RateUpdate = { rates: {}, negotiated: [], changes: {}, unknownRates: [], rateChanges: [] };
@@ -50,7 +51,10 @@ const NO_UPDATE: RateUpdate = { rates: {}, negotiated: [], changes: {}, unknownR
 /** As if it had been typed at an earlier visit. */
 const TYPED_EARLIER: Origin = { by: 'user', at: -1 };
 
-/** Asks for the rates that rows of a record need, and answers what they make of a row, also of one that is changed meanwhile. */
+/**
+ * Fetches the rates that these rows need on another day. Returns a function that computes what they change in a row,
+ * also if the row has changed meanwhile.
+ */
 async function fetchRateUpdater(
   form: Form,
   app: AppServices,
@@ -60,7 +64,7 @@ async function fetchRateUpdater(
 ) {
   const { rateFields = VOUCHER_RATES, linkedFields = [], rateParameter, dateField = 'tarih' } = options;
   const currencyIn = (row: Values, name: string) => keyText(keyOf(row[rateFields[name]!]));
-  // What was entered here knows what its day gave.
+  // A row that was entered or changed in this form has the day's rate under its $ name; a stored one doesn't.
   const hasNoKnownDayRate = (row: Values, name: string) => !(`$${name}` in row);
   const oldDay = String(form.record[dateField] ?? form.defaults.today).slice(0, 10);
   const requests = new Map<string, Promise<string | undefined>>();
@@ -84,12 +88,13 @@ async function fetchRateUpdater(
       : toBigOrZero(one).minus(toBigOrZero(other)).abs().lte('0.01');
 
   return (row: Values): RateUpdate => {
-    const rateOn = (name: string, on: unknown) => dayRates.get(`${currencyIn(row, name)} ${on}`);
+    const rateOn = (name: string, day: unknown) => dayRates.get(`${currencyIn(row, name)} ${day}`);
     const oldDayRate = (name: string) =>
       hasNoKnownDayRate(row, name) ? rateOn(name, oldDay) : row[`$${name}`];
-    // Nobody has agreed on a copy yet.
+    // Nothing in a copy is negotiated until the user has set its date.
     const isUntouchedCopy = form.isCopy && !form.lastSetByUser(dateField);
-    // Where no day's rate was known somebody has typed it. A currency that was chosen meanwhile asks for itself.
+    // Without a known rate of the old day, the user has typed the rate: it stays. For a currency that was chosen meanwhile,
+    // `rateRule` fetches the rate.
     const names = Object.keys(rateFields).filter(
       name =>
         dayRates.has(`${currencyIn(row, name)} ${newDay}`) &&
@@ -130,18 +135,21 @@ async function fetchRateUpdater(
   };
 }
 
-/** For a record that has its rates itself. */
+/**
+ * Creates a rule for a record with own rates: when its date changes, it gets the rates of that day. Rates and amounts
+ * that somebody has negotiated stay. The user is told of a rate that isn't found.
+ */
 export const updateRatesWithDate = (options: RateUpdateOptions = {}): FieldRule => ({
   on: 'tarih',
   alsoRunsFor: 'form',
   dependsOn: Object.values(options.rateFields ?? VOUCHER_RATES),
   async run(form, app, { value, by }) {
-    // A new record is of today, until the hotel's day comes.
+    // The first date of a new record needs no other rates.
     if (by !== 'user' && value === form.defaults.bookingDay) return undefined;
     const updateOf = await fetchRateUpdater(form, app, [form.values], value, options);
     const { rates, unknownRates } = updateOf(form.values);
     for (const name of unknownRates) showRateNotFound(app, name);
-    // The form itself knows what was typed since.
+    // Stored values that were negotiated are set again, as if the user had typed them now.
     const { negotiated } = form.mode === 'Modify' ? updateOf({ ...form.values, ...form.record }) : NO_UPDATE;
     return {
       set: {
@@ -158,11 +166,11 @@ export const updateRatesWithDate = (options: RateUpdateOptions = {}): FieldRule 
 });
 
 /**
- * For the question before a save: rates that somebody has typed, or that follow from two amounts, beside those of the day. A digit
- * too few in an amount shows there.
+ * Creates a rule for the question before a save: warns of each rate that isn't the one of the day, in the record or in
+ * its lines. A missing digit in an amount shows there.
  */
 export const warnOfUnusualRates =
-  (linesField?: string, rateFields = VOUCHER_RATES): Says<Form> =>
+  (linesField?: string, rateFields = VOUCHER_RATES): ConfirmationRule<Form> =>
   form =>
     (linesField ? form.lines(linesField) : [form.values]).flatMap(row =>
       Object.entries(rateFields).flatMap(([name, currencyField]) => {
@@ -176,18 +184,21 @@ export const warnOfUnusualRates =
     );
 
 interface LineUpdateOptions extends Omit<RateUpdateOptions, 'parameter'> {
-  /** The field of a line that is due on the voucher's day. */
+  /** The lines' due date, if it may move along with the voucher's date. */
   dueDateField?: string;
-  /** What its user is asked, and under which title. */
+  /** Asked before the rates change, with this title. */
   question?: string;
   title?: string;
-  /** Which lines hang on the day; all, if not given. */
+  /** Whether the rate of a line depends on the date. Always, if not given. */
   followsDate?(line: Values): boolean;
-  /** The voucher has a rate for the reports, too, which changes with the others or not at all: the parameter that chooses it. */
+  /** Company parameter for the voucher's own rate for reports, which then changes together with those of the lines. */
   reportingRateParameter?: string;
 }
 
-/** For a voucher's lines: who has moved it says whether they follow, and whether they are due then. */
+/**
+ * Creates a rule for a voucher's lines: when its date changes, asks the user whether they get the rates of that day,
+ * and whether their due dates move. Asks nothing that would change nothing.
+ */
 export const updateLinesWithDate = (
   linesField: string,
   {
@@ -214,7 +225,7 @@ export const updateLinesWithDate = (
           })
         : undefined,
     ]);
-    // A newer date asks for itself.
+    // If the date has changed again meanwhile, the rule runs again for that one.
     const hasDateChangedAgain = () => form.values[dateField] !== value;
     if (hasDateChangedAgain()) return undefined;
     const updates = lines.filter(followsDate).map(updateOf);
@@ -227,10 +238,10 @@ export const updateLinesWithDate = (
     const updatesRates =
       !rateChanges.size || (await app.askUser(title, text, ['Tamam', 'Vazgeç'])) === 'Tamam';
     if (hasDateChangedAgain()) return undefined;
-    const set = updatesRates ? reportingUpdateOf?.(form.values) : undefined;
-    if (set?.unknownRates.length && toBigOrZero(form.values.raporlamadovizkuru).gt(0))
+    const reportingUpdate = updatesRates ? reportingUpdateOf?.(form.values) : undefined;
+    if (reportingUpdate?.unknownRates.length && toBigOrZero(form.values.raporlamadovizkuru).gt(0))
       app.showMessage('Raporlama dövizinin yeni kuru bulunamadı, eski kur kaldı.', 'Warning');
-    // Where the app has dated a copy today, what was agreed to be due later stays so.
+    // If the app has set a copy's date, only due dates before that one may move.
     const isDateSetByUser = !!form.lastSetByUser(dateField);
     const canMoveDueDate = (line: Values) =>
       !!dueDateField && (isDateSetByUser || (!!line[dueDateField] && line[dueDateField] < value));
@@ -247,11 +258,14 @@ export const updateLinesWithDate = (
       ...(updatesRates && followsDate(line) && updateOf(line).changes),
       ...(movesDueDates && canMoveDueDate(line) && { [dueDateField!]: value }),
     });
-    return { ...(set && { set: set.rates }), ...createLinesPatch(linesField, change) };
+    return {
+      ...(reportingUpdate && { set: reportingUpdate.rates }),
+      ...createLinesPatch(linesField, change),
+    };
   },
 });
 
-/** For each line as it stands once everything is there and answered. */
+/** Returns a patch that changes each line as it is when all earlier patches have been applied. */
 export const createLinesPatch = (
   linesField: string,
   change: (line: Values) => Values | undefined,

@@ -12,13 +12,13 @@ export interface DefinedLineForm {
   draw: ComponentType<any>;
 }
 
-/** Declares a form. What is exported goes into the area's screens.ts under the form's code. */
+/** Declares a form. Register what it returns in the area's screens.ts, under the form's code. */
 export const defineForm = (def: FormDefinition): DefinedForm => ({
   def,
   draw: props => <NuvDynamicView {...props} def={def} />,
 });
 
-/** Declares the form of one line of another form's tab, registered like any screen. */
+/** Declares the form for the lines of a tab. It is registered like any screen. */
 export const defineLineForm = (line: LineFormDefinition): DefinedLineForm => ({
   line,
   draw: props => <LineForm {...props} def={line} />,

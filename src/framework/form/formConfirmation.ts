@@ -25,7 +25,7 @@ import {
 } from './template';
 import type { LiveForm } from './types';
 
-/** A value in words, as its field shows it; "" for none. */
+/** Returns a value as the user reads it in its field. "" for none. */
 export function formatValue(field: FieldDefinition, value: any): string {
   switch (field.widgettype) {
     case 'lookup': {
@@ -58,20 +58,20 @@ export function formatValue(field: FieldDefinition, value: any): string {
   }
 }
 
-/** So much is checked at a glance: fields, and letters of a long note. */
+/** Nobody checks more typed fields at a glance, or more letters of a long note. */
 const MAX_FIELDS = 3;
 const MAX_LETTERS = 80;
 
 export const NO_ACCOUNT = 'Cari hesap seçilmedi';
 const ACCOUNT = '_key_scf_carikart';
-/** What is booked has a day. */
+/** Fields with the date on which a record is booked. */
 const DATE_FIELDS = ['tarih', 'bordrotarihi'];
 
 const OUTSIDE_PERIOD = 'Tarih açık dönemin dışında: kayıt bu dönemin listelerinde görünmeyebilir.';
 
 /**
- * What is booked is of a kind, and has a day, which is named if it isn't today. Where that lies outside the books that are open,
- * they are named, too.
+ * Returns lines for the question before a save: the record's kind, and its date unless that is today. Warns of a date
+ * outside the fiscal period.
  */
 export function describeKindAndDate(kind: string, day: unknown, period?: number): RuleAnswer {
   const date = String(day ?? '').slice(0, 10);
@@ -87,8 +87,9 @@ export function describeKindAndDate(kind: string, day: unknown, period?: number)
 }
 
 /**
- * What the question before a save says: whose record it is and what it comes to, else what was typed, and its lines. `rules`: the form's
- * own. Only where one of them says something large, that takes the place of what people look it up for.
+ * Returns what the question before a save says of a form: its leading fields, else what the user has typed, then what
+ * the form's rules add. If a rule adds a line in large letters, the leading fields are left out. Always at least the
+ * record's kind.
  */
 export async function formConfirmationLines(
   form: FormModel,
@@ -110,7 +111,7 @@ export async function formConfirmationLines(
   return lines.length ? lines : confirmationLines({ text: translate._(kind), kind: 'recordKind' });
 }
 
-/** The first fields that were typed, and how many lines there are. */
+/** Returns the first fields that the user has typed, and the number of lines in each tab. */
 function describeTypedFields(form: FormModel): RuleAnswer {
   const typed = form.shownFields
     .filter(({ fieldname }) => form.namesSetByUser.includes(valueName(fieldname)))
@@ -127,7 +128,10 @@ function describeTypedFields(form: FormModel): RuleAnswer {
     .map(([title, text]) => `${translate._(String(title))}: ${text}`);
 }
 
-/** What people look the record up for, in words. Large is whose it is, the first of them, and what it comes to. */
+/**
+ * Returns the leading fields that have a value. The first text and the amounts are in large letters; a missing account
+ * is named as missing.
+ */
 function describeLeadingFields(form: FormModel): RuleAnswer[] {
   const { def, values, shownFields } = form;
   let hasLargeText = false;
@@ -140,7 +144,7 @@ function describeLeadingFields(form: FormModel): RuleAnswer[] {
     const field = shownFields.find(one => valueName(one.fieldname) === lead);
     const text = field && formatValue(field, values[lead]);
     if (!field || !(text || lead === ACCOUNT)) return undefined;
-    // A choice such as "Acente" says nothing without the name of its field.
+    // A choice such as "Acente" isn't understood without the name of its field.
     if (field.widgettype === 'combo') return `${translate._(field.title ?? '')}: ${text}`;
     if (field.widgettype !== 'numeric') {
       const first = !hasLargeText && large(text || translate._(NO_ACCOUNT));

@@ -3,10 +3,18 @@ import { fetchHotelDay } from '@/core/hotelDay';
 import type { AppServices } from '@/framework/appServices';
 import type { FieldRule, Form } from './types';
 
+/**
+ * As a save check of a form with `startOnHotelDay`: fetches the hotel's day again if it isn't today or was still
+ * unknown.
+ */
 export const CHECK_HOTEL_DAY = 'press:gun';
+/** The hotel's day by form, with the date on which it was fetched. */
 const knownDays = new WeakMap<Form, { askedOn: Day; answer: Promise<string | undefined> }>();
 
-/** The server is asked once for each form that gets an answer, and again when that stays open overnight. */
+/**
+ * Returns the hotel's current day, which begins with the night audit. Asks the server once for each form, and again on
+ * the next date. Undefined if it didn't answer.
+ */
 export function fetchHotelDayOnce(form: Form, app: AppServices): Promise<string | undefined> {
   const owner = form.parentForm ?? form;
   const known = knownDays.get(owner);
@@ -17,14 +25,11 @@ export function fetchHotelDayOnce(form: Form, app: AppServices): Promise<string 
   return answer;
 }
 
-/**
- * A new record begins on the hotel's day, and so does a copy. Days that belong together come together or not at all. One that
- * was still unknown can be asked for once more, as a check.
- */
+/** Sets these date fields of a new record or copy to the hotel's day: all of them, or none if the user has set one. */
 export const startOnHotelDay = (...dateFields: string[]): FieldRule => ({
   on: ['open', 'day', CHECK_HOTEL_DAY],
   async run(form, app, { field }) {
-    // Midnight comes before the night's audit: a slip that was left ready since then is looked at again.
+    // The hotel's day ends later than midnight, so a form that was left open has to ask for it again.
     if (field === CHECK_HOTEL_DAY && dateFields.some(name => form.values[name] !== today()))
       knownDays.delete(form);
     const day = (form.mode === 'New' || form.isCopy) && (await fetchHotelDayOnce(form, app));

@@ -7,18 +7,21 @@ import { getListDesign } from '@/framework/rows/storedDesign';
 import { choicesOf, type FieldDefinition, type Page, valueName } from './template';
 import type { LinesTab } from './types';
 
-/** The fields that the cards of a line tab can show. */
+/** The fields that the cards of a tab can show. */
 export interface CardColumns {
   titles: Record<string, string>;
   types: FieldTypeMap;
 }
 
-/** How a card's design names a field. Of a lookup the card shows the record's code, as in "_key_sis_doviz.adi". */
+/** Returns how a card's layout names a field. A lookup shows a field of its record, as in "_key_sis_doviz.adi". */
 export const cardFieldName = (field: FieldDefinition) =>
   field.widgettype === 'lookup' && field.targetresultkey
     ? `${valueName(field.fieldname)}.${field.targetresultkey}`
     : valueName(field.fieldname);
 
+/**
+ * Returns titles and types of the fields that the cards of a page can show. `choiceTexts` replaces texts of choices.
+ */
 export function cardColumns(page: Page, choiceTexts: LinesTab['choiceTexts'] = {}): CardColumns {
   const types: FieldTypeMap = {};
   for (const field of page.alanlar) {
@@ -34,13 +37,12 @@ export function cardColumns(page: Page, choiceTexts: LinesTab['choiceTexts'] = {
   };
 }
 
-/** The users' own designs, by opened record: the server is asked once for each, not at each change of tab. */
+/** The users' own layouts by opened record, so that the server is asked once for each and not at each change of tab. */
 const designsByRecord = new WeakMap<object, Record<string, ReturnType<typeof getListDesign>>>();
 
 /**
- * Returns the design of a line tab's cards, and a function that opens the designer, where the user changes it and sees it on
- * one line. `standard` is used until the user's own design has been read, and for those who have none.
- * @param designName the server keeps the design under it
+ * Returns the layout of a tab's cards and a function that opens the designer, in which the user changes the layout.
+ * `standard` is used until his own has been read, or if he has none. The server stores the layout under `designName`.
  */
 export function useCardDesign(record: object, designName: string, standard: RowDesign, columns: CardColumns) {
   const [userDesign, setUserDesign] = useState<RowDesign | null>(null);

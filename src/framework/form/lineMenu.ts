@@ -7,20 +7,20 @@ interface LineMenuEntry {
 }
 
 interface LineMenuOptions {
-  /** What people call the line. */
+  /** Usually the line's name. */
   title: string;
   open?: () => unknown;
-  /** It opens only to be looked at. */
+  /** Names the first entry "İncele" in place of "Düzenle". */
   isReadOnly?: unknown;
   /** What lines of this kind offer besides. */
   extraEntries?: readonly LineMenuEntry[];
-  /** Asks before; without it the line stays. */
+  /** Has to ask the user itself. Without it lines can't be removed. */
   remove?: () => unknown;
-  /** Lays out the cards of all lines. */
+  /** Lets the user change the layout of all cards. */
   openDesigner?: () => unknown;
 }
 
-/** What can be done with a line of any record. */
+/** Shows the menu of a line, waits for the user, and runs what he chooses. Does nothing if he leaves. */
 export async function chooseLineAction({
   title,
   open,

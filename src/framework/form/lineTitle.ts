@@ -4,7 +4,7 @@ const SOFTENED: Record<string, string> = { p: 'b', ç: 'c', k: 'ğ' };
 const HARMONY: Record<string, string> = { a: 'ı', ı: 'ı', e: 'i', i: 'i', o: 'u', u: 'u', ö: 'ü', ü: 'ü' };
 const VOWEL = /[aıeioöuü]/g;
 
-/** "hareket" with the ending that belongs to another word before it: "(Operatör) Hareketi". */
+/** Returns the text with the ending that a Turkish noun has after its owner: "hareket" becomes "hareketi". */
 function withPossessiveEnding(text: string): string {
   const [word = ''] = /[^\s-]*$/.exec(text)!;
   const own = word.toLocaleLowerCase('tr');
@@ -16,7 +16,7 @@ function withPossessiveEnding(text: string): string {
   return text.slice(0, -word.length) + word.charAt(0) + stem.slice(1) + (HARMONY[last] ? 's' : '') + ending;
 }
 
-/** "adresler" is the tab, "Adres" one of its lines; of "İş Emirleri" it is "İş Emri". */
+/** Returns the title of one line from that of its tab: "Adres" from "adresler", "İş Emri" from "İş Emirleri". */
 export function lineTitle(tabTitle: string): string {
   const [, stem = tabTitle, possessive] = /^(.+)l[ea]r([iı])?$/.exec(tabTitle) ?? [];
   const one = possessive ? withPossessiveEnding(stem) : stem;

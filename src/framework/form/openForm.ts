@@ -790,7 +790,7 @@ export class OpenForm {
     if (own === false || question === false || given?.shouldPopUp === false) return true;
     return this.saveConfirmation.confirm(
       question ?? [given?.title ?? SAVE_QUESTION.title, given?.subject ?? SAVE_QUESTION.subject],
-      own === 'onlyWithWarnings',
+      { onlyWithWarnings: own === 'onlyWithWarnings' },
     );
   }
 

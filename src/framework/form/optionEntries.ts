@@ -3,34 +3,42 @@ import { nextTimestamp } from '@/core/timestamp';
 import { lookupsBefore } from '@/ui/lookup/lookup';
 import type { FieldRule } from './types';
 
-/** Some records carry what can be chosen, and behind it what is: [[7, 'Adet', '1'], [9, 'Koli', '12'], 9]. */
+/**
+ * Some fields hold their choices, and behind them the selected key: [[7, 'Adet', '1'], [9, 'Koli', '12'], 9]. This is
+ * one of the choices.
+ */
 export type OptionEntry = [key: unknown, label: string, ...more: unknown[]];
 
+/** Returns the choices that such a value holds; [] if it holds none. */
 export const optionEntriesIn = (value: unknown): OptionEntry[] =>
   Array.isArray(value) ? value.filter((one): one is OptionEntry => Array.isArray(one) && one.length > 0) : [];
 
-/** The same as a field offers them. */
+/** Returns the choices that such a value holds, without what follows their texts. */
 export const choicesIn = (value: unknown): [key: any, label: string][] =>
   optionEntriesIn(value).map(([key, label]) => [key, label]);
 
-/** The chosen key; a value that is no list is one already. */
+/** Returns the selected key of such a value. Any other value is returned as it is. */
 export const selectedKey = (value: unknown): any =>
   Array.isArray(value) ? value.findLast(one => !Array.isArray(one)) : value;
 
+/** Returns the value with another key selected. */
 export const withSelectedKey = (value: unknown, key: unknown): readonly unknown[] => [
   ...optionEntriesIn(value),
   key,
 ];
 
-/** The chosen entry, or the first one where none matches. */
+/**
+ * Returns the selected choice, or the first one if the selected key isn't among them. Undefined if there are no
+ * choices.
+ */
 export function selectedEntry(value: unknown): OptionEntry | undefined {
   const options = optionEntriesIn(value);
   return options.find(([key]) => sameKey(key, selectedKey(value))) ?? options[0];
 }
 
 /**
- * What is picked once its entries are those of another owner, such as the units of other goods: the one of the same name. 3 boxes
- * stay boxes. Else the usual one counts.
+ * Returns the key that has, among new choices, the text of the selected old one: after a change of product, boxes stay
+ * boxes. `fallback` if there is none.
  */
 export function keyOfSameName(
   selected: unknown,
@@ -43,8 +51,8 @@ export function keyOfSameName(
 }
 
 /**
- * Another `owner`, such as another kind of documents, has other records: the one in `field` goes, and so does one whose code was
- * typed before and is still looked up.
+ * Empties a lookup whenever the user changes another field, because that field's new value has other records. A code
+ * that is still being looked up is emptied, too.
  */
 export const clearWhenChanged = (changedField: string, fieldToClear: string): FieldRule => ({
   on: changedField,

@@ -6,18 +6,19 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import type { FieldRule, FieldState, FieldStates, Form, LineFormDefinition, LinesTab, Values } from './types';
 import { statesFor } from './vouchers';
 
-/** What cards of goods and of services have in common: units with ten prices, special taxes, withholding. */
+/** What the forms of products and of services share: units with ten prices each, special taxes, withholding. */
 
-/** A unit has ten prices, each with its currency and its VAT: { fiyat1: value, ... fiyat10: value }. */
+/** Returns the value for each of a unit's ten prices: { fiyat1: value, … fiyat10: value } for the field 'fiyat'. */
 export const forTenPrices = (field: string, value: unknown): Values =>
   Object.fromEntries(Array.from({ length: 10 }, (_, i) => [`${field}${i + 1}`, value]));
 
+/** Returns currency and VAT setting for the ten prices of a new unit: the company's. */
 export const initialPriceSettings = (form: Form): Values => ({
   ...forTenPrices('kdvdurumu', form.parameter('scf.stok.kdvdurum') || 'H'),
   ...forTenPrices('_key_sis_doviz', form.defaults.currency),
 });
 
-/** The units of a card. The first is the main one: the others are told in it, and it stays. */
+/** Creates the tab with the units of a product or service. Its first line is the main unit, which can't be removed. */
 export const createUnitsTab = (
   lineForm: string,
 ): LinesTab & { valuesInCopy: NonNullable<LinesTab['valuesInCopy']> } => ({
@@ -35,26 +36,31 @@ export const createUnitsTab = (
   ),
 });
 
-/** Emptied, it would make the next sale free, or free of tax. Who means 0 types it. */
+/**
+ * Makes a number required if the stored record has one other than 0. Emptied by mistake, it would make the next sale
+ * free, or free of tax; who means 0 can type it.
+ */
 const requiredIfSet = (form: Form, field: string): FieldState => ({
   required: !toBigOrZero(form.record[field]).eq(0) || undefined,
 });
 
+/** Returns the states of the VAT fields: required if the stored record has a rate other than 0. */
 export const vatRateStates = (form: Form): FieldStates =>
   Object.fromEntries(
     ['kdvsatis', 'kdvsatistoptan', 'kdvalis'].map(name => [name, requiredIfSet(form, name)]),
   );
 
+/** The form of one unit. Number and prices that the stored unit has can't be emptied. */
 export const unitLineForm: Omit<LineFormDefinition, 'code'> = {
   initialValues: initialPriceSettings,
-  // A price in lira isn't one in dollars, nor "times 12" "one twelfth".
+  // A price belongs to its currency, and a quantity to its "times" or "divided by".
   mergeTogether: [
     'oranlama miktar',
     ...Array.from({ length: 10 }, (_, i) => `fiyat${i + 1} _key_sis_doviz${i + 1} kdvdurumu${i + 1}`),
   ],
   fieldStates: form => ({
     _key_sis_stok_birim_listesi: { required: true },
-    // All others are told in the main unit.
+    // The quantity of a unit in the main one: that has none itself.
     oranlama: { shown: form.lineIndex > 0 },
     miktar: { shown: form.lineIndex > 0, ...requiredIfSet(form, 'miktar') },
     ...Object.fromEntries(
@@ -64,7 +70,10 @@ export const unitLineForm: Omit<LineFormDefinition, 'code'> = {
   prepareBody: (unit, form) => ({ ...unit, anabirim: form.lineIndex ? '0' : '1' }),
 };
 
-/** The units that goods are counted in, each with how many main ones it is (`carpan`). */
+/**
+ * Fetches the units of a product, each with its quantity in the main unit (`carpan`). Undefined without a product, or
+ * if the server doesn't answer.
+ */
 export async function fetchProductUnits(
   productKey: unknown,
   app: Pick<AppServices, 'callServer'>,
@@ -75,7 +84,7 @@ export async function fetchProductUnits(
   return app.callServer('scf_stokkart_birimleri_listele', args).then(resultOf);
 }
 
-/** The main unit of a new card is the first of the company's units until the user says otherwise. */
+/** In a new record, sets the main unit to the company's first unit, unless the user has chosen one by then. */
 export const presetMainUnit: FieldRule = {
   on: 'open',
   async run(form, app) {
@@ -92,11 +101,16 @@ export const presetMainUnit: FieldRule = {
   },
 };
 
+/** Sets the rate that belongs to the chosen withholding code. */
 export const copyWithholdingRate: FieldRule = {
   on: 'kdvtevkifatkodu',
   run: (_, __, { row }) => row && { set: { kdvtevkifatorani: row.orani } },
 };
 
+/**
+ * Hides the fields of special consumption tax that `method` doesn't use: '1' is by rate, '2' by amount, '-' none,
+ * anything else both. Hidden ones aren't sent.
+ */
 const specialTaxStatesOf = (method: unknown, suffix: '' | '_satis'): FieldStates => ({
   ...statesFor(`ov_oran${suffix} ov_kdv_oran${suffix}`, {
     shown: method === '-' || method === '2' ? 'hiddenAndNotSent' : true,
@@ -105,7 +119,7 @@ const specialTaxStatesOf = (method: unknown, suffix: '' | '_satis'): FieldStates
     shown: method === '-' || method === '1' ? 'hiddenAndNotSent' : true,
   }),
 });
-/** Special consumption tax on what is bought and sold: by rate, by amount, or both. */
+/** Shows the fields of special consumption tax on purchases and sales that the chosen methods use. */
 export const specialTaxStates = (form: Form): FieldStates => ({
   ...specialTaxStatesOf(form.values.ov_uygulama, ''),
   ...specialTaxStatesOf(form.values.ov_uygulama_satis, '_satis'),

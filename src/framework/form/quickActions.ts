@@ -12,7 +12,10 @@ interface QuickAction {
   run: () => void;
 }
 
-/** The quick actions behind a field's label: screens about the record it points to, or ways to find its price. */
+/**
+ * Returns the quick actions of a field: screens about the selected record, or ways to find a price. [] if no record is
+ * selected.
+ */
 function quickActionsOf(app: AppServices, form: FormModel, field: FieldDefinition): QuickAction[] {
   const rows: any[][] = Array.isArray(field.helperscreen) ? field.helperscreen : [];
   const name = valueName(field.fieldname);
@@ -37,9 +40,11 @@ function quickActionsOf(app: AppServices, form: FormModel, field: FieldDefinitio
     }));
 }
 
+/** Returns whether the field's label opens a menu of quick actions. */
 export const hasQuickActions = (field: FieldDefinition): boolean =>
   Array.isArray(field.helperscreen) && field.helperscreen.length > 0;
 
+/** Lets the user choose a quick action and runs it. Without a selected record, tells him to select one. */
 export async function openQuickActions(
   app: AppServices,
   form: FormModel,

@@ -8,7 +8,10 @@ import { printouts } from '@/ui/files/printouts';
 import { choicesOf, type Page, valueName } from './template';
 import type { Values } from './types';
 
-/** The company's own report in place of a standard one, where it has one. Undefined: nobody has answered. */
+/**
+ * Fetches the code of the company's own version of a standard report. Returns the standard code if it has none, and
+ * undefined if the server didn't answer.
+ */
 export async function fetchCompanyReport(
   call: ServerCall,
   standardReport: string,
@@ -26,15 +29,18 @@ export async function fetchCompanyReport(
 interface QuickPrintOptions {
   reportCode: string;
   title: string;
-  /** The record's key, and what else the report needs to know of it. */
+  /** The record's key, and other parameters of the report. */
   reportParams: Values;
-  /** Where the report has no usual design its first one will do. */
+  /** Uses the first design if none is set as default. */
   allowsAnyDesign?: boolean;
-  /** What is printed in place of the report, where there is such a thing. */
+  /** Returns a PDF to print in place of the report, or nothing if there is none. */
   fetchOtherPdf?: () => Promise<unknown>;
 }
 
-/** Prints a record's report without asking for its parameters. False: nothing was printed, and the user knows why. */
+/**
+ * Fetches a record's report and prints it, without asking for its parameters. False if nothing was printed; the user
+ * has been told why.
+ */
 export async function printQuickly(
   app: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage' | 'userSettings'>,
   { reportCode, title, reportParams, allowsAnyDesign, fetchOtherPdf }: QuickPrintOptions,
@@ -43,7 +49,7 @@ export async function printQuickly(
     app.showMessage(`${translate._(title)}: ${translate._(REPORT_REFUSED)}`);
     return false;
   }
-  // By now the record is stored: a slow report keeps nobody from going on.
+  // The record is already stored, so the user needn't wait for a slow report.
   const showProgress = <T>(answer: Promise<T>) => waitWithProgress('Yazdırılıyor', answer);
   const report_code = await showProgress(fetchCompanyReport(app.callServer, reportCode));
   if (!report_code) return false;

@@ -14,29 +14,35 @@ import { isSameFieldValue } from './template';
 import type { FieldRule, Form, FormPatch, LinkedFields, Maybe, Values } from './types';
 
 /**
- * Amounts in two currencies. What was given stays, and the other follows from it as soon as there is a rate; it makes no
- * difference whether the rate came late, was typed, or changed with the day. Where somebody types both, `yielding` says
- * what gives way.
+ * Amounts in two currencies. The amount that was given stays, and the other is computed from it as soon as there is a rate,
+ * whether the rate was fetched late, typed, or changed with the date. If the user types both amounts, `fieldToCompute` decides.
  */
 
-/** Rounded once, to kuruş: what is shown, checked and sent is the same. Amounts travel with three places. */
+/** Rounds an amount to two decimals. The text has three, as on the server. */
 export const roundAmount = (value: Big): string => value.round(2, Big.roundHalfUp).toFixed(3);
+/** Converts a foreign amount into the main currency, rounded to two decimals. */
 export const toMainCurrency = (foreignAmount: Big, rate: unknown): string =>
   roundAmount(foreignAmount.times(toBigOrZero(rate)));
+/** Converts an amount in the main currency into a foreign one, with three decimals. */
 const fromMainCurrency = (mainAmount: Big, rate: unknown): string =>
   mainAmount.div(toBigOrZero(rate)).toFixed(3);
 
-/** A currency and its rate are one. */
+/** A record's currency and its rate, for `mergeTogether`: two users' changes never mix them. */
 export const CURRENCY_AND_RATE = '_key_sis_doviz dovizkuru';
+/** The same for the currency of reports. */
 export const REPORTING_CURRENCY_AND_RATE = '_key_sis_doviz_raporlama raporlamadovizkuru';
 
-/** An amount in some currency, its rate, and what that is in the main one, here called lira. */
-type ConversionFields = readonly [own: string, rate: string, lira: string, currency?: string];
+/** The fields that hold an amount, its rate, and the amount in the main currency. */
+type ConversionFields = readonly [
+  amountField: string,
+  rateField: string,
+  mainAmountField: string,
+  currencyField?: string,
+];
 
 /**
- * Which of the three follows from the others. Foreign money was counted, or stands on a receipt: an amount of it that somebody
- * has given never changes by itself. Lira that are typed, too, set its rate; they follow from a rate that was typed since, or
- * accepted for another day.
+ * Returns which of the three fields is computed from the other two. An amount that the user has given never changes by
+ * itself: the rate follows if he typed both amounts, else the amount in the main currency.
  */
 export function fieldToCompute(
   { values, record }: Form,
@@ -52,23 +58,30 @@ export function fieldToCompute(
     [rateField, ...given.filter(name => name === mainAmountField)].filter(isSet),
   );
   if (lastTyped !== mainAmountField || !isSet(amountField)) return mainAmountField;
-  // A stored amount of the currency that was there before isn't one of the new currency.
+  // The currency has changed: the stored amount is in the old one.
   const isOfOldCurrency =
     !origins.has(amountField) && !sameKey(keyOf(record[currencyField]), keyOf(values[currencyField]));
   return isOfOldCurrency ? amountField : rateField;
 }
 
-/** The rate that makes two amounts worth the same. All its places count: rounded it would be lira apart for large amounts. */
+/**
+ * Returns the rate that makes two amounts worth the same, with ten decimals: rounded it would be too far off for large
+ * amounts.
+ */
 export const rateBetween = (mainAmount: Big, foreignAmount: Big): string =>
   mainAmount.div(foreignAmount).round(10).toFixed();
 
-/** No rate can give way to these amounts: the company's people can't type it, or one comes in and the other goes out. */
+/**
+ * Returns whether the rate can't be computed from the two amounts: users can't change it, or one of the amounts is 0 or
+ * has another sign.
+ */
 const isRateFixed = (form: Form, [amountField, rateField, mainAmountField]: ConversionFields): boolean =>
   isRateLocked(form, '_key_sis_doviz', rateField) ||
   !toBigOrZero(form.values[amountField]).times(toBigOrZero(form.values[mainAmountField])).gt(0);
 
 const ZERO = '0.00';
 
+/** Returns new values for the field that follows from the other two. Without a rate, that field is emptied. */
 function computeConversion(
   form: Form,
   fields: ConversionFields,
@@ -77,7 +90,7 @@ function computeConversion(
 ): Values {
   const { values } = form;
   const [amountField, rateField, mainAmountField] = fields;
-  // In the main currency both are the same money.
+  // In the main currency both amounts are the same.
   const lastGiven = given.find(name => name === amountField || name === mainAmountField);
   const computedField = isInMainCurrency(form)
     ? lastGiven === mainAmountField
@@ -90,7 +103,7 @@ function computeConversion(
       : { [rateField]: rateBetween(toBigOrZero(values[mainAmountField]), toBigOrZero(values[amountField])) };
   const value = toBig(values[computedField === amountField ? mainAmountField : amountField]);
   if (!value) return { [amountField]: ZERO, [mainAmountField]: ZERO };
-  // A rate that came from two amounts goes with them.
+  // A rate that was computed from two amounts no longer counts: the day's does.
   const rate = (origins.get(rateField)?.by === 'tie' && values[`$${rateField}`]) || values[rateField];
   if (!toBigOrZero(rate).gt(0)) return { [computedField]: null };
   return {
@@ -100,7 +113,10 @@ function computeConversion(
   };
 }
 
-/** Two typed amounts at a fixed rate: nothing changes, and whoever saves reads what doesn't fit. */
+/**
+ * Returns what the amount in the main currency has to be, if the user typed two amounts that don't fit a fixed rate.
+ * Else undefined.
+ */
 function describeAmountMismatch(form: Form, fields: ConversionFields): string | undefined {
   const [amountField, rateField, mainAmountField] = fields;
   const [value, mainValue] = [
@@ -122,8 +138,9 @@ function describeAmountMismatch(form: Form, fields: ConversionFields): string | 
 }
 
 /**
- * An amount, and what it is in the main currency, at a rate that is the day's, whatever anybody pays: what was given last stays.
- * Nothing is computed without a rate. `base`: see `Tie`.
+ * Creates linked fields for an amount and the same in the main currency, at the rate of the day. The one that was set
+ * last stays, and the other is computed; without a rate it is emptied. `defaultSource`: the one that stays in a stored
+ * record.
  */
 export const linkToMainCurrency = (
   amountField: string,
@@ -148,9 +165,13 @@ export const linkToMainCurrency = (
   },
 });
 
+/** Debit belongs to credit, and credit to debit. */
 const OPPOSITE_SIDE: Record<string, string> = { borc: 'alacak', alacak: 'borc' };
 
-/** Debit or credit of a voucher's line, each in its own currency and in the main one. A line has only one of the two. */
+/**
+ * Links debit and credit of a voucher's line, each in its own currency and in the main one. An amount on one side
+ * empties the other.
+ */
 export const debitAndCredit: LinkedFields = {
   fields: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
   dependsOn: ['dovizkuru'],
@@ -161,13 +182,13 @@ export const debitAndCredit: LinkedFields = {
     const sideOf = (name: string) => name.replace('yerel', '');
     const hasAmount = (name: string) =>
       !toBigOrZero(values[name]).eq(0) || !toBigOrZero(values[`yerel${name}`]).eq(0);
-    // A 0 beside an amount on the other side says nothing.
+    // A 0 doesn't count if the other side has an amount.
     const last = given.find(name => !toBig(values[name])?.eq(0) || !hasAmount(OPPOSITE_SIDE[sideOf(name)]!));
     if (!last) return undefined;
-    const name = sideOf(last);
-    const emptyOpposite = { [OPPOSITE_SIDE[name]!]: ZERO, [`yerel${OPPOSITE_SIDE[name]}`]: ZERO };
+    const side = sideOf(last);
+    const emptyOpposite = { [OPPOSITE_SIDE[side]!]: ZERO, [`yerel${OPPOSITE_SIDE[side]}`]: ZERO };
     return {
-      ...computeConversion(form, [name, 'dovizkuru', `yerel${name}`], given, origins),
+      ...computeConversion(form, [side, 'dovizkuru', `yerel${side}`], given, origins),
       ...emptyOpposite,
     };
   },
@@ -178,22 +199,25 @@ export const debitAndCredit: LinkedFields = {
 };
 
 const ACCOUNT_CURRENCY = '_key_sis_doviz_cari';
-/** What the account's currency is worth. It is asked for and never sent. */
+/** The rate of the account's currency. It is fetched and never sent. */
 const ACCOUNT_RATE = '$carikuru';
 
-/** The account behind a slip is kept in the slip's own currency, or none is chosen yet. */
+/** Returns whether the slip has the currency of its account, or no account is chosen yet. */
 export const isInAccountCurrency = ({ values }: Form): boolean => {
   const account = keyOf(values[ACCOUNT_CURRENCY]);
   return !hasKey(account) || sameKey(account, keyOf(values._key_sis_doviz));
 };
 
-/** The account has an amount of its own. Where nobody knows what its currency is worth, that has to be typed. */
+/**
+ * Returns whether the user can enter the amount in the account's currency, because that is another one. False in a
+ * view-only form.
+ */
 export const needsAccountAmount = (form: Form): boolean => form.mode !== 'View' && !isInAccountCurrency(form);
 
 /**
- * The amount that is paid, and the same in the currency of the account: equal if they share one, else converted at
- * both rates. Then the account's amount can also be corrected by itself, until an account in another currency is
- * chosen. `main`: the field that has the amount in the main currency already, to the kuruş.
+ * Creates linked fields for the paid amount and the same in the currency of the account: equal if both share one, else
+ * converted at both rates. If the user has typed both, both stay. `mainAmountField`: has the amount in the main
+ * currency already.
  */
 export const linkToAccountCurrency = (
   amountField: string,
@@ -212,7 +236,7 @@ export const linkToAccountCurrency = (
     const [from, to] = isFromAccount ? [accountAmountField, amountField] : [amountField, accountAmountField];
     const value = toBig(values[from]);
     if (isInAccountCurrency(form)) return { [to]: values[from] };
-    // Both were typed since their currencies were chosen.
+    // The user has typed both since the currencies were chosen.
     if (
       isTyped(amountField) &&
       isTyped(accountAmountField) &&
@@ -228,7 +252,7 @@ export const linkToAccountCurrency = (
   },
 });
 
-/** Debit and credit in the main currency, for lines that don't show them. */
+/** Computes debit and credit in the main currency, for lines that don't show them. */
 export const hiddenMainAmounts: LinkedFields = {
   fields: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
   dependsOn: ['dovizkuru'],
@@ -238,10 +262,7 @@ export const hiddenMainAmounts: LinkedFields = {
   }),
 };
 
-/**
- * Computes a line with other rates, or for an account in another currency, as the line's own form would after somebody had
- * typed them.
- */
+/** Returns what changes in a line with other rates, computed as its own form would. The line itself stays as it is. */
 export function computeLineAtRates(
   parentForm: Form,
   line: Values,
@@ -259,17 +280,18 @@ export function computeLineAtRates(
   return hasChanges ? { ...changes, ...originsForNextOpening(origins, linkedFields) } : changes;
 }
 
-/** The day whose rates count: that of the voucher, also for its lines. */
+/** Returns the date whose rates count: that of the voucher, also for its lines. Today if it has none. */
 const voucherDay = (form: Form): string => (form.parentForm ?? form).values.tarih || form.defaults.today;
 
+/** Returns whether this is the company's main currency. */
 const isMainCurrency = (form: Form, currency: unknown): boolean =>
   sameKey(keyOf(currency), form.defaults.currency);
 
-/** In the main currency a rate is 1 and can't be typed. */
+/** Returns whether the record has the main currency: its rate is 1 and can't be typed. False without a currency. */
 export const isInMainCurrency = (form: Form, currencyField = '_key_sis_doviz'): boolean =>
   hasKey(keyOf(form.values[currencyField])) && isMainCurrency(form, form.values[currencyField]);
 
-/** The rate can't be typed: the line is in the main currency, or the rate that was fetched begins with 1. */
+/** Returns whether the user can't type the rate: the currency is the main one, or its rate of the day begins with 1. */
 export const isRateLocked = (
   form: Form,
   currencyField = '_key_sis_doviz',
@@ -277,17 +299,19 @@ export const isRateLocked = (
 ): boolean => isInMainCurrency(form, currencyField) || Math.trunc(Number(form.values[`$${rateField}`])) === 1;
 
 interface RateOptions {
-  /** The day whose rate counts. It can be a promise. */
+  /** The date whose rate counts; the voucher's, if not given. */
   day?: (form: Form, app: AppServices) => unknown;
   /** Company parameter that chooses among a day's rates. */
   rateParameter?: string;
-  /** 'load': a rate that isn't stored with the record is looked up as soon as it opens. */
+  /** 'load': a rate that isn't stored with the record is fetched as soon as the record opens. */
   runsFor?: FieldRule['alsoRunsFor'];
-  /** The record has its day in a field of its own. */
+  /** The record has its own date, and fetches a missing rate when that changes. */
   hasDateField?: true;
 }
 
-/** What a currency is worth on a day; the main one is worth 1 without asking. */
+/**
+ * Fetches a currency's rate on a day. The main currency has 1, without asking the server. Undefined if there is none.
+ */
 export const fetchDayRate = async (
   form: Form,
   app: AppServices,
@@ -296,7 +320,7 @@ export const fetchDayRate = async (
   rateParameter = 'sis.doviz.genel',
 ) => (isMainCurrency(form, currency) ? '1' : app.fetchRate(currency, day, rateParameter));
 
-/** Nothing is reckoned with the rate for reports: without one there is nothing to do. */
+/** Tells the user to type a rate that wasn't found. Says nothing for the rate of reports, which isn't needed. */
 export function showRateNotFound(app: AppServices, rateField: string): void {
   if (rateField !== 'raporlamadovizkuru')
     app.showMessage(
@@ -307,9 +331,8 @@ export function showRateNotFound(app: AppServices, rateField: string): void {
 }
 
 /**
- * Fetches the rate of a currency. The old rate belongs to another currency or day, so it is removed at once, and a
- * save waits for the new one or for one that the user types. `stays`: the stored rate counts until the new one is
- * there. `anew`: the currency has changed, so even a rate that the user has typed is replaced.
+ * Starts to fetch a rate, and returns the patch that sets it later. Until then the rate is empty, and a save waits.
+ * `keepsOldRate`: the stored rate stays until then. `overridesUser`: also replaces a rate that the user has typed.
  */
 function createRatePatch(
   form: Form,
@@ -336,8 +359,8 @@ function createRatePatch(
 }
 
 /**
- * Fetches the rate when a currency is chosen, or set by another rule. One that is missing is asked for once more at a save, and for
- * another day. A stored rate stays: see `otherDay.ts`.
+ * Creates a rule that fetches the rate when the currency changes. A missing rate is fetched again before a save. A
+ * stored rate stays: for changes of the date see `dateChange.ts`.
  */
 export const rateRule = (
   currencyField: string,
@@ -366,7 +389,10 @@ export const rateRule = (
         ),
 });
 
-/** The same for a voucher that has one currency itself: a copy brings another rate. */
+/**
+ * Creates the rule for a voucher that has a currency itself. It also fetches the rate for a copy, and a missing one
+ * when the date changes.
+ */
 export const voucherRateRule = (
   currencyField: string,
   rateField: string,
@@ -377,7 +403,10 @@ export const voucherRateRule = (
     (form, by) => by === 'load' && !form.isCopy,
   );
 
-/** The rate of the account's currency isn't stored: it is looked up as soon as a record opens to be changed. */
+/**
+ * Creates the rule that fetches the rate of the account's currency, also when a stored record opens, because that rate
+ * isn't stored.
+ */
 export const accountRateRule = (options?: RateOptions): FieldRule =>
   skipRuleIf(
     rateRule(ACCOUNT_CURRENCY, ACCOUNT_RATE, { ...options, runsFor: 'load' }),

@@ -3,18 +3,27 @@ import { methods } from '@/core/methods';
 import { resultOf } from '@/core/webservice';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from './types';
 
-/** The taxpayer registry, asked by the number in a field: a person by national id, a company by tax number. */
+/**
+ * How the taxpayer registry is asked, by the field that has the number: a person's national id or a company's tax
+ * number.
+ */
 const QUERIES = {
   tckimlikno: { sorgu: 'GercekSahisMukellefMerkezBilgiSorgu', tur: 'tckn' },
   verginumarasi: { sorgu: 'TuzelSahisMukellefMerkezBilgiSorgu', tur: 'vkn' },
 };
 type NumberField = keyof typeof QUERIES;
 
-/** The button beside a number: { verginumarasi: { press: inquiry(f) } }. */
+/**
+ * Returns the label for the button beside a tax number, as `buttonLabel` of its field. Undefined if the user has no
+ * right to ask the registry.
+ */
 export const taxpayerButtonLabel = (form: Form): string | undefined =>
   form.hasRight('gen.sis.sis9500') ? 'Mükellef Sorgula' : undefined;
 
-/** What that button does. `fill` puts the answer where the form has what belongs to that number. */
+/**
+ * When the button beside a tax number is pressed, asks the taxpayer registry about the number and tells the user the result. `createPatch`
+ * puts the answer into the form; it isn't called if nothing was found or the number has changed meanwhile.
+ */
 export const fillFromTaxpayerRegistry = (
   createPatch: (found: Values, form: Form, numberField: NumberField) => Maybe<FormPatch>,
 ): FieldRule => ({
@@ -25,7 +34,7 @@ export const fillFromTaxpayerRegistry = (
     const numara = number();
     if (!numara) return app.showMessage('Önce sorgulanacak numarayı yazın.');
     const answer = resultOf(await app.callServer(methods.mukellef, { numara, ...QUERIES[name] }));
-    // Whose a number was that has been corrected since doesn't belong to the new one.
+    // The user has changed the number meanwhile: the answer belongs to the old one.
     if (!answer || number() !== numara) return;
     const found: Values | undefined = answer.__data;
     if (!found?.success)
@@ -38,12 +47,13 @@ export const fillFromTaxpayerRegistry = (
   },
 });
 
-/** As the values of lookups. */
+/** Returns the city in a registry answer as a lookup's value. */
 export const taxpayerCity = (found: Values): Values => ({
   _key: keyText(found._key_sis_sehir),
   sehiradi: String(found.SehirAdi ?? ''),
 });
 
+/** Returns the tax office in a registry answer as a lookup's value. Undefined if it has none. */
 export function taxpayerOffice(found: Values): Values | undefined {
   const office = keyText(found._key_sis_vergidairesi);
   const name = String(found.VergiDairesi ?? '');

@@ -490,7 +490,7 @@ export interface FormDefinition extends FormBase {
    */
   confirmStillValid?(form: Form, app: FormServices): Promise<boolean>;
   /**
-   * What the question before a save shows besides `leadingFields`, or in their place. See framework/question/rules.ts.
+   * What the question before a save shows besides `leadingFields`, or in their place. See framework/question/confirmationRules.ts.
    */
   confirmationRules?: readonly ConfirmationRule<LiveForm>[];
   /** Text of the save button; "Kaydet" if not given. */

@@ -7,7 +7,7 @@ import { isRegistered } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices, UserSettings } from '@/framework/appServices';
-import { large, type RuleAnswer } from '@/framework/question/confirmationRules';
+import { type ConfirmationRule, large } from '@/framework/question/confirmationRules';
 import { currencyTextOf } from '@/framework/records/amountCurrency';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { isStoredOrCopied } from './lineList';
@@ -25,24 +25,24 @@ import type {
   Values,
 } from './types';
 
-/** What vouchers have in common: currencies and rates, two sides of an amount, a header that its lines follow. */
+/** What the forms of vouchers share: debit and credit, projects, salespersons, first values, printing. */
 
-/** One look for several fields: each('borc yerelborc', { show: false }). */
+/** Gives several fields the same state: statesFor('borc yerelborc', { shown: false }). */
 export const statesFor = (names: string, state: FieldState): FieldStates =>
   Object.fromEntries(names.split(' ').map(name => [name, state]));
 
-/** Fields that have nothing to say while the record is as it is. */
+/** Locks several fields, named in one text, or unlocks them if `isLocked` is false. */
 export const lockedWhen = (names: string, isLocked: boolean): FieldStates =>
   statesFor(names, { locked: isLocked });
 
-/** Amounts of a given line are for those who have the right; what the user enters himself is no secret to him. */
+/** Hides these fields of a stored line from users without the right. What somebody enters himself he always sees. */
 export const hiddenAmounts = (form: Form, right: string, names: string[]): FieldStates =>
   isStoredOrCopied(form.record) && !form.hasRight(right) ? statesFor(names.join(' '), { shown: false }) : {};
 
-/** A voucher's day and hour are facts for the books. */
+/** The right to change date and hour of a voucher. */
 export const CHANGE_DATE_RIGHT = 'gen.scf.scf22010';
 
-/** What comes in below 0 goes out: that takes the right to the kind of slip by which money goes out. */
+/** Creates a check that stops the save of a negative amount: that is money going out, which needs this right. */
 export const requireIncomingAmount =
   (amountField: string, outgoingRight: string | undefined): SaveCheck =>
   form =>
@@ -50,25 +50,28 @@ export const requireIncomingAmount =
       ? 'Tutar sıfırdan büyük olmalıdır.'
       : undefined;
 
-/** A line's debit or credit in the main currency, with all its places. */
+/** Returns a line's debit or credit in the main currency, not rounded. */
 export const exactMainAmount = (line: Values, side: string): Big =>
   toBigOrZero(line[side]).times(toBigOrZero(line.dovizkuru));
-/** As the books have it: in whole kuruş. */
+/** Returns a line's debit or credit in the main currency as it is booked: rounded to two decimals. */
 const bookedMainAmount = (line: Values, side: string): Big =>
   (toBig(line[`yerel${side}`]) ?? exactMainAmount(line, side)).round(2, Big.roundHalfUp);
 
-/** What all lines come to on both sides, in the main currency. */
+/** Returns the totals of debit and credit of these lines, in the main currency. */
 export const sideTotals = (lines: Values[], amountOf = bookedMainAmount): { borc: Big; alacak: Big } => {
   const sum = (name: string) => lines.reduce<Big>((all, line) => all.plus(amountOf(line, name)), new Big(0));
   return { borc: sum('borc'), alacak: sum('alacak') };
 };
 
-/** Debit and credit of all lines, in the main currency, differ. */
+/**
+ * Returns whether debit and credit of all lines differ in the main currency. Differences that only come from rounding
+ * foreign amounts don't count.
+ */
 export function isUnbalanced(form: Form, linesField: string): boolean {
   const lines = form.lines(linesField);
   const differ = ({ borc, alacak }: ReturnType<typeof sideTotals>) => borc.minus(alacak).abs().gte('0.00005');
   if (!differ(sideTotals(lines, exactMainAmount))) return false;
-  // A foreign amount has more places than money: lira can only meet it as it is booked.
+  // With foreign currencies the exact amounts can differ although the booked ones are equal.
   return lines.every(line => toBigOrZero(line.dovizkuru).eq(1)) || differ(sideTotals(lines));
 }
 
@@ -76,10 +79,9 @@ export function isUnbalanced(form: Form, linesField: string): boolean {
 const HALF_A_CENT = '0.005';
 
 /**
- * What changes its currency is hardly ever worth the same to the kuruş at rates as a bank names them. What is left over
- * goes into one of the rates: behind the places that anybody sees, or as much as no cent of the foreign amount can express.
- * `isExchange`: where one amount has become one other, both stand on the bank's receipt, and a rate that nobody has typed follows
- * from them, as when notes are exchanged.
+ * Creates a rule for transfers between currencies: when their two sides nearly match, it changes the rate of one line a
+ * little, so that they are equal. Amounts and rates that the user has typed stay. `isExchange`: with two lines, the
+ * rate may change by any amount.
  */
 export const adjustRateToBalance = (
   linesField: string,
@@ -103,7 +105,7 @@ export const adjustRateToBalance = (
       const isMoreThanRounding = isVisibleChange && difference.abs().gt(rate.times(HALF_A_CENT));
       if (rateChange.eq(0) || rate.eq(1) || (isMoreThanRounding && (!isPair || integerPart(rate).eq(1))))
         return undefined;
-      // Lira that somebody has typed stay.
+      // What the user has typed stays.
       const typed = ['yerelborc', 'yerelalacak', ...(isMoreThanRounding ? ['dovizkuru'] : [])];
       if (typedByUser(originsInLine(line), typed).length) return undefined;
       return computeLineAtRates(form, line, { dovizkuru: dovizkuru.toFixed() }, linkedFields);
@@ -115,24 +117,32 @@ export const adjustRateToBalance = (
   },
 });
 
-/** The question names so many lines at most: nobody checks more at a glance. */
+/** Nobody checks more lines at a glance. */
 const MAX_LINES = 3;
 
 const sideOf = (line: Values): 'borc' | 'alacak' => (toBigOrZero(line.borc).eq(0) ? 'alacak' : 'borc');
 const SIGNS = { borc: '(B)', alacak: '(A)' };
 
+interface MovementOptions {
+  /** The lines' table on the server, which decides on the currencies of their amounts. */
+  table: string;
+  /** Whether all lines of this record are on the same side, so that it needn't be named. */
+  isOneSided(form: Form): boolean;
+  accountField?: string;
+  /** Also names the amount in the account's currency. */
+  showsAccountAmount?: boolean;
+}
+
 /**
- * For the question before a save: whose account each line moves, by how much, and to which side unless the slip's kind says so.
+ * Creates a rule for the question before a save: names account and amount of the first three lines, and whether they
+ * are debit or credit unless `isOneSided`.
  */
 export const describeAccountMovements =
   (
     linesField: string,
-    table: string,
-    isOneSided: (form: Form) => boolean,
-    accountField = '_key_scf_carikart',
-    showsAccountAmount = false,
-  ) =>
-  (form: Form): RuleAnswer => {
+    { table, isOneSided, accountField = '_key_scf_carikart', showsAccountAmount = false }: MovementOptions,
+  ): ConfirmationRule<Form> =>
+  form => {
     const lines = form.lines(linesField);
     const hasSigns = !isOneSided(form);
     const described = lines.slice(0, MAX_LINES).map(line => {
@@ -140,7 +150,7 @@ export const describeAccountMovements =
       const name = line[accountField]?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
       const sum = (name: string) =>
         [formatNumber(line[name], 2), currencyTextOf(`${table}.${name}`, line)].filter(Boolean).join(' ');
-      // What it counts as for an account in another currency.
+      // The same amount in the account's currency, if that is another one.
       const accountAmount =
         showsAccountAmount && !toBigOrZero(line[`${side}_cari`]).eq(0) && sum(`${side}_cari`);
       const parts = [
@@ -154,7 +164,10 @@ export const describeAccountMovements =
     return rest ? [...described, translate._('%s kalem daha', { r: [String(rest)] })] : described;
   };
 
-/** The voucher's project becomes that of new lines, and of those that are there when the user wants it. */
+/**
+ * When the user chooses a voucher's project, asks whether its lines get it, too: those that are there, and new ones.
+ * Doesn't ask the first time in a new voucher. After a no, no line gets it.
+ */
 export const copyProjectToLines = (linesField: string): FieldRule => ({
   on: '_key_prj_proje',
   async run(form, app, { value, row }) {
@@ -175,14 +188,15 @@ export const copyProjectToLines = (linesField: string): FieldRule => ({
   },
 });
 
+/** Fetches a salesperson as a lookup's value. Undefined if the server doesn't answer. */
 async function fetchSalesperson(key: unknown, app: AppServices): Promise<Values | undefined> {
   const person = resultOf(await app.callServer('scf_satiselemani_getir', { key }));
   return person && { _key: keyText(key), kodu: person.kodu, aciklama: person.aciklama };
 }
 
 /**
- * An account brings its salesperson and description, where the company wants that. Somebody's own description stays, and
- * that of the account before doesn't: beside one without a salesperson stands again what did before there was any account.
+ * Returns salesperson and description for a slip whose account has changed; {} if the company doesn't want that. An
+ * account without a salesperson brings back what the slip had before. A description that the user has typed stays.
  */
 export async function salespersonFromAccount(
   form: Form,
@@ -200,7 +214,10 @@ export async function salespersonFromAccount(
   return { ...values, $unbound: person ? ($unbound ?? { _key_scf_satiselemani, aciklama }) : undefined };
 }
 
-/** The user's own salesperson for a new record, where the company wants that. */
+/**
+ * Fetches the user's own salesperson for a new record. Undefined for stored ones, and where the company or the user has
+ * none.
+ */
 export const fetchUserSalesperson = async (
   form: Form,
   app: AppServices,
@@ -210,7 +227,7 @@ export const fetchUserSalesperson = async (
     ? fetchSalesperson(form.defaults.salesPerson, app)
     : undefined;
 
-/** A new record belongs to the user's own salesperson, unless it has one by then. */
+/** Creates a rule that sets the user's own salesperson in a new record, unless it has one by then. */
 export const presetSalesperson = (parameter?: string): FieldRule => ({
   on: 'open',
   fillsLookups: ['_key_scf_satiselemani'],
@@ -221,27 +238,30 @@ export const presetSalesperson = (parameter?: string): FieldRule => ({
   },
 });
 
-/** What was paid by the lines of a slip isn't paid by those of its copy. */
+/** Returns values that a copied line starts with: it pays none of the invoices that its source has paid. */
 export const withoutPaymentLinks = (): Values => ({ m_borcalacakesleme_baglantilari: undefined });
 
-/** An opening voucher stands at its books' first moment. */
+/** Returns date and time of an opening voucher: the first moment of the fiscal period. */
 export const openingDateAndTime = ({ defaults }: Pick<UserSettings, 'defaults'>): Values => ({
   tarih: defaults.fiscalPeriod.baslangictarihi,
   saat: '00:00:00',
 });
 
-/** A copy of what was planned for a later day: it is planned for that day, too. */
+/** Returns whether the form is a copy of a record with a date after today. The copy then keeps that date. */
 export const isCopyOfFutureRecord = ({ isCopy, record, defaults }: Form): boolean =>
   isCopy && String(record.tarih ?? '').slice(0, 10) > defaults.today;
 
-/** The day and the user's defaults for a new voucher. `group` names the kind of its authority codes. */
+/**
+ * Returns date, authority code and upper operation for a new voucher, from the user's defaults. Without
+ * `authorityGroup` it has no authority code.
+ */
 export const initialVoucherValues = (form: Form, authorityGroup?: number): Values => ({
   tarih: form.defaults.bookingDay,
   _key_sis_seviyekodu: authorityGroup === undefined ? undefined : form.defaults.authorityCode(authorityGroup),
   _key_sis_ust_islem_turu: form.defaults.upperOperation,
 });
 
-/** A voucher of an upper operation that isn't the user's closes again. */
+/** When a stored voucher opens, closes it again and tells the user why, if its upper operation isn't one of his. */
 export const closeWithoutOperationRight: FieldRule = {
   on: 'open',
   async run(form, app) {
@@ -255,19 +275,22 @@ export const closeWithoutOperationRight: FieldRule = {
 };
 
 interface PrintOptions {
-  /** Company parameter that wants the question asked. */
+  /** Company parameter without which nothing is asked. */
   enablingParameter?: string;
-  /** Whom the report is mailed to, where it isn't the record itself that knows. */
+  /** Key of the record that has the e-mail address. The saved record's, if not given. */
   mailRecipientKey?(form: Form): unknown;
-  /** Printed at once it takes the report's first design where none is the usual one. */
+  /** If no design is set as default, "Hızlı Yazdır" prints with the first one. */
   allowsAnyDesign?: true;
-  /** Reads the record again under this method: the server may have given it another number. */
+  /** Method that reads the saved record again, because the server may have given it another number. */
   rereadMethod?: string;
-  /** What a report on many records needs to print this one alone. */
+  /** Parameters with which a report on many records prints only this one. */
   paramsForOneRecord?(saved: Values): Values;
 }
 
-/** Offers the report of what was just saved. */
+/**
+ * Creates a form's `afterSave`: asks the user whether to open the report of the saved record, or to print it at once.
+ * `mailRecipientMethod` reads the record that has the e-mail address.
+ */
 export const offerPrintAfterSave =
   (
     reportCode: string,

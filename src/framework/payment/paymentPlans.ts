@@ -1,9 +1,12 @@
 import { Big, toBigOrZero } from '@/core/numbers';
 
-/** In cash, by card, by meal card. */
+/** Payment types: cash, card, meal card. */
 const PAID_AT_ONCE = ['N', 'K', 'G'];
 
-/** Whether a plan's money is still to come: on account, or in thirty days. Undefined where the plan doesn't say how it is paid. */
+/**
+ * Returns whether an invoice with this payment plan is paid later: on account, or in thirty days. Undefined if the plan
+ * doesn't say how it is paid.
+ */
 export const isPaidLater = ({
   ilksatirodemetipi: first,
 }: {
@@ -16,7 +19,10 @@ interface Instalment {
   gun?: unknown;
 }
 
-/** Which part of a plan's money is still to come, by its rows. A card is charged now, whenever its bank pays. */
+/**
+ * Returns the share of the amount that is paid later, between 0 and 1, by the plan's instalments. A card counts as paid
+ * at once.
+ */
 export const shareDueLater = (instalments: readonly Instalment[]): Big =>
   instalments
     .filter(

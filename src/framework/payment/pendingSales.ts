@@ -8,8 +8,8 @@ import { paymentTerminal } from '@/platform/paymentTerminal';
 const TERMINAL_APP = '2008';
 
 /**
- * Whether the user's payment device is an app of its own. It takes only two of the e-invoice scenarios. Undefined: the server
- * hasn't answered.
+ * Fetches whether the user's payment device is an app of its own, which only takes two of the e-invoice scenarios.
+ * Undefined if the server didn't answer.
  */
 export async function fetchHasTerminalApp(
   app: Pick<AppServices, 'callServer'>,
@@ -21,25 +21,33 @@ export async function fetchHasTerminalApp(
   return outcome.state === 'done' && String(outcome.reply.result?.posturu) === TERMINAL_APP;
 }
 
-/** Money that a payment device was asked for. It is remembered until the document that it pays is stored. */
+/**
+ * A payment that a payment device was asked for. It is stored on this device until the document that it pays is saved.
+ */
 export interface TerminalSale {
   id: string;
-  /** Key of the editing session of its document. */
+  /** Key of the document's editing session. */
   session: string;
   total: string;
   at: string;
-  /** What the device said, as it said it. Where this app was closed meanwhile, the device still knows it. */
+  /** The device's answer, unchanged. */
   answer?: string;
 }
 
-/** By the editing session; one that was built up again is known by the number that the device gave the document. */
+/**
+ * Returns whether a sale pays this document: it has the same editing session, or the document has the number that the
+ * payment device gave.
+ */
 export const isPaymentFor = ({ session, answer }: TerminalSale, { _key, belgeno2 }: Row): boolean =>
   session === keyText(_key) || (!!belgeno2 && !!answer?.includes(JSON.stringify(belgeno2)));
 
 const folder = () => new EncryptedFolder('sale', 'Ödeme Cihazı');
 
 export const pendingSales = {
-  /** Those of this user, the oldest first. */
+  /**
+   * Returns the user's sales whose documents aren't saved yet, the oldest first. Missing answers are asked for from the
+   * payment device.
+   */
   async list(): Promise<TerminalSale[]> {
     const names = (await folder().names()).sort();
     const all = (await Promise.all(names.map(name => folder().read<TerminalSale>(name)))).filter(
@@ -48,13 +56,14 @@ export const pendingSales = {
     for (const sale of all) sale.answer ??= await paymentTerminal.readAnswer(sale.id);
     return all;
   },
-  /** Remembers a sale; false when the device has no room for it. */
+  /** Stores a sale on the device; false if there is no room. */
   save: (sale: TerminalSale): Promise<boolean> => folder().write(sale.id, sale),
+  /** Deletes a sale from this device and from the payment device. */
   async delete(id: string): Promise<void> {
     await folder().remove(id);
     await paymentTerminal.deleteAnswer(id);
   },
-  /** The document is stored, and with it whatever was paid for it. */
+  /** Deletes all sales that pay this document. Call it once the document is saved. */
   async deletePaymentsFor(document: Row | undefined): Promise<void> {
     for (const sale of await pendingSales.list())
       if (document && isPaymentFor(sale, document)) await pendingSales.delete(sale.id);

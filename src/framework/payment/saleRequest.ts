@@ -11,7 +11,10 @@ const UNIT_CODES: Record<string, string> = {
   'Metre Küp': 'MTQ',
 };
 
-/** The unit's list ends with the key of the one that was chosen. */
+/**
+ * Returns the international code of a line's unit. `unitOptions` holds the line's units, and behind them the key of the
+ * selected one.
+ */
 function unitCodeOf(unitOptions: unknown): string {
   const list: any[] = Array.isArray(unitOptions) ? unitOptions : [];
   const chosen = list.at(-1);
@@ -21,6 +24,7 @@ function unitCodeOf(unitOptions: unknown): string {
 
 const toNumber = (value: Big): number => Number(value.toFixed());
 
+/** Returns a document's line as the payment app wants it, and its total with VAT. */
 function describeItem(line: Row) {
   const vatFactor = line.kdvdurumu === 'H' ? toBigOrZero(line.kdv).div(100).plus(1) : undefined;
   const price = toBigOrZero(line.birimfiyati)
@@ -42,18 +46,20 @@ function describeItem(line: Row) {
   };
 }
 
-/** "Ayşe Nur Kuzgun Demir": first, middle and family name. */
+/** Splits a name into first, middle and family name. */
 function splitName(fullName: string) {
   const [first = '', ...rest] = fullName.split(' ');
   const middle = rest.length > 1 ? rest.shift()! : '';
   return { FirstName: first, MiddleName: middle, FamilyName: rest.join(' ').replaceAll(',', ' ') };
 }
 
-/** Customers without a name of their own. */
+/** National id of customers whose name isn't recorded. */
 const ANONYMOUS_ID = '11111111111';
+/** Returns whether the document's customer has a name, or is an anonymous one. */
 export const hasNamedCustomer = (document: Row): boolean =>
   String(document._key_scf_carikart?.tckimlikno ?? '') !== ANONYMOUS_ID;
 
+/** Returns the customer as the payment app wants it. `accountRecord` has the address. */
 function describeCustomer(document: Row, accountRecord: Row) {
   const account: Row = document._key_scf_carikart ?? {};
   const address: Row = accountRecord.m_adresler[0];
@@ -80,7 +86,10 @@ const CARD = 2;
 const CASH = 1;
 const MEAL_CARDS: Record<string, number> = { MULTINET: 4, METROPOL: 13 };
 
-/** How the device takes a plan's money: undefined where it can't, 'refused' for a meal card that it doesn't know. */
+/**
+ * Returns the payment app's code for a plan's payment type. Undefined if the device doesn't take it, 'refused' for a
+ * meal card that it doesn't know.
+ */
 export function paymentTypeCode(plan: Row): number | 'refused' | undefined {
   const line: Row = plan.m_kalemler?.[0] ?? {};
   if (line.odemetipi === 'K') return CARD;
@@ -90,10 +99,13 @@ export function paymentTypeCode(plan: Row): number | 'refused' | undefined {
   return MEAL_CARDS[replaceTurkishCharacters(name.toLocaleUpperCase('tr'))] ?? 'refused';
 }
 
-/** What the device gives back or takes on top, so that its total is that of the document, whoever takes which part of it. */
+/**
+ * Returns the discount or surcharge, in percent, that makes the items' total that of the document. Undefined if they
+ * are equal.
+ */
 function priceCorrection(document: Row, itemTotal: Big) {
   const net = toBigOrZero(document.net);
-  // Without a discount there can be one all the same: some companies round their invoices to whole lira.
+  // Also happens without a discount: some companies round their invoices to whole lira.
   if (itemTotal.round(2).eq(net.round(2))) return undefined;
   const rate = new Big(100).minus(divideOrZero(net.times(100), itemTotal));
   return rate.gt(0) ? { Type: 2, Rate: toNumber(rate) } : { Type: 3, Rate: toNumber(rate.times(-1)) };
@@ -104,7 +116,10 @@ export interface PlanPayment {
   amount: string;
 }
 
-/** The sale as the payment app wants it. Its keys have an order. */
+/**
+ * Returns the sale as the payment app wants it. The order of its fields matters. It names no payment types if the
+ * device can't take one of them.
+ */
 export function createSaleRequest(document: Row, accountRecord: Row, payments: readonly PlanPayment[]) {
   const items = (document.m_kalemler as Row[]).map(describeItem);
   const itemTotal = items.reduce<Big>((sum, { total }) => sum.plus(total), new Big(0));
@@ -132,7 +147,7 @@ export function createSaleRequest(document: Row, accountRecord: Row, payments: r
   };
 }
 
-/** What the payment app answers. */
+/** What the payment app answers to a finished sale. */
 export interface SaleAnswer {
   TotalPrice: number | string;
   Id?: string;
@@ -140,7 +155,7 @@ export interface SaleAnswer {
   DocumentNo: string;
 }
 
-/** Undefined when the text says nothing of a finished sale. */
+/** Parses the payment app's answer. Undefined if that doesn't tell of a finished sale. */
 export function parseSaleAnswer(text: string | undefined): SaleAnswer | undefined {
   try {
     const answer = JSON.parse(text ?? '');

@@ -22,17 +22,20 @@ const CONFIRM_DELETE = 'Bu ödeme bir daha sorulmaz. Başka bir yoldan kayda ge�
 const NOT_WRITTEN =
   'Ödeme alındı, ancak faturaya yazılamadı. "Kaydet"e yeniden bastığınızda ödeme tekrar alınmaz, yalnızca faturaya yazılır.';
 
-/** `session` is the document that is paid: `change` writes down what the device said of it. */
+/** `session` has the document that is paid. The answer of the payment device is written into it. */
 export type PaymentContext = Pick<AppServices, 'askUser' | 'showMessage' | 'askForText'> & {
   session: Pick<EditingSession, 'document' | 'changeHeader'> &
     Partial<Pick<EditingSession, 'refreshTotals' | 'areTotalsCurrent'>>;
-  /** It was stored before and is corrected now: its customer may have paid long ago. */
+  /** The document was saved before, so its customer may have paid already. */
   isStored?: boolean;
 };
 
 const formatAmount = (value: unknown) => formatNumber(value, 2);
 
-/** A sale that this invoice has paid already, or one that an app that was closed has left behind. */
+/**
+ * Returns an earlier sale that pays this document. If sales of unknown documents are left, asks the user about each
+ * whether it belongs to this one. 'stop' if he leaves, undefined if there is none.
+ */
 async function askForEarlierSale({
   askUser,
   session,
@@ -52,7 +55,7 @@ async function askForEarlierSale({
     if (!answer) return 'stop';
     if (answer === 'Evet') return sale;
     if (answer !== 'Kapandı') continue;
-    // One tap must not lose money that no invoice knows of.
+    // Asked twice, so that one tap can't lose a payment that no invoice has.
     if (
       taken &&
       (await askUser('Ödeme Kaydı Silinecek', CONFIRM_DELETE, ['Vazgeç', 'Sil'], 'Warning')) !== 'Sil'
@@ -63,7 +66,10 @@ async function askForEarlierSale({
   return undefined;
 }
 
-/** What the device has of a document's money. */
+/**
+ * Returns a text about the payment that the device has taken for a document, or was asked for. Undefined if there is
+ * none.
+ */
 export async function describeTakenPayment(document: Row | undefined): Promise<string | undefined> {
   const sale = document && (await pendingSales.list()).find(one => isPaymentFor(one, document));
   if (!sale) return undefined;
@@ -74,7 +80,10 @@ export async function describeTakenPayment(document: Row | undefined): Promise<s
   return `${translate._(state)}: ${formatAmount(taken?.TotalPrice ?? sale.total)}`;
 }
 
-/** What somebody has to know who gives up a document that was paid. */
+/**
+ * Returns the question for a user who leaves a document without saving although its payment was taken. Undefined if
+ * there was none.
+ */
 export async function paymentLeaveWarning(document: Row | undefined): Promise<string | undefined> {
   const taken = await describeTakenPayment(document);
   return (
@@ -85,7 +94,10 @@ export async function paymentLeaveWarning(document: Row | undefined): Promise<st
   );
 }
 
-/** The user looks at the device's receipt when the device says nothing. */
+/**
+ * Asks the user whether the device's receipt shows a payment, and for its invoice number, because the device gave no
+ * answer. Undefined if nothing was paid, or he leaves.
+ */
 async function askWhatReceiptSays(
   { askUser, showMessage, askForText }: PaymentContext,
   sale: TerminalSale,
@@ -104,6 +116,10 @@ async function askWhatReceiptSays(
   return InvoiceNo ? { TotalPrice: sale.total, Id: '', InvoiceNo, DocumentNo: '' } : undefined;
 }
 
+/**
+ * Stores a sale on this device, opens the payment app and waits for its answer. Undefined if the app couldn't be
+ * opened; the user has been told.
+ */
 async function startSale(
   request: object,
   { session, showMessage }: PaymentContext,
@@ -130,7 +146,7 @@ async function startSale(
   }
 }
 
-/** What the device said goes into the document, and with it into the copy that outlives the app. */
+/** Writes the device's answer into the document on the server. False if that didn't work; the user isn't told. */
 async function writeToDocument(
   { session }: PaymentContext,
   { InvoiceNo, DocumentNo }: SaleAnswer,
@@ -148,9 +164,9 @@ async function writeToDocument(
 }
 
 /**
- * Has the payment device take the money of an invoice, once: whatever happens to the app, the network or the save
- * afterwards, another try only finishes what is missing. Answers the sale's id, which is empty where the user wants no
- * money taken; undefined when the save can't go on.
+ * Lets the payment device take the money for an invoice, once: after a failure, another try only does what is missing.
+ * Returns the sale's id; '' if the user only wants to save; undefined if the invoice can't be saved now, and he has
+ * been told why.
  */
 export async function takePayment(
   context: PaymentContext,
@@ -174,10 +190,10 @@ export async function takePayment(
   const { TotalPrice, InvoiceNo, DocumentNo, Id = '' } = answer;
   const answerToKeep = { TotalPrice, Id, FinancialDocuments: [{ InvoiceNo, DocumentNo }] };
   const answeredSale = { ...sale, answer: JSON.stringify(answerToKeep) };
-  // The device itself still knows it when there is no room here.
+  // If there is no room here, the payment device still has the answer.
   await pendingSales.save(answeredSale);
   const { session } = context;
-  // One that was built up again, after the login had dropped, has no total yet.
+  // A document that was rebuilt after a new login has no total yet.
   await session.refreshTotals?.();
   const isTotalCurrent = session.areTotalsCurrent !== false;
   const { net } = session.document!;
@@ -189,7 +205,7 @@ export async function takePayment(
     if (reply === 'Cihazda İptal Ettim') await pendingSales.delete(sale.id);
     return undefined;
   }
-  // Only now: who said by mistake that it is this invoice's can still say that it isn't.
+  // Only now is the sale tied to this document: until here the user can still say that it belongs to another one.
   await pendingSales.save({ ...answeredSale, session: keyText(session.document!._key) });
   if (isTotalCurrent && (await writeToDocument(context, answer))) return Id;
   await context.askUser(TITLE, NOT_WRITTEN, ['Tamam'], 'Error');

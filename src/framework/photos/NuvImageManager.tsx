@@ -32,10 +32,11 @@ interface Props extends PhotoOwner {
   isVisibleImageModal?: boolean;
 }
 
+/** Returns what is shown on a photo that isn't on the server yet. */
 const stateText = ({ state, photo }: UnsentPhoto) =>
   photo.reason ? 'Fotoğraf Eklenemedi' : state === 'waiting' ? SENT_WHEN_CONNECTED : 'Gönderiliyor';
 
-/** The photos kept for one record: look, add, delete, and put in order. */
+/** Shows the photos of one record, and lets the user add, delete and reorder them. */
 export function NuvImageManager({ componentId, isVisibleImageModal = false, ...owner }: Props) {
   const { photos, unsent, failed, adding: preparingCount, busy: busyKeys, ...change } = usePhotos(owner);
   const [openIndex, setOpenIndex] = useState<number | undefined>(isVisibleImageModal ? 0 : undefined);

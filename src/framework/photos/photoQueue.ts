@@ -9,23 +9,23 @@ import { waitForConnection } from '@/framework/sending/waitForConnection';
 import { hasUsersPhotoAt, nextPosition, type PhotoOwner, photoCalls } from '@/ui/photos/photos';
 
 interface SendAttempt extends PendingRequest {
-  /** Its position among the record's photos, by which it is found there. */
+  /** The photo's position on the server, by which it is found there. */
   place: number;
 }
 
-/** A photo that the server doesn't have yet. */
+/** A photo that isn't on the server yet. */
 interface PhotoToSend {
   owner: PhotoOwner;
-  /** As JPEG, in base64. */
+  /** A JPEG in base64. */
   content: string;
-  /** It went out, and nobody has answered. */
+  /** The attempt that got no answer: the photo may be on the server. */
   sent?: SendAttempt;
-  /** Why the server didn't take it: it stays until the user has decided. */
+  /** Why the server refused the photo. It isn't sent again until the user asks for it. */
   reason?: string;
 }
 
 export interface UnsentPhoto {
-  /** Its copy on the device. */
+  /** The copy on the device. */
   draft: Draft<PhotoToSend>;
   photo: PhotoToSend;
   state: 'new' | 'sending' | 'waiting';
@@ -35,33 +35,40 @@ export const SENT_WHEN_CONNECTED = 'Bağlantı gelince gönderilecek.';
 const MAY_BE_STORED =
   'Sunucudan henüz yanıt gelmedi: fotoğraf eklenmiş olabilir. Yeniden gönderilmeden önce sunucuda aranır.';
 
-/** Those of the login, the oldest first. */
+/** All photos of this login that aren't on the server yet, the oldest first. */
 export const unsentPhotos = new Observable<readonly UnsentPhoto[]>([]);
 
-/** The screens that show photos: each reads its list before a photo that has arrived stops waiting. */
+/**
+ * Functions of the open screens that fetch their lists of photos again. They run before a sent photo leaves
+ * `unsentPhotos`.
+ */
 export const photoListRefreshers = new Set<() => Promise<unknown>>();
 
 let loginOfPhotos = '';
 const currentLogin = () => `${data.loginNumber}/${data.firma_kodu}`;
+/** Returns whether the unsent photos belong to the current login and company. */
 const isSameLogin = () => loginOfPhotos === currentLogin();
 let sending: Promise<unknown> = Promise.resolve();
 
 const findUnsent = (draft: Draft<PhotoToSend>) => unsentPhotos.get().find(one => one.draft === draft);
+/** Changes an entry of `unsentPhotos`. */
 const updateUnsent = (draft: Draft<PhotoToSend>, changes: Partial<UnsentPhoto>) =>
   unsentPhotos.set(unsentPhotos.get().map(one => (one.draft === draft ? { ...one, ...changes } : one)));
 
+/** Stores a photo on the device and waits until it is written. */
 function saveDraft(draft: Draft<PhotoToSend>, photo: PhotoToSend): Promise<void> {
   updateUnsent(draft, { photo });
   draft.save(() => ({ head: photo }));
   return draft.waitUntilWritten();
 }
 
+/** Removes a photo from `unsentPhotos` and from the device. */
 async function deleteUnsent(draft: Draft<PhotoToSend>): Promise<void> {
   unsentPhotos.set(unsentPhotos.get().filter(one => one.draft !== draft));
   await draft.delete();
 }
 
-/** Sends one photo, or finds out what has become of it. */
+/** Sends one photo. If an earlier attempt got no answer, looks on the server first. Tells the user the result. */
 async function sendPhoto({ draft, photo, state }: UnsentPhoto): Promise<void> {
   const { owner: record, content, sent } = photo;
   const fetchPhotos = async () => (isSameLogin() ? photoCalls.fetchPhotos(record, true) : undefined);
@@ -79,14 +86,14 @@ async function sendPhoto({ draft, photo, state }: UnsentPhoto): Promise<void> {
           async prepare() {
             const photos = await fetchPhotos();
             if (!photos || !findUnsent(draft)) return undefined;
-            // Others that may still arrive have their places.
+            // Earlier attempts that may still arrive have taken their positions.
             const tried = unsentPhotos.get().flatMap(one => one.photo.sent ?? []);
             place = nextPosition([...photos, ...tried.map(one => ({ order_id: one.place }))]);
             return { place };
           },
           notePending: now => saveDraft(draft, { ...photo, sent: now }),
           send: () => photoCalls.sendPhoto(record, place, content),
-          // It waits for a new login as for a connection.
+          // After a lost login the photo waits, as without a connection.
           prepareAfterNewLogin: async () => undefined,
           find: findSentPhoto,
           askWhichRecord: async () => undefined,
@@ -106,9 +113,10 @@ async function sendPhoto({ draft, photo, state }: UnsentPhoto): Promise<void> {
   } else if (state === 'new') infoPanel.updatePanel(SENT_WHEN_CONNECTED, 'Warning');
 }
 
+/** Returns the photos that can be sent: those that the server hasn't refused. */
 const photosToSendNow = () => (isSameLogin() ? unsentPhotos.get().filter(({ photo }) => !photo.reason) : []);
 
-/** One that doesn't get through doesn't hold up the others. */
+/** Sends all photos, one after the other. One that fails doesn't stop the others. */
 async function sendAll(): Promise<void> {
   for (const { draft } of photosToSendNow()) {
     const one = photosToSendNow().find(other => other.draft === draft);
@@ -118,7 +126,7 @@ async function sendAll(): Promise<void> {
 }
 
 let isWaitingForConnection = false;
-/** Those that are left have their next try when there is a connection. */
+/** Waits for a connection and sends the photos that are left. */
 async function retryWhenConnected(): Promise<void> {
   const hasPhotosToSend = () => photosToSendNow().length > 0;
   if (isWaitingForConnection || !hasPhotosToSend()) return;
@@ -128,11 +136,15 @@ async function retryWhenConnected(): Promise<void> {
   if (isConnected) startSending();
 }
 
+/** Sends all photos, without waiting for the result. */
 function startSending(): void {
   sending = sending.then(sendAll).catch(console.error);
 }
 
-/** To be called in each login: what earlier ones have left goes out. */
+/**
+ * Loads the photos that earlier runs of the app haven't sent, and sends them. Call it after each login; a second call
+ * does nothing.
+ */
 export async function sendPhotosOfEarlierRuns(): Promise<void> {
   if (isSameLogin()) return;
   loginOfPhotos = currentLogin();
@@ -150,19 +162,21 @@ export async function sendPhotosOfEarlierRuns(): Promise<void> {
 }
 
 export const photoQueue = {
-  /** It is on the device when this is done, and goes out as soon as it can. */
+  /** Stores a photo on the device and starts to send it. Done when it is stored. */
   async add(record: PhotoOwner, content: string): Promise<void> {
     void sendPhotosOfEarlierRuns();
     const draft = Draft.start<PhotoToSend>('photo');
     const photo = { owner: record, content };
     await saveDraft(draft, photo);
-    // Only now is it said to wait: the app may be killed at any moment.
+    // Only shown as waiting once it is stored, because the app can be killed at any moment.
     unsentPhotos.set([...unsentPhotos.get(), { draft, photo, state: 'new' }]);
     if (!draft.isStored) showStorageState(appServices, false);
     startSending();
   },
 
-  /** The user decides about one that isn't there yet. The back key is no answer. */
+  /**
+   * Asks the user whether to delete an unsent photo, or to send a refused one again. Leaves it if he gives no answer.
+   */
   async askWhatToDo({ draft, photo: { sent, reason } }: UnsentPhoto): Promise<void> {
     const answer = reason
       ? await appServices.askUser('Fotoğraf Eklenemedi', reason, ['Tekrar Dene', 'Sil'], 'Error')

@@ -6,9 +6,10 @@ import { shrinkImage } from '@/platform/shrinkImage';
 import { type Photo, type PhotoOwner, photoCalls, positionsAfterSwap } from '@/ui/photos/photos';
 import { photoListRefreshers, photoQueue, unsentPhotos } from './photoQueue';
 
+/** Photos are made smaller than this, in pixels. */
 const MAX_SIDE = 550;
 
-/** The photos of one record. After every change the list comes fresh from the server. */
+/** Returns the photos of a record and functions that change them. After each change the list is fetched again. */
 export function usePhotos(owner: PhotoOwner) {
   const [photos, setPhotos] = useState<Photo[]>();
   /** The list could not be had, and none was there before. */
@@ -19,7 +20,7 @@ export function usePhotos(owner: PhotoOwner) {
   const latest = useRef<Photo[]>([]);
   const queue = useRef<Promise<unknown>>(Promise.resolve());
 
-  /** Whether the list could be had. */
+  /** Fetches the list of photos; false if that failed. */
   async function refresh(): Promise<boolean> {
     const list = await photoCalls.fetchPhotos(owner);
     setFailed(!list);
@@ -29,13 +30,14 @@ export function usePhotos(owner: PhotoOwner) {
     return true;
   }
 
-  /** One change at a time: positions follow from the list as it stands then. */
+  /** Runs one change after the other, because positions depend on the list after the change before. */
   function runInTurn<T>(work: () => Promise<T>): Promise<T> {
     const result = queue.current.then(work);
     queue.current = result.catch(() => {});
     return result;
   }
 
+  /** Runs a change in turn, and marks these photos as busy until it is done. */
   async function runWhileBusy<T>(keys: Key[], work: () => Promise<T>): Promise<T> {
     const texts = keys.map(keyText);
     setBusyKeys(before => [...before, ...texts]);
@@ -78,7 +80,7 @@ export function usePhotos(owner: PhotoOwner) {
     remove: (photo: Photo) =>
       runWhileBusy([photo._key], async () => {
         const removed = await photoCalls.deletePhoto(photo, owner);
-        // An answer can get lost after the deletion: then the list tells. Who hears that it failed deletes the next photo.
+        // Without an answer the photo may be deleted all the same, which the list shows. Otherwise the user would delete the next one.
         const isDeleted = (await refresh())
           ? !latest.current.some(({ _key }) => sameKey(_key, photo._key))
           : removed;
@@ -91,7 +93,7 @@ export function usePhotos(owner: PhotoOwner) {
     swap: (a: Photo, b: Photo) =>
       runWhileBusy([a._key, b._key], async () => {
         const list = latest.current;
-        // The change before this one has had the list read anew.
+        // The positions may have changed since the user chose the photos.
         const [from, to] = [a, b].map(one => list.findIndex(({ _key }) => sameKey(_key, one._key)));
         if (from! >= 0 && to! >= 0)
           for (const { photo, order_id } of positionsAfterSwap(list, from!, to!))

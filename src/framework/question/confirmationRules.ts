@@ -6,53 +6,66 @@ import {
 } from '@/ui/dialogs/ConfirmationLines';
 
 /*
- * What somebody reads before something is stored: one question, made of what its rules say.
+ * The question before a save shows lines about the record, so that the user sees a mistake before it is stored. Rules make these lines.
  *
- * A next rule is one function in one list: `documentFacts` (documents/page/question.ts), `facts` of any form (see `defineForm`), or
- * `rules` of service forms (service/form/openService.ts). It is given the record, waits if it has to, and answers nothing, or:
+ * To add a line:
  *
- *   `${translate._('Kasa')}: ${name}`               something usual, in small letters
- *   large('97 013,65 TL', 'Genel Toplam')           whom it is for, or what it comes to
- *   unusual('NYM: 10 kaydedilecek, 7 okutuldu',     what isn't as usual, and what will be stored. If there is another answer, it has
- *     { text: 'Okutulanı Yaz', run })               a button: `run` does it, and the question comes anew with what then holds
+ * 1. Find the list of rules of your screen. Forms have it in their definition, as `confirmationRules`; documents in
+ *    documents/page/question.ts; service forms as `rules` in service/form/openService.ts.
+ * 2. Add a function to it. It gets the record and returns one of these, or an array of them. It may be async.
  *
- * or several of them. All else is done here: how they look, their order, one button for all answers of one name, and that nobody
- * is asked twice what he has agreed to. A next rule's test is a row in a table, such as that of documents/page/question.test.ts;
- * `asked()` in testing.ts gives all lines of an open record.
+ *      undefined, false or ''                                 no line
+ *      `${translate._('Kasa')}: ${name}`                      an ordinary line; translate it yourself
+ *      large('97 013,65 TL', 'Genel Toplam')                  what the user checks first: a name or a total
+ *      warning('NYM: 10 kaydedilecek, 7 okutuldu')            something unusual that would be saved
+ *      warning('NYM: 10 kaydedilecek, 7 okutuldu',            the same with a button. `apply` changes the record, then the
+ *        { text: 'Okutulanı Yaz', apply })                    question is asked again. It may return a text to show there.
+ *
+ * 3. Test it as in documents/page/question.test.ts: `recordConfirmationTexts(record)` in testing.ts returns all lines as texts.
+ *
+ * Order, looks, and asking again if the record has changed need nothing from you.
  */
 
 export type { ConfirmationLine } from '@/ui/dialogs/ConfirmationLines';
 
-/** Nothing, something usual in small letters, or whatever the functions below make. */
+/** What a rule returns: nothing, a text for an ordinary line, `large(…)`, `warning(…)`, or several of them. */
 export type RuleAnswer = OptionalText | ConfirmationLine | readonly RuleAnswer[];
+/** A function that returns what the question before a save says of a record. */
 export type ConfirmationRule<T> = (record: T) => RuleAnswer | Promise<RuleAnswer>;
 
 type OptionalText = string | false | null | undefined;
 
-/** Whom it is for, and what it comes to: that is checked in a second. `label`: what the text is. */
+/**
+ * Creates a line in large letters, for what the user checks first: whom the record is for, and its total. `label`: what
+ * the text is. Nothing without a text.
+ */
 export const large = (text: OptionalText, label?: string): RuleAnswer =>
   text && { text, label: label && translate._(label), kind: 'large' };
 
-/** What will be stored although it isn't as usual. `other`: another answer to it; the question is asked anew behind that. */
+/**
+ * Creates a line for something unusual that will be saved. `alternative`: a button that changes the record;
+ * then the question is asked again. Nothing without a text.
+ */
 export const warning = (text: OptionalText, alternative?: ConfirmationLine['alternative']): RuleAnswer =>
   text && { text: translate._(text), alternative, kind: 'warning' };
 
+/** Returns the lines in an answer, however deep they are nested. */
 const toLines = (answer: RuleAnswer): readonly ConfirmationLine[] => {
   if (!answer) return [];
   if (typeof answer === 'string') return [{ text: answer, kind: 'small' }];
   return 'kind' in answer ? [answer] : answer.flatMap(toLines);
 };
-/** In the order in which it is read. */
+/** Returns the lines in an answer, in the order in which the question shows them. */
 export const confirmationLines = (answer: RuleAnswer): ConfirmationLine[] =>
   sortConfirmationLines(toLines(answer));
 
-/** What all rules say of a record. */
+/** Returns what all rules say of a record, in the order in which the question shows it. */
 export const collectConfirmationLines = async <T>(
   rules: readonly ConfirmationRule<T>[],
   record: T,
 ): Promise<ConfirmationLine[]> => confirmationLines(await Promise.all(rules.map(rule => rule(record))));
 
-/** The same as plain lines. */
+/** Returns the lines as plain texts, with the button of a line in brackets. */
 export const confirmationTexts = (lines: readonly ConfirmationLine[]): string[] =>
   lines.map(line =>
     line.alternative

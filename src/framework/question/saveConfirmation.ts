@@ -8,12 +8,13 @@ import {
   warning,
 } from './confirmationRules';
 
+/** Title, text and buttons; 'Tamam' and 'Vazgeç' if not given. */
 export type ConfirmationQuestion = readonly [title: string, text: string, yes?: string, no?: string];
 
-/** What is asked unless the opener says otherwise. */
+/** The question before a save, unless the screen has another one. */
 export const SAVE_QUESTION = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
 
-/** Takes away what it names. */
+/** The question before something is deleted. */
 export const DELETE_QUESTION: ConfirmationQuestion = [
   'Sil',
   'Silmek istediğinize emin misiniz?',
@@ -22,8 +23,8 @@ export const DELETE_QUESTION: ConfirmationQuestion = [
 ];
 
 /**
- * One question by itself, such as whether a guest checks in. What is read for it is read again behind the answer: what has changed
- * while the question stood is asked about, too.
+ * Asks the user a question with confirmation lines below it, and returns whether he agrees. If `content` is a function,
+ * it is called again after a yes, and he is asked again if the lines have changed.
  */
 export async function confirmWithLines(
   app: Pick<AppServices, 'askUser'>,
@@ -42,19 +43,16 @@ export async function confirmWithLines(
   }
 }
 
-/** A record as its user reads it. */
+/** A record with the lines that the question before its save shows. */
 export interface Confirmable {
   lines: readonly ConfirmationLine[];
 }
 
 const CHANGED_SINCE_READ = 'Az önce okuduğunuzdan farklı.';
 
-/**
- * What is stored is what its user has read. He is asked before a save, and again with what is new if the record has become another
- * one on its way.
- */
+/** Asks the user before a save, and again with what is new if the record has changed since he agreed. */
 export class SaveConfirmation<Content extends Confirmable> {
-  /** What he has last read of it in this save, and said yes to: another object once that is another record. */
+  /** The content that the user has last agreed to. A new object if he was asked again. */
   confirmed?: Content;
 
   /** @param describeChanges what else is new since he has read it, in words if the rules don't name it; undefined if nothing is */
@@ -65,15 +63,16 @@ export class SaveConfirmation<Content extends Confirmable> {
   ) {}
 
   /**
-   * Asks whether to store it as it is now. Who has read that already isn't asked again. False also where there is nothing to say.
-   * @param onlyUnusual nobody is asked where all is as usual
+   * Asks whether to save the record as it is now, and returns whether the user agrees. True without asking if he has
+   * agreed to the same already. False without asking if there are no lines.
+   * `onlyWithWarnings`: true without asking if no line is a warning.
    */
   async confirm(
     [title, text, yes = 'Tamam', no = 'Vazgeç']: ConfirmationQuestion,
-    onlyUnusual = false,
+    { onlyWithWarnings = false } = {},
   ): Promise<boolean> {
     let actionTexts: string[] = [];
-    for (let mustAsk = !onlyUnusual; ; mustAsk = true) {
+    for (let mustAsk = !onlyWithWarnings; ; mustAsk = true) {
       const { confirmed } = this;
       const content = await this.readContent();
       if (!mustAsk && !content.lines.some(({ kind }) => kind === 'warning')) return true;
@@ -110,8 +109,8 @@ export class SaveConfirmation<Content extends Confirmable> {
       if (answer === yes) this.confirmed = content;
       if (!chosenActions.length) return answer === yes;
       actionTexts = [];
-      for (const other of chosenActions) {
-        const actionText = await other.apply();
+      for (const action of chosenActions) {
+        const actionText = await action.apply();
         if (actionText) actionTexts.push(actionText);
       }
     }

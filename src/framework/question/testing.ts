@@ -5,12 +5,12 @@ import {
   confirmationTexts,
 } from './confirmationRules';
 
-/** What the question before a save says of an open form, document or service form, line by line. */
+/** Returns what the question before a save says of an open form, document or service form, line by line. */
 export const recordConfirmationTexts = async (record: {
   confirmationLines(): Promise<readonly ConfirmationLine[]>;
 }): Promise<string[]> => confirmationTexts(await record.confirmationLines());
 
-/** The same of some rules alone. */
+/** Returns what these rules alone say of a record, line by line. */
 export const ruleConfirmationTexts = async <T>(
   rules: readonly ConfirmationRule<T>[] | undefined,
   record: T,

@@ -428,7 +428,7 @@ export class OpenCompletion {
       () => this.app,
       look,
       () => undefined,
-    ).confirm(['Kaydet ve Tamamla', 'Emir böyle tamamlansın mı?'], true);
+    ).confirm(['Kaydet ve Tamamla', 'Emir böyle tamamlansın mı?'], { onlyWithWarnings: true });
   }
 
   complete = (): Promise<void> =>

@@ -45,7 +45,10 @@ import { askTwoFactorCode } from './twoFactor';
 
 const EMPTY: LoginForm = { uye_kodu: '', user_name: '', password: '', remember: false, disconnect: false };
 
-/** The other session may be a colleague's, or the user's own that was never closed. */
+/**
+ * Asks the user whether to end the other login under his name. It may be a colleague's, or his own that he never
+ * closed.
+ */
 const confirmEndOtherSession = async (): Promise<boolean> => {
   const end = 'Diğer Oturumu Kapat';
   const question = { type: 'Warning', title: 'Bu kullanıcı zaten sisteme bağlı.' } as const;
@@ -53,16 +56,17 @@ const confirmEndOtherSession = async (): Promise<boolean> => {
   return (await askUser({ ...question, text, choices: [end, 'Vazgeç'] })) === end;
 };
 
-/** A browser has the newer build once the page is loaded again, a phone has to be given it. */
+/** Tells the user to update the app. In a browser it offers to load the page again, which does that. */
 async function askToUpdate(): Promise<void> {
   const choices = Platform.OS === 'web' ? ['Yenile', 'Vazgeç'] : ['Tamam'];
   const text = 'Lütfen uygulamayı güncelleyiniz!';
   if ((await askUser({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Yenile') reloadPage();
 }
 
-/** The server is found while the rest of the form is filled. */
+/** Starts to look for the server of a member code while the user fills in the other fields. */
 const findServer = (uye_kodu: string) => void (uye_kodu.trim() && contactServer(uye_kodu));
 
+/** Shows the login form, and opens the menu or the choice of company after a login. */
 export function LoginScreen() {
   const [form, setForm] = useState(EMPTY);
   const [lang, setLang] = useState(() => languageOf(data.lang));
@@ -77,7 +81,7 @@ export function LoginScreen() {
   /** What is being tried, to be tried anew. */
   const repeatAttempt = useRef(() => {});
   const [isLong, retry] = useRetry(answersAwaited, () => repeatAttempt.current());
-  // The second half of a double tap would meet "Vazgeç" in the login button's place.
+  // After a double tap, the second tap would hit "Vazgeç", which replaces the login button.
   const isFirstMoment = useIsJustOpened(busy);
   const texts = loginTexts[lang];
   const isLowWindow = useHasLittleHeight();
@@ -87,7 +91,7 @@ export function LoginScreen() {
     const isGreeted = code !== data.lang && infoPanel.msg === translate._(WELCOME);
     data.lang = code;
     if (isGreeted) infoPanel.updatePanel(WELCOME);
-    // Screen readers and hyphenation of a browser follow it.
+    // Screen readers and hyphenation in a browser depend on it.
     if (Platform.OS === 'web') document.documentElement.lang = code;
     setLang(languageOf(code));
   }
@@ -96,7 +100,7 @@ export function LoginScreen() {
     void rememberedLogin().then(({ lang: kept, ...remembered }) => {
       switchLanguage(kept);
       findServer(remembered.uye_kodu);
-      // The device may answer after the first letters were typed.
+      // The user may have begun to type before the device answers.
       setForm(typed => ({
         ...remembered,
         uye_kodu: typed.uye_kodu || remembered.uye_kodu,
@@ -114,7 +118,7 @@ export function LoginScreen() {
     Keyboard.dismiss();
     setProblem('');
     setAnswersAwaited(1);
-    // Needed by the menu: fetched while the server answers.
+    // The menu needs them, so they load while the server answers.
     waitForAllScreens().catch(() => {});
     const step = await attempt(
       () => attemptNumber === lastAttempt.current && setAnswersAwaited(count => count + 1),
@@ -126,7 +130,7 @@ export function LoginScreen() {
     else if (step === 'outdated') void askToUpdate();
     else {
       const { msg } = infoPanel;
-      // Beside the button it stays; the bar needn't say it too.
+      // The message stays above the buttons, so the message bar needn't show it as well.
       if (msg) setProblem(msg);
       infoPanel.removeMessage(msg);
     }
@@ -140,7 +144,7 @@ export function LoginScreen() {
       let sent = form;
       let step = await login(sent, onAnswer);
       while (step === 'twoFactor' || step === 'connected') {
-        // The question says it.
+        // The question that follows says the same as the message bar.
         const { msg } = infoPanel;
         infoPanel.removeMessage(msg);
         if (step === 'connected') {
@@ -296,7 +300,7 @@ const styles = StyleSheet.create({
   form: { width: '100%', maxWidth: 420, alignSelf: 'center' },
   wide: { maxWidth: 800 },
   options: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: 12 },
-  // Kept free, so that nothing moves under the thumb.
+  // Keeps its height without a text, so that the buttons don't move.
   problem: {
     minHeight: 28,
     color: colors.TEXTERROR,

@@ -16,12 +16,14 @@ interface LoginTextFieldProps
   onChange: (text: string) => void;
   onSubmit: () => void;
   onLeave?: () => void;
-  /** Names of the button that reveals a password, and of the one that hides it again. */
+  /**
+   * Labels of the button that shows a password, and of the one that hides it again. Makes the field a password field.
+   */
   revealLabels?: [show: string, hide: string];
   readonly: boolean;
 }
 
-/** Unlike the fields of the forms it lets the device's or browser's password manager fill it. */
+/** Shows a text field of the login form. Unlike those of other forms, password managers can fill it. */
 export function LoginTextField({
   label,
   icon,

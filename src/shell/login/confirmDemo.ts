@@ -2,7 +2,10 @@ import { appinfo } from '@/core/appinfo';
 import { storage } from '@/platform/storage';
 import { askForText, askUser } from '@/ui/dialogs/dialogs';
 
-/** Asks before the demonstration company is opened; a build with a mailing list asks for an address first. */
+/**
+ * Asks the user whether to open the demo company; where the build has a mailing list, first for his e-mail address,
+ * which is added to it. False if he leaves or that fails.
+ */
 export async function confirmDemo(): Promise<boolean> {
   if (appinfo.mailingListUrl) {
     const address = await askForText({
@@ -26,6 +29,7 @@ export async function confirmDemo(): Promise<boolean> {
   return answer === 'Tamam';
 }
 
+/** Adds an address to the mailing list; false without a connection. */
 const subscribe = (email_address: string): Promise<boolean> =>
   fetch(appinfo.mailingListUrl, {
     method: 'POST',

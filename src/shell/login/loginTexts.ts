@@ -1,4 +1,4 @@
-/** The login form speaks the chosen language before any dictionary has come from a server. */
+/** The languages of the login form. It has its own translations, because no dictionary has come from a server yet. */
 export const languages = [
   ['tr', 'Türkçe'],
   ['en', 'English'],
@@ -88,8 +88,9 @@ export const loginTexts: Record<Language, typeof turkish> = {
   },
 };
 
-/** Stands in the bar when the app starts. */
+/** Shown in the message bar when the app starts. */
 export const WELCOME = 'NUV Mobile’a hoş geldiniz';
 
+/** Returns the language with this code; Turkish for unknown codes. */
 export const languageOf = (code: string): Language =>
   languages.some(([known]) => known === code) ? (code as Language) : 'tr';

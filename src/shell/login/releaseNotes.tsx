@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 
-/** What is new in this version: the feature's name, then what it does. */
+/** What is new: name of the feature, and what it does. */
 const NOTES: [string, string][] = [
   [
     'Menü araması',
@@ -27,6 +27,7 @@ const NOTES: [string, string][] = [
   ['Tablet ve masaüstü', 'görünümünde alanlar yan yana durur, listeler tablo olur.'],
 ];
 
+/** Shows what is new in this version. Done when the user closes it. */
 export const showReleaseNotes = (version: string): Promise<unknown> => {
   const title = `${version} ${translate._('Sürümü Yenilikleri')}`;
   return openDialog(title, close => (

@@ -2,17 +2,18 @@ import { appinfo } from '@/core/appinfo';
 import { storage } from '@/platform/storage';
 import { openWhenLoaded } from '@/shell/openWhenLoaded';
 
-/** Its last number counts mended faults. */
+/** Returns a version without its last number, which only counts corrections. */
 const withoutPatchNumber = (version: string) => version.split('.').slice(0, 2).join('.');
 const SHOWN_VERSION = withoutPatchNumber(appinfo.VERSION);
 const SEEN_VERSION_NAME = 'appinfo';
 
 const loadReleaseNotes = () => import('./releaseNotes');
+/** Shows what is new in this version. */
 export const openReleaseNotes = openWhenLoaded(loadReleaseNotes, notes =>
   notes.showReleaseNotes(SHOWN_VERSION),
 );
 
-/** After an update only: whoever installs the app has no older version to compare with. */
+/** Shows what is new if the app has been updated since the last start. Shows nothing after the first installation. */
 export async function showNewReleaseNotes(): Promise<void> {
   const seen = await storage.get(SEEN_VERSION_NAME);
   if (seen === appinfo.VERSION) return;

@@ -10,12 +10,13 @@ import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 const TITLE = 'Sunucu Mesajı:';
 const KEYS = ['7', '8', '9', '4', '5', '6', '1', '2', '3', '0', '', 'Sil'];
 
-/** The code of the user's second device; undefined when it is not given. `problem`: why it is asked again. */
+/** Asks the user for the code of his second device. `problem`: why he is asked again. Undefined if he leaves. */
 export const askTwoFactorCode = (problem?: string): Promise<string | undefined> =>
   openDialog<string>(TITLE, close => <TwoFactorDialog problem={problem} close={close} />, {
     isQuestion: true,
   });
 
+/** Shows the field for the code and a keypad. */
 function TwoFactorDialog({ problem, close }: { problem?: string; close: (code?: string) => void }) {
   const [code, setCode] = useState('');
   return (

@@ -16,9 +16,10 @@ import { MenuSection } from './MenuSection';
 import { type MenuEntry, searchMenu } from './menuTree';
 import { useMenu } from './useMenu';
 
-/** At the top level every second press of the back key asks whether to leave. */
+/** At the top level only every second press of the back key asks whether to leave. */
 let isNextBackIgnored = false;
 
+/** Shows the main menu: favourites, sections and search. */
 export function MainMenu({ componentId }: { componentId: string }) {
   const menu = useMenu(componentId);
   const favouritesFirst = useOption('isFavMenuDefaultEnabled');
@@ -26,14 +27,14 @@ export function MainMenu({ componentId }: { componentId: string }) {
   const [openSection, setOpenSection] = useState<string>();
   const [searchOpen, setSearchOpen] = useState(false);
   const [text, setText] = useState('');
-  const wanted = useDeferredValue(text).trim();
+  const searchText = useDeferredValue(text).trim();
   const shownSection = openSection ?? (menu.isTopLevel && favouritesFirst ? 'Favoriler' : '');
   /** The second half of a double tap would close the section again, or open what has moved under the finger. */
   const isFirstMoment = useIsJustOpened(shownSection);
 
   const list = useRef<ComponentRef<typeof ScrollView>>(null);
   const visibleArea = useRef({ top: 0, height: 0 });
-  /** A section that opens at the lower edge would show nothing but its head. */
+  /** Scrolls until a section that has just opened is visible, as far as there is room. */
   const scrollToSection = (section: ComponentRef<typeof View>) =>
     section.measureLayout(list.current!.getInnerViewRef()!, (_x, y, _width, height) => {
       const { top, height: room } = visibleArea.current;
@@ -84,7 +85,7 @@ export function MainMenu({ componentId }: { componentId: string }) {
     isFavourite: menu.isFavourite(entry),
     onToggleFavourite: entry.run ? undefined : menu.toggleFavourite,
   });
-  const found = wanted ? searchMenu(menu.searchable, wanted) : undefined;
+  const found = searchText ? searchMenu(menu.searchable, searchText) : undefined;
 
   return (
     <View style={styles.page}>
@@ -98,7 +99,7 @@ export function MainMenu({ componentId }: { componentId: string }) {
       ) : (
         <MenuHeader
           onBack={menu.isTopLevel && !text ? undefined : goUp}
-          todaysEntryCount={menu.todays}
+          todaysEntryCount={menu.todaysEntryCount}
           onOpenCalendar={menu.openCalendar}
           onOpenSearch={() => setSearchOpen(true)}
         />

@@ -10,10 +10,11 @@ interface MenuEntryProps {
   entry: MenuEntry;
   onPress: (entry: MenuEntry) => void;
   isFavourite: boolean;
-  /** It can be a favourite. */
+  /** Missing for entries that can't be favourites. */
   onToggleFavourite?: (entry: MenuEntry) => void;
 }
 
+/** Shows the star that makes an entry a favourite or takes it out. */
 function FavouriteButton({
   isFavourite,
   caption,
@@ -40,7 +41,10 @@ function FavouriteButton({
   );
 }
 
-/** One entry of an open section. A group opens its level, anything else its screen. */
+/**
+ * Shows an entry of an open section as a card. `onPress` opens its screen or, for a group, its level. A long press
+ * makes a screen a favourite.
+ */
 export function MenuCard({
   entry,
   onPress,
@@ -86,8 +90,8 @@ export function MenuCard({
 }
 
 /**
- * An entry as a row of its own: search results, and screens that stand beside groups. Each key of a search leaves most
- * results as they are.
+ * Shows an entry as a row: search results, and screens beside groups. Not drawn again while its props stay the same,
+ * because each typed letter leaves most results as they are.
  */
 export const MenuRow = memo(function MenuRow({
   entry,

@@ -9,14 +9,14 @@ import { openSettings } from '@/shell/settingsActions';
 import { Icon } from '@/ui/buttons/Icon';
 
 interface MenuHeaderProps {
-  /** Below the top level, or while entries that were found are shown. */
+  /** Missing at the top level, where there is no button for it. */
   onBack: (() => void) | undefined;
   todaysEntryCount: number;
   onOpenCalendar: () => void;
   onOpenSearch: () => void;
 }
 
-/** Where the user is working, with the ways to the calendar and to the search. */
+/** Shows company, user and fiscal period, which open the settings, and the buttons for calendar and search. */
 export function MenuHeader({ onBack, todaysEntryCount, onOpenCalendar, onOpenSearch }: MenuHeaderProps) {
   const [member] = data.uye_kodu.split(':');
   return (
@@ -52,6 +52,7 @@ export function MenuHeader({ onBack, todaysEntryCount, onOpenCalendar, onOpenSea
   );
 }
 
+/** Shows the search field in place of the header. */
 export function MenuSearchBar(p: {
   text: string;
   onChange: (text: string) => void;
@@ -80,6 +81,7 @@ export function MenuSearchBar(p: {
   );
 }
 
+/** Shows a button of the header, with a number on it if `badge` isn't 0. */
 function BarButton(p: { icon: string; label: string; onPress: () => void; badge?: number; testID?: string }) {
   return (
     <Pressable

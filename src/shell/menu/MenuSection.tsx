@@ -11,7 +11,10 @@ import { type MenuEntry, toEntries } from './menuTree';
 const GAP = 8;
 const CARD_WIDTH = 112;
 
-/** A section's header, and below it its entries while it is open. */
+/**
+ * Shows a section's header and, while the section is open, its entries. `onOpened` gets the section's view once it has
+ * opened.
+ */
 export function MenuSection({
   section,
   isOpen,
@@ -22,7 +25,7 @@ export function MenuSection({
 }: {
   section: MenuEntry;
   isOpen: boolean;
-  onOpened: (whole: ComponentRef<typeof View>) => void;
+  onOpened: (sectionView: ComponentRef<typeof View>) => void;
   onToggle: () => void;
   items?: MenuEntry[];
   drawEntry: (entry: MenuEntry, width: number) => React.ReactNode;
@@ -33,13 +36,13 @@ export function MenuSection({
   const columns = Math.max(2, Math.floor((width + GAP) / (CARD_WIDTH + GAP)));
   const cardWidth = Math.floor((width - GAP * (columns - 1)) / columns);
   const caption = translate._(section.caption);
-  const whole = useRef<ComponentRef<typeof View>>(null);
+  const sectionView = useRef<ComponentRef<typeof View>>(null);
   const reportOpened = useEffectEvent(onOpened);
   useEffect(() => {
-    if (isOpen && whole.current) reportOpened(whole.current);
+    if (isOpen && sectionView.current) reportOpened(sectionView.current);
   }, [isOpen]);
   return (
-    <View ref={whole}>
+    <View ref={sectionView}>
       <Pressable
         role="button"
         aria-expanded={isOpen}

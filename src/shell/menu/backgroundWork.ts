@@ -4,7 +4,10 @@ import { refreshUnreadCount, startChatNotifications } from '@/shell/chat';
 
 let hasStarted = false;
 
-/** What goes on beside all screens from the first login on. Without anybody logged in it rests. */
+/**
+ * Starts what runs besides all screens: chat, reminders and the count of unread messages. Only the first call does
+ * something; without a login the work pauses.
+ */
 export function startBackgroundWork(): void {
   if (hasStarted) return;
   hasStarted = true;

@@ -2,7 +2,7 @@ import { isScreenAvailable } from '@/core/screenRegistry';
 import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
 
-/** A node of the server's menu: it groups others, or opens a screen with its `prms`. */
+/** A node of the server's menu: a group with a `submenu`, or a screen with its `prms`. */
 export interface MenuNode {
   caption: string;
   icon?: string;
@@ -11,16 +11,18 @@ export interface MenuNode {
   submenu?: MenuNode[];
 }
 
-/** A menu entry with the captions that lead to it, its own last. */
+/** A node with the captions that lead to it, its own last. */
 export interface MenuEntry extends MenuNode {
   path: string[];
-  /** Neither a group nor a screen of the server's menu: it can't be a favourite. */
+  /** Only for entries that aren't in the server's menu, such as settings. They can't be favourites. */
   run?: () => unknown;
 }
 
 const isGroup = (item: MenuNode) => Boolean(item.submenu?.length);
 
-/** The server sends every section and screen, also those that hold nothing for this user or this build. */
+/**
+ * Returns the menu without screens that this user or this build doesn't have, and without groups that are then empty.
+ */
 export const withoutUnusable = (nodes: MenuNode[]): MenuNode[] =>
   nodes.filter(Boolean).flatMap(item => {
     if (!isGroup(item))
@@ -29,7 +31,9 @@ export const withoutUnusable = (nodes: MenuNode[]): MenuNode[] =>
     return submenu.length ? { ...item, submenu } : [];
   });
 
-/** What stands in a group, or at the top. Screens without a picture of their own take their section's. */
+/**
+ * Returns nodes as entries of a group, or of the top level. Without an icon of their own they get that of the group.
+ */
 export const toEntries = (nodes: MenuNode[] | undefined, group?: MenuEntry): MenuEntry[] =>
   (nodes ?? []).map(item => ({
     ...item,
@@ -37,7 +41,7 @@ export const toEntries = (nodes: MenuNode[] | undefined, group?: MenuEntry): Men
     path: [...(group?.path ?? []), item.caption],
   }));
 
-/** All entries that open a screen, in menu order: a node's own ones first, then those of its groups. */
+/** Returns all screens in a group and in its groups, its own first. */
 function screensBelow(group: MenuEntry): MenuEntry[] {
   const entries = toEntries(group.submenu, group);
   return [
@@ -46,14 +50,14 @@ function screensBelow(group: MenuEntry): MenuEntry[] {
   ];
 }
 
-/** What the search looks through: at the top level the whole menu, below it what is on screen. */
+/** Returns what the search looks through: with `wholeTree` all screens, else only the entries of these sections. */
 export const searchableEntries = (sections: MenuEntry[], wholeTree: boolean): MenuEntry[] =>
   sections.flatMap(section => {
     if (!isGroup(section)) return section;
     return wholeTree ? screensBelow(section) : toEntries(section.submenu, section);
   });
 
-/** Finds entries by words of their caption, in any order, or by the screen's code as the first word. */
+/** Returns the entries whose caption has all typed words in any order, or whose screen code is the first word. */
 export function searchMenu(entries: MenuEntry[], text: string): MenuEntry[] {
   const words = normalizeForSearch(text).split(' ').filter(Boolean);
   if (!words.length) return [];
@@ -67,13 +71,13 @@ export function searchMenu(entries: MenuEntry[], text: string): MenuEntry[] {
   });
 }
 
-/** What a screen opened from the menu is given. */
+/** Returns the props for a screen that is opened from the menu. */
 export function screenPropsFrom(prms: unknown[]) {
   const [screenName, templateType, , mod, pageType, title, parameters] = prms;
   return { screenName, templateType, mod, pageType, title, parameters };
 }
 
-/** The menu calls the member list by its old name. */
+/** Returns the code of the screen that a menu node opens. The menu has an old code for the member list. */
 export const screenCodeIn = (prms: unknown[]): string =>
   prms[0] === 'Nuv1000' ? 'Nuv1000Functional' : String(prms[0] ?? '');
 
@@ -83,13 +87,13 @@ const isSameEntryAs = (a: MenuEntry) => (b: MenuEntry) => a.caption === b.captio
 export const isFavourite = (favourites: MenuEntry[], entry: MenuEntry): boolean =>
   favourites.some(isSameEntryAs(entry));
 
-/** Adds the entry as the last favourite, or takes it out. */
+/** Returns the favourites with this entry added at the end, or without it if it was one. */
 export const toggleFavourite = (favourites: MenuEntry[], entry: MenuEntry): MenuEntry[] =>
   isFavourite(favourites, entry)
     ? favourites.filter(other => !isSameEntryAs(entry)(other))
     : [...favourites, { caption: entry.caption, path: entry.path, icon: entry.icon, prms: entry.prms }];
 
-/** A favourite whose caption the menu no longer holds has lost its screen. */
+/** Returns the favourites whose captions the menu still has. */
 export function withoutRemovedScreens(favourites: MenuEntry[], menu: MenuNode[]): MenuEntry[] {
   const captions = new Set<string>();
   const collect = (items: MenuNode[]) => {

@@ -36,7 +36,10 @@ const settingsEntries: MenuEntry[] = [
 ].map(({ text, ...entry }) => ({ ...entry, caption: text, path: [SETTINGS, text] }));
 const favouritesStorageName = () => `@erp:favorites${data.user_name}`;
 
-/** The menu has come with the company's rights, or is asked for once more. */
+/**
+ * Returns the menu without what the user can't open. It has usually come with the company's rights; else it is fetched.
+ * Undefined if the server doesn't answer.
+ */
 async function loadMenu(): Promise<MenuNode[] | undefined> {
   const ask = () =>
     webservice
@@ -46,7 +49,10 @@ async function loadMenu(): Promise<MenuNode[] | undefined> {
   return Array.isArray(menu) ? withoutUnusable(menu).filter(section => section.submenu) : undefined;
 }
 
-/** The menu's content and what a tap does; how it looks is the screen's matter. */
+/**
+ * Returns the menu's entries and what a tap on them does. Loads the menu at once, and then starts what has to run after
+ * each login.
+ */
 export function useMenu(componentId: string) {
   const [state, setState] = useState<'loading' | 'failed' | 'ready'>('loading');
   const [menuTree, setMenuTree] = useState<MenuNode[]>([]);
@@ -109,7 +115,7 @@ export function useMenu(componentId: string) {
     searchable: [...searchableEntries(group ? sections : sections.slice(1), !group), ...settingsEntries],
     isTopLevel: !group,
     title: group?.caption,
-    todays: todaysEntryCount,
+    todaysEntryCount,
     isFavourite: (entry: MenuEntry) => isFavourite(favourites, entry),
     toggleFavourite(entry: MenuEntry) {
       const next = toggleFavourite(favourites, entry);
