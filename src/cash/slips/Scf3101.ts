@@ -46,12 +46,12 @@ import {
   statesFor,
 } from '@/framework/form/vouchers';
 import {
-  beginWithUserCashBox,
-  chooseBoxForCurrency,
+  chooseBoxForCurrencyRule,
   currencyFromBox,
   currencyName,
   fetchBoxForCurrency,
   rememberedBoxValues,
+  userCashBoxRule,
   warnIfOtherCurrency,
 } from '@/framework/records/cashBox';
 import {
@@ -352,9 +352,9 @@ export const Scf3101 = defineForm({
     ),
     skipRuleIf(updateRatesWithDate({ rateParameter: RATE_KIND_PARAMETER }), form => !isStay(form)),
     updateRatesWithDate({ rateFields: REPORTING_RATES, rateParameter: 'sis.doviz.raporlama' }),
-    beginWithUserCashBox(BOX),
+    userCashBoxRule(BOX),
     presetSalesperson(),
-    chooseBoxForCurrency(BOX, '_key_sis_sube'),
+    chooseBoxForCurrencyRule(BOX, '_key_sis_sube'),
     {
       on: '_key_scf_kasa',
       alsoRunsFor: 'form',

@@ -2,7 +2,7 @@ import { documentKinds } from '@/core/documentKinds';
 import { registerScreens } from '@/core/screenRegistry';
 import { allowedActions } from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition } from '@/framework/list/types';
-import { createColumnFilter } from '@/framework/records/amountRights';
+import { createHiddenColumnsTest } from '@/framework/records/amountRights';
 import { cellsByLine, fieldsInDesign, SLOTS } from '@/framework/rows/rowDesign';
 import { Scf2210 } from '../dispatchNotes/Scf2210';
 import { Scf2220 } from '../invoices/Scf2220';
@@ -15,7 +15,7 @@ const lists = Object.entries({ ...lines, ...variants }).flatMap(([code, list]) =
 ]);
 
 test.each(lists)('%s shows no amount without the right to see it', (_, { method, row }) => {
-  const isHidden = createColumnFilter(method, () => false)!;
+  const isHidden = createHiddenColumnsTest(method, () => false)!;
   const amounts = fieldsInDesign(row.design).filter(field => /fiyat|tutar|toplam/.test(field));
   expect(amounts.filter(field => !isHidden(field))).toEqual([]);
 });

@@ -540,8 +540,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     }
     const left = scanned.left ?? [];
     this.scanQueue.restore(left.map(one => ({ kind, ...one, state: 'failed' })));
-    const { taken, reason, dropped, unsent } = scanned;
-    return taken || { reason, dropped, unsent };
+    const { taken, reason, isLoginLost, unsent } = scanned;
+    return taken || { reason, isLoginLost, unsent };
   }
 
   async addSelectedRows(rows: Row[], opening?: Row): Promise<void> {

@@ -36,7 +36,7 @@ export interface Scanned {
   taken: boolean;
   reason?: string;
   /** It failed only because the login was gone. */
-  dropped?: boolean;
+  isLoginLost?: boolean;
   /** It failed only for want of a connection. */
   unsent?: boolean;
   /** The line to point out. */
@@ -408,7 +408,7 @@ export async function scanCodes(
     return {
       taken: outcome.state === 'done' && !isUnknownCode && !isOut,
       reason: errors[0] ?? (outcome.state === 'done' && isOut ? 'Belgede yok.' : undefined),
-      ...(outcome.state === 'refused' && outcome.isLoginLost && { dropped: true }),
+      ...(outcome.state === 'refused' && outcome.isLoginLost && { isLoginLost: true }),
       ...(scanned.unsent && { unsent: true }),
     };
   }

@@ -127,15 +127,15 @@ export function BarcodeBar({
   isFull = () => false,
   ...p
 }: BarcodeBarProps) {
-  const offered = (modes ?? DEFAULT_MODES).map(findMode).filter(mode => !!mode);
-  const first = offered[0] ?? BARCODE_MODE;
-  const offersDefinitions = p.offersDefinitions ?? offered.length > 1;
+  const offeredModes = (modes ?? DEFAULT_MODES).map(findMode).filter(mode => !!mode);
+  const first = offeredModes[0] ?? BARCODE_MODE;
+  const offersDefinitions = p.offersDefinitions ?? offeredModes.length > 1;
   const [chosen, setMode] = useState(initialMode);
-  const chosenMode = offered.find(one => one.key === chosen) ?? first;
-  const mode = offered.find(one => one.key === p.nextMode) ?? chosenMode;
+  const chosenMode = offeredModes.find(one => one.key === chosen) ?? first;
+  const mode = offeredModes.find(one => one.key === p.nextMode) ?? chosenMode;
   // Codes scanned before the definition's name has been fetched already use it.
   const beginsWithDefinition =
-    offersDefinitions && !!initialMode && !offered.some(one => one.key === initialMode);
+    offersDefinitions && !!initialMode && !offeredModes.some(one => one.key === initialMode);
   const [definition, setDefinition] = useState(
     beginsWithDefinition ? { key: initialMode, name: '' } : undefined,
   );
@@ -148,11 +148,11 @@ export function BarcodeBar({
   }, [p.isHidden, entryRef]);
   // A corrected quantity is queued without a scan, and doesn't count as one.
   const newest = useObservable(queue.codes, scans => scans.findLast(one => !one.entry.corrects)?.id ?? 0);
-  const seen = useRef(0);
+  const lastReportedScan = useRef(0);
   const onScan = useEffectEvent(() => p.onScan?.());
   useEffect(() => {
-    if (newest > seen.current) onScan();
-    seen.current = Math.max(newest, seen.current);
+    if (newest > lastReportedScan.current) onScan();
+    lastReportedScan.current = Math.max(newest, lastReportedScan.current);
   }, [newest]);
 
   /** The call is kept: if its answer comes too late for this menu, the next one has it. */
@@ -185,7 +185,7 @@ export function BarcodeBar({
   async function chooseMode() {
     const definitions = offersDefinitions ? await waitForDefinitions() : [];
     const choice = await pickMenuEntry('Tip Seçiniz', [
-      ...offered.map(one => ({ key: one.key, text: one.label })),
+      ...offeredModes.map(one => ({ key: one.key, text: one.label })),
       ...definitions.map(one => ({ key: one.key, text: one.name })),
     ]);
     if (!choice) return;
@@ -193,7 +193,7 @@ export function BarcodeBar({
     if (refusal) return void askUser({ type: 'Information', title: 'Uyarı!', text: refusal });
     const chosen = definitions.find(one => one.key === choice.key);
     setMode(choice.key);
-    p.onCodeKindChange?.((offered.find(one => one.key === choice.key) ?? first).codeKind);
+    p.onCodeKindChange?.((offeredModes.find(one => one.key === choice.key) ?? first).codeKind);
     setDefinition(chosen);
     if (chosen) infoPanel.updatePanel(`" ${chosen.name} "  isimli karebarkod seçimi yaptınız.`, 'Warning');
     else if (choice.key === BARCODE_MODE.key) {
@@ -217,23 +217,26 @@ export function BarcodeBar({
   const lastScanQuantity = p.lastScanQuantity ?? (p.showsLog ? queue : undefined);
   const hasField = mode.quantity === true || mode.quantity === 'rest';
   const name = definition?.name || translate._(mode.label);
-  const hasChoice = offersDefinitions || offered.length > 1;
-  const beside = buttons.filter(
+  const hasChoice = offersDefinitions || offeredModes.length > 1;
+  const buttonsOfMode = buttons.filter(
     button => !button.onlyForModes || button.onlyForModes.includes(mode.abbreviation),
   );
   const { width } = useWindowDimensions();
-  const room = width - EDGES_WIDTH - (readsCodes ? ICON_BUTTON_WIDTH : 0);
-  const fits = buttonsThatFit(beside, room - (readsCodes && hasChoice ? buttonWidth(name, true) : 0));
+  const availableWidth = width - EDGES_WIDTH - (readsCodes ? ICON_BUTTON_WIDTH : 0);
+  const fittingButtons = buttonsThatFit(
+    buttonsOfMode,
+    availableWidth - (readsCodes && hasChoice ? buttonWidth(name, true) : 0),
+  );
   // Without room for all, the first button is shown rather than the mode's name: people without a scanner need the
   // product list, and the code field shows the mode, too.
-  const isTight = beside.length > 0 && !fits.length;
-  const shown = isTight ? beside.slice(0, 1) : fits;
-  const more = beside.slice(shown.length);
+  const isTight = buttonsOfMode.length > 0 && !fittingButtons.length;
+  const shownButtons = isTight ? buttonsOfMode.slice(0, 1) : fittingButtons;
+  const otherButtons = buttonsOfMode.slice(shownButtons.length);
   /** Lets the user choose among the buttons without room, and carries that one out. */
   async function chooseOtherButton() {
-    const entries = more.map(({ text, testID }) => ({ key: text, text, testID }));
+    const entries = otherButtons.map(({ text, testID }) => ({ key: text, text, testID }));
     const choice = await pickMenuEntry('İşlem Seçiniz', entries);
-    const button = more.find(one => one.text === choice?.key);
+    const button = otherButtons.find(one => one.text === choice?.key);
     if (button) pressButton(button);
   }
   return (
@@ -266,7 +269,7 @@ export function BarcodeBar({
               onPress={() => void chooseMode()}
             />
           ) : null}
-          {shown.map(button => (
+          {shownButtons.map(button => (
             <NuvButton
               key={button.text}
               text={translate._(button.text)}
@@ -277,7 +280,7 @@ export function BarcodeBar({
               onPress={() => pressButton(button)}
             />
           ))}
-          {more.length ? (
+          {otherButtons.length ? (
             <NuvButton
               icon="ellipsis-vertical"
               label={translate._('Diğer')}
@@ -304,7 +307,7 @@ export function BarcodeBar({
               if (scan) queue.add(mode.codeKind, scan);
               return !!scan;
             }}
-            style={hasChoice || beside.length ? styles.beside : styles.alone}
+            style={hasChoice || buttonsOfMode.length ? styles.beside : styles.alone}
           />
         )}
       </View>

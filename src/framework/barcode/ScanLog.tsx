@@ -40,11 +40,11 @@ const comparableText = ({ name, detail, unit }: ScanLogEntry) => [name, detail, 
  * Returns the total quantity of the newest entry and the equal ones directly before it. Undefined if the one before is
  * different.
  */
-function totalOfRepeatedScans([last, ...before]: readonly ScanLogEntry[]): string | undefined {
-  const codes = before.filter(read => !read.isRemark);
-  const other = codes.findIndex(read => comparableText(read) !== comparableText(last!));
+function totalOfRepeatedScans([newest, ...olderEntries]: readonly ScanLogEntry[]): string | undefined {
+  const codes = olderEntries.filter(read => !read.isRemark);
+  const other = codes.findIndex(read => comparableText(read) !== comparableText(newest!));
   const same = other < 0 ? codes : codes.slice(0, other);
-  return same.length ? sumField([last!, ...same], 'amount').toFixed() : undefined;
+  return same.length ? sumField([newest!, ...same], 'amount').toFixed() : undefined;
 }
 
 /** Older entries can be seen among the record's lines. */
@@ -55,12 +55,12 @@ const MAX_SHOWN = 50;
  * quantity.
  */
 export function ScanLog({ queue, hasKeyPad, showsOlder = true, belowText, afterNewest }: Props) {
-  const reads = useObservable(queue.log);
+  const entries = useObservable(queue.log);
   useObservable(queue.codes);
   useObservable(queue.typedQuantity);
   const { lastScan } = queue;
   if (!lastScan) return afterNewest;
-  const before = reads.filter(({ id }) => id !== lastScan.id);
+  const olderEntries = entries.filter(({ id }) => id !== lastScan.id);
 
   /** Asks the user for the right quantity of an entry, and sends it. */
   async function askAndCorrectQuantity(entry: ScanLogEntry) {
@@ -84,14 +84,14 @@ export function ScanLog({ queue, hasKeyPad, showsOlder = true, belowText, afterN
         isCompact={!showsOlder}
         repeatedTotal={
           showsOlder && lastScan.amount !== undefined
-            ? totalOfRepeatedScans([lastScan, ...before])
+            ? totalOfRepeatedScans([lastScan, ...olderEntries])
             : undefined
         }
         onPress={canCorrect(lastScan) ? () => void askAndCorrectQuantity(lastScan) : undefined}
         belowText={belowText}
       />
       {afterNewest}
-      {before
+      {olderEntries
         .filter(read => showsOlder || read.isRemark)
         .slice(0, MAX_SHOWN)
         .map(read => (

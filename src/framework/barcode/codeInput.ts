@@ -71,8 +71,8 @@ export async function fetchProductText(digits: string): Promise<string | undefin
     silent: true,
     ms: LOOKUP_TIMEOUT_MS,
   });
-  const goods = rowsOf(answer)?.[0]?.stokkart;
-  return goods && `${translate._('Kod')}: ${goods.aciklama}`;
+  const product = rowsOf(answer)?.[0]?.stokkart;
+  return product && `${translate._('Kod')}: ${product.aciklama}`;
 }
 
 /**
@@ -184,15 +184,16 @@ export class CodeInput implements KeyListener {
    */
   private async takeQuantityOrCode(text: string): Promise<boolean> {
     const { lastScanQuantity, numberLabel } = this.options;
-    const code = numberLabel ?? (await (lastScanQuantity?.describeShortCode ?? fetchProductText)(text));
-    const readings = [translate._('Miktar'), code ?? ''].map(said => [text, said] as const);
-    const meant = code && (await pickTypedMeaning(readings));
-    if (meant === 0) rememberAsConfirmed(text);
-    if (code && meant !== 0) this.reportQuantity('');
+    const codeMeaning =
+      numberLabel ?? (await (lastScanQuantity?.describeShortCode ?? fetchProductText)(text));
+    const readings = [translate._('Miktar'), codeMeaning ?? ''].map(said => [text, said] as const);
+    const chosen = codeMeaning && (await pickTypedMeaning(readings));
+    if (chosen === 0) rememberAsConfirmed(text);
+    if (codeMeaning && chosen !== 0) this.reportQuantity('');
     else this.takeQuantity(text);
     this.reportedQuantity = '';
-    if (meant === 1) this.takeCode(text, false);
-    return !code || meant !== undefined;
+    if (chosen === 1) this.takeCode(text, false);
+    return !codeMeaning || chosen !== undefined;
   }
 
   /**
@@ -209,14 +210,14 @@ export class CodeInput implements KeyListener {
     }
     // The digits reported as a quantity were the beginning of this code.
     this.reportQuantity('');
-    const [many = '', ...rest] = text.trim().split(' ');
-    const meanings = rest.length ? possibleMeanings(many, this.numberRules) : undefined;
-    let whole = text;
+    const [quantityText = '', ...rest] = text.trim().split(' ');
+    const meanings = rest.length ? possibleMeanings(quantityText, this.numberRules) : undefined;
+    let fullText = text;
     if (meanings)
       askWhichQuantity(meanings, (meant = '1') => {
-        whole = [meant.replace('.', this.numberRules.decimalMark), ...rest].join(' ');
+        fullText = [meant.replace('.', this.numberRules.decimalMark), ...rest].join(' ');
       });
-    runAfterNumberAnswer(() => this.takeCode(whole, isScanned), true);
+    runAfterNumberAnswer(() => this.takeCode(fullText, isScanned), true);
   }
 
   /** Passes a code to the options' `takeCode`. A typed one that can't be taken now goes back into the field. */

@@ -92,7 +92,7 @@ test('all that failed goes out again at once, but for what only a person can dec
 
 test('what was refused only because the login was gone goes out by itself with the next one', async () => {
   let tries = 0;
-  const queue = new ScanQueue(async () => ++tries > 1 || { reason: 'Oturum kapandı.', dropped: true });
+  const queue = new ScanQueue(async () => ++tries > 1 || { reason: 'Oturum kapandı.', isLoginLost: true });
   queue.add('multi_barcode', { no: 'a' });
   await queue.waitUntilSent();
   connection.change({ missingCredential: 'password' });

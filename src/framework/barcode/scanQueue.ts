@@ -53,7 +53,9 @@ export interface QueuedCode<Kind extends string = string> {
 }
 
 /** Why a code wasn't stored. `dropped`: only because the login had ended; it is sent again after the next login. */
-export type ScanFailure = Pick<QueuedCode, 'reason' | 'unsure' | 'unsent' | 'text'> & { dropped?: boolean };
+export type ScanFailure = Pick<QueuedCode, 'reason' | 'unsure' | 'unsent' | 'text'> & {
+  isLoginLost?: boolean;
+};
 
 /**
  * Returns the failure of a code that was only looked up, not stored. Without an answer it counts as unsent, so that it
@@ -61,7 +63,7 @@ export type ScanFailure = Pick<QueuedCode, 'reason' | 'unsure' | 'unsent' | 'tex
  */
 export const lookupFailure = (outcome: CallOutcome): ScanFailure =>
   outcome.state === 'refused'
-    ? { reason: failureReason(outcome), dropped: outcome.isLoginLost }
+    ? { reason: failureReason(outcome), isLoginLost: outcome.isLoginLost }
     : { unsent: outcome.state === 'unknown' };
 
 /** Sends one code to the server. Returns true if it is stored, else false, the reason, or a `ScanFailure`. */
@@ -279,10 +281,16 @@ export class ScanQueue<Kind extends string = string> {
       const amount = canHaveQuantity(scan) ? (scan.meant ?? scan.entry.miktar ?? '') : undefined;
       return { id, scan: id, name, detail, unit, amount, of: scan, isComing: true };
     }
-    const read = this.findLogEntry(id) ?? this.log.get().find(one => !one.isRemark);
-    const next = read && this.codes.get().findLast(one => isCorrectionOf(read, one));
-    const isRefused = next?.state === 'failed';
-    return read && { ...read, isComing: !!next, ...(next && !isRefused && { amount: next.entry.miktar }) };
+    const logEntry = this.findLogEntry(id) ?? this.log.get().find(one => !one.isRemark);
+    const correction = logEntry && this.codes.get().findLast(one => isCorrectionOf(logEntry, one));
+    const hasCorrectionFailed = correction?.state === 'failed';
+    return (
+      logEntry && {
+        ...logEntry,
+        isComing: !!correction,
+        ...(correction && !hasCorrectionFailed && { amount: correction.entry.miktar }),
+      }
+    );
   }
 
   /** Returns whether a code has failed; by default the one that was read last. */
@@ -356,25 +364,25 @@ export class ScanQueue<Kind extends string = string> {
       this.updateCode(id, { meant: quantity });
       return;
     }
-    const read = this.findLogEntry(id);
-    const isChanging = read && this.codes.get().some(scan => isCorrectionOf(read, scan));
-    if (quantity === undefined || (quantity === read?.amount && !isChanging)) return;
-    if (read?.of === undefined) {
+    const logEntry = this.findLogEntry(id);
+    const hasCorrection = logEntry && this.codes.get().some(scan => isCorrectionOf(logEntry, scan));
+    if (quantity === undefined || (quantity === logEntry?.amount && !hasCorrection)) return;
+    if (logEntry?.of === undefined) {
       infoPanel.updatePanel(`${name}: ${translate._('Miktarı değiştirilemez.')}`, 'Warning');
       void playErrorSound();
       return;
     }
-    const entry = { no: read.name, miktar: quantity, corrects: read };
+    const entry = { no: logEntry.name, miktar: quantity, corrects: logEntry };
     const scan: QueuedCode<Kind> = {
       id: nextTimestamp(),
       kind: BARCODE_MODE.codeKind as Kind,
       entry,
       state: 'typed',
     };
-    const isTyped = this.typingTimer !== undefined && this.typedQuantity.get()?.scanId === read.id;
-    const others = this.codesWithoutCorrectionsOf(read);
+    const isTyped = this.typingTimer !== undefined && this.typedQuantity.get()?.scanId === logEntry.id;
+    const otherCodes = this.codesWithoutCorrectionsOf(logEntry);
     this.codes.set(
-      others.toSpliced(sendsFirst ? 0 : others.length, 0, isTyped ? scan : this.withSendState(scan)),
+      otherCodes.toSpliced(sendsFirst ? 0 : otherCodes.length, 0, isTyped ? scan : this.withSendState(scan)),
     );
     this.startSending();
   }
@@ -393,8 +401,8 @@ export class ScanQueue<Kind extends string = string> {
 
   /** Finds a log entry by its own id, or by that of the code that has led to it. */
   private findLogEntry(id: number): ScanLogEntry | undefined {
-    const reads = this.log.get();
-    return reads.find(one => one.id === id) ?? reads.find(one => one.scan === id);
+    const entries = this.log.get();
+    return entries.find(one => one.id === id) ?? entries.find(one => one.scan === id);
   }
 
   /**
@@ -411,11 +419,11 @@ export class ScanQueue<Kind extends string = string> {
    * Adds an entry to the log on the screen and returns its id. If `id` is that of an entry, changes that one instead.
    */
   writeLog(text: Partial<ScanLogText>, id = nextTimestamp()): number {
-    const reads = this.log.get();
-    const before = reads.find(one => one.id === id);
+    const entries = this.log.get();
+    const before = entries.find(one => one.id === id);
     const now = { name: '', scan: this.sendingId, ...before, ...text, id };
     this.log.set(
-      before ? reads.map(one => (one === before ? now : one)) : [now, ...reads].slice(0, MAX_LOG_ENTRIES),
+      before ? entries.map(one => (one === before ? now : one)) : [now, ...entries].slice(0, MAX_LOG_ENTRIES),
     );
     // Waiting corrections start from the new entry, also if they are restored from a draft.
     for (const { entry } of this.codes.get()) if (entry.corrects?.id === id) entry.corrects = now;
@@ -424,8 +432,8 @@ export class ScanQueue<Kind extends string = string> {
 
   /** Adds a warning to the log, below the newest entry. It replaces an earlier one of the same name. */
   addRemark(name: string, detail: string): void {
-    const reads = this.log.get().filter(one => !one.isRemark || one.name !== name);
-    this.log.set(reads.toSpliced(1, 0, { id: nextTimestamp(), name, detail, isRemark: true }));
+    const entries = this.log.get().filter(one => !one.isRemark || one.name !== name);
+    this.log.set(entries.toSpliced(1, 0, { id: nextTimestamp(), name, detail, isRemark: true }));
   }
 
   /**
@@ -496,7 +504,8 @@ export class ScanQueue<Kind extends string = string> {
         this.completeCode(this.findCode(nextToSend.id)!);
       } else {
         void playErrorSound();
-        const { dropped, ...failure } = typeof result === 'object' ? result : { reason: result || undefined };
+        const { isLoginLost, ...failure } =
+          typeof result === 'object' ? result : { reason: result || undefined };
         const { corrects } = nextToSend.entry;
         // A failed correction is dropped if there is a newer one, which it would replace when sent again.
         const isReplaced =
@@ -507,7 +516,7 @@ export class ScanQueue<Kind extends string = string> {
           this.remove(nextToSend.id);
           continue;
         }
-        if (dropped) this.retryAfterLogin(nextToSend.id, reloginNumber);
+        if (isLoginLost) this.retryAfterLogin(nextToSend.id, reloginNumber);
         if (failure.unsent) this.waitingForConnection ??= this.retryWhenOnline();
       }
     }
@@ -518,17 +527,17 @@ export class ScanQueue<Kind extends string = string> {
     // If the same code was refused before in another mode, that failure is settled now.
     const refused = this.retryableCodes.find(one => !one.unsent && isSameCodeOfOtherKind(one, scan));
     this.codes.set(this.codes.get().filter(one => one !== scan && one !== refused));
-    const read = this.findLogEntry(scan.id);
+    const logEntry = this.findLogEntry(scan.id);
     const typed = this.typedQuantity.get();
     if (typed?.scanId === scan.id) {
-      const { of = undefined, id = 0, amount } = read ?? {};
+      const { of = undefined, id = 0, amount } = logEntry ?? {};
       this.typedQuantity.set(
         of === undefined
           ? undefined
           : { ...typed, scanId: id, previousQuantity: typed.previousQuantity ?? amount },
       );
     }
-    this.setQuantityOf(read ?? { id: scan.id, name: codeTextOf(scan) }, scan.meant, true);
+    this.setQuantityOf(logEntry ?? { id: scan.id, name: codeTextOf(scan) }, scan.meant, true);
   }
 
   /** Returns the codes that failed for lack of a connection, without those that the user has left out. */

@@ -55,7 +55,7 @@ async function fillLotQuantities(
 ): Promise<LineId | undefined> {
   const lacksQuantity = ({ turu, miktar }: Row) => turu === 'L' && miktar === undefined;
   if (!entries.some(lacksQuantity)) return line;
-  const lacking = [...session.linesById()]
+  const linesWithoutLots = [...session.linesById()]
     .filter(([id]) => line === undefined || id === line)
     .map(([id, one]) => ({ id, stock: keyOf(productOrServiceOf(one)), lacks: quantityWithoutLot(one) }))
     .filter(({ lacks }) => lacks.gt(0));
@@ -63,23 +63,25 @@ async function fillLotQuantities(
     const filters = [{ field: 'numarasi', operator: '=', value: no }];
     const args = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
     const lots =
-      lacking.length && rowsOf<Row>(await app.callServer('scf_lot_listele', args, { silent: true }));
+      linesWithoutLots.length && rowsOf<Row>(await app.callServer('scf_lot_listele', args, { silent: true }));
     return (lots || []).map(lot => keyOf(lot._key_kalemturu));
   };
-  const read = await Promise.all(entries.map(async row => ({ row, stocks: await fetchProductKeys(row) })));
-  let place = line;
-  for (const { row, stocks } of read.toSorted(
+  const entriesWithProducts = await Promise.all(
+    entries.map(async row => ({ row, stocks: await fetchProductKeys(row) })),
+  );
+  let lineOfLot = line;
+  for (const { row, stocks } of entriesWithProducts.toSorted(
     (a, b) => Number(lacksQuantity(a.row)) - Number(lacksQuantity(b.row)),
   )) {
-    const matchingLine = lacking.find(
+    const matchingLine = linesWithoutLots.find(
       ({ stock, lacks }) => lacks.gt(0) && stocks.some(one => sameKey(one, stock)),
     );
     row.miktar ??= matchingLine?.lacks.toFixed() ?? '1';
     if (!matchingLine) continue;
     matchingLine.lacks = matchingLine.lacks.minus(toBigOrZero(row.miktar));
-    place = matchingLine.id;
+    lineOfLot = matchingLine.id;
   }
-  return entries.length === 1 ? place : line;
+  return entries.length === 1 ? lineOfLot : line;
 }
 
 /**
@@ -103,13 +105,13 @@ async function sendUnlessStored(
     unansweredCodes.delete(first);
     if (session.wasCarriedOut(lastTry.outcome)) return { ...lastTry, unsent: false };
   }
-  const own = await fillLotQuantities(context, entries, line);
-  const entered = await sendCodes(context, kind, entries, own);
-  if (entered?.outcome.state !== 'unknown' || session.wasCarriedOut(entered.outcome)) return entered;
-  unansweredCodes.set(first, entered);
+  const lineOfLot = await fillLotQuantities(context, entries, line);
+  const sent = await sendCodes(context, kind, entries, lineOfLot);
+  if (sent?.outcome.state !== 'unknown' || session.wasCarriedOut(sent.outcome)) return sent;
+  unansweredCodes.set(first, sent);
   // After the first try without an answer the codes are sent again by themselves; after the second the user has to
   // check.
-  return { ...entered, unsent: !lastTry || entered.outcome.unsent };
+  return { ...sent, unsent: !lastTry || sent.outcome.unsent };
 }
 
 /**
@@ -131,11 +133,12 @@ async function findMissingCodes(
     const found = rowsOf<Row>(await withRetries(app.callServer)(methods.barkodOku, args, { silent: true }));
     return found && lines.some(line => sameKey(productOrServiceOf(line)._key, found[0]?.stokkart?._key));
   };
-  const are = await Promise.all(entries.map(isOnLine));
-  const unread = entries.filter((_, at) => are[at] === undefined).map(({ no }) => no);
+  const results = await Promise.all(entries.map(isOnLine));
+  const unansweredCodesText = entries.filter((_, at) => results[at] === undefined).map(({ no }) => no);
   const look = translate._('Yanıt alınamadı. Bu kodlar eklenmiş mi, satırlara bakın:');
-  if (unread.length) await app.askUser('Uyarı!', [look, ...unread].join('\n'), ['Tamam'], 'Warning');
+  if (unansweredCodesText.length)
+    await app.askUser('Uyarı!', [look, ...unansweredCodesText].join('\n'), ['Tamam'], 'Warning');
   return entries
-    .filter((_, at) => are[at] === false)
+    .filter((_, at) => results[at] === false)
     .map(entry => ({ entry, reason: `${entry.no}: ${translate._('Satırlarda yok.')}` }));
 }

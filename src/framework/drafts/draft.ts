@@ -160,14 +160,14 @@ export class Draft<H> {
       if (!this.isUrgent) await this.waitForQuietMoment();
       const { readNextState } = this;
       this.readNextState = undefined;
-      const isKept = await this.storeState(readNextState).catch(error => {
+      const isStored = await this.storeState(readNextState).catch(error => {
         console.error(error);
         return false;
       });
-      if (!isKept) await this.markIncomplete();
-      if (isKept === this.isStored) continue;
-      this.isStored = isKept;
-      this.onStorageChange?.(isKept);
+      if (!isStored) await this.markIncomplete();
+      if (isStored === this.isStored) continue;
+      this.isStored = isStored;
+      this.onStorageChange?.(isStored);
     }
     this.writing = undefined;
   }
@@ -212,14 +212,15 @@ export class Draft<H> {
     const old = this.chunks;
     const parts = this.splitIntoChunks(list);
     const index: Index<H> = { whole: 1, parts: parts.map(({ no }) => no), head };
-    const isKept =
+    const isStored =
       (await this.writeChunks(parts.filter(part => !old.includes(part)))) &&
       (await this.folder.write(this.id, index));
-    const [stays, goes] = isKept ? [parts, old] : [old, parts];
-    this.chunks = stays;
-    if (isKept) this.index = index;
-    for (const part of goes) if (!stays.includes(part)) await this.folder.remove(`${this.id}.${part.no}`);
-    return isKept;
+    const [keptChunks, unusedChunks] = isStored ? [parts, old] : [old, parts];
+    this.chunks = keptChunks;
+    if (isStored) this.index = index;
+    for (const part of unusedChunks)
+      if (!keptChunks.includes(part)) await this.folder.remove(`${this.id}.${part.no}`);
+    return isStored;
   }
 
   /** Returns false if the device has no room for all of them. */

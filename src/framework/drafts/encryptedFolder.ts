@@ -233,7 +233,7 @@ export class EncryptedFolder {
     const text = [translate._(UNREADABLE_FORMAT), translate._(this.description), about]
       .filter(Boolean)
       .join('\n');
-    const goes = appServices.askUser('Uyarı!', text, ['Tamam'], 'Warning').then(answer =>
+    const notice = appServices.askUser('Uyarı!', text, ['Tamam'], 'Warning').then(answer =>
       runInTurn(async () => {
         openNotices.delete(this.namePrefix + name);
         const isRead = answer === 'Tamam' && (await storage.get(path)) === encrypted;
@@ -241,7 +241,7 @@ export class EncryptedFolder {
         return isRead;
       }),
     );
-    openNotices.set(this.namePrefix + name, goes);
+    openNotices.set(this.namePrefix + name, notice);
   }
 
   /** Encrypts a large text in pieces, because a whole photo would block a slow phone for a second. */
@@ -275,13 +275,13 @@ export class EncryptedFolder {
   /** Encrypts and stores a value with its large texts. Returns false if the device has no room. */
   private async tryToStore(path: string, { text, largeParts }: SplitValue): Promise<boolean> {
     try {
-      const there = this.largeTextIds.size ? await largeTextNames(path) : [];
-      const wanted = [...largeParts.keys()].map(no => largeTextName(path, no));
+      const storedNames = this.largeTextIds.size ? await largeTextNames(path) : [];
+      const neededNames = [...largeParts.keys()].map(no => largeTextName(path, no));
       for (const [no, one] of largeParts)
-        if (!there.includes(largeTextName(path, no)))
+        if (!storedNames.includes(largeTextName(path, no)))
           await largeTexts.set(largeTextName(path, no), await this.encryptLarge(one));
       await storage.set(path, await this.cipher.encrypt(text));
-      for (const name of there) if (!wanted.includes(name)) await largeTexts.remove(name);
+      for (const name of storedNames) if (!neededNames.includes(name)) await largeTexts.remove(name);
       return true;
     } catch {
       return false;

@@ -83,9 +83,11 @@ export async function offerDrafts<H extends DraftInfo>(
       else draft.release();
       continue;
     }
-    const sent = head.isAhead ? undefined : head.sent;
+    const unansweredRequest = head.isAhead ? undefined : head.sent;
     const result =
-      sent && findSent && (await fetchRequestState(sent, { find: one => findSent(one, head), onDuplicates }));
+      unansweredRequest &&
+      findSent &&
+      (await fetchRequestState(unansweredRequest, { find: one => findSent(one, head), onDuplicates }));
     if (result?.state === 'stored') {
       savedChanges.reloadLists();
       await onStored?.(result.recoveredRecord!, head);

@@ -1,6 +1,6 @@
 import { keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
-import { createColumnFilter, type IsColumnHidden } from '@/framework/records/amountRights';
+import { createHiddenColumnsTest, type IsColumnHidden } from '@/framework/records/amountRights';
 import {
   columnOf,
   type FieldTypeMap,
@@ -103,7 +103,7 @@ export class ListColumns {
    * Returns a function that tells whether a row's field is hidden from the user; undefined if he may see everything.
    */
   hiddenTest(): IsColumnHidden | undefined {
-    const amounts = createColumnFilter(
+    const amounts = createHiddenColumnsTest(
       this.body.method,
       hasRight,
       keyOf(this.screenParams.props.key_sis_depo),

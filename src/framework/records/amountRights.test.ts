@@ -5,7 +5,7 @@ import {
   ACCOUNT_AMOUNTS_RIGHT,
   BANK_AMOUNTS_RIGHT,
   CASH_BOX_AMOUNTS_RIGHT,
-  createColumnFilter,
+  createHiddenColumnsTest,
   EMPLOYEE_CARD_RIGHT,
   maySeeReport,
   withoutPrices,
@@ -35,8 +35,8 @@ test.each([
   ['scf_hizmetkart_listele', 'gen.scf.scf1100.06', 'miktar', 'fiyat1'],
   ['scf_hizmetkart_listele', INVOICES, 'tutar', 'fiyat1 miktar'],
 ])('%s without %s', (method, right, hidden, shown) => {
-  expect(createColumnFilter(method, () => true)).toBeUndefined();
-  const isHidden = createColumnFilter(method, one => one !== right)!;
+  expect(createHiddenColumnsTest(method, () => true)).toBeUndefined();
+  const isHidden = createHiddenColumnsTest(method, one => one !== right)!;
   expect(hidden.split(' ').filter(column => !isHidden(column))).toEqual([]);
   expect(shown.split(' ').filter(column => isHidden(column))).toEqual([]);
 });
@@ -55,10 +55,10 @@ test.each([
   ['money from a bank for a project', 'prj_proje_hareket_listele', BANK_AMOUNTS_RIGHT, { belgeturu: '9' }],
 ])('among movements of many kinds %s', (_, method, right, row) => {
   const column = 'tutari';
-  expect(createColumnFilter(method, one => one !== right)!(column, row)).toBe(true);
-  expect(createColumnFilter(method, one => one === right)!(column, row)).toBe(false);
+  expect(createHiddenColumnsTest(method, one => one !== right)!(column, row)).toBe(true);
+  expect(createHiddenColumnsTest(method, one => one === right)!(column, row)).toBe(false);
   // To filter or sort by it would tell it all the same.
-  expect(createColumnFilter(method, one => one !== right)!(column)).toBe(true);
+  expect(createHiddenColumnsTest(method, one => one !== right)!(column)).toBe(true);
 });
 
 test.each([
@@ -70,19 +70,19 @@ test.each([
   'scf_taksit_listele',
   'scf_toplu_taksit_listele',
 ])('whoever enters a slip sees what it says: %s', method =>
-  expect(createColumnFilter(method, () => false)).toBeUndefined(),
+  expect(createHiddenColumnsTest(method, () => false)).toBeUndefined(),
 );
 
 test.each([
   ['his own warehouse', 11, false],
   ['another one', 12, true],
 ])('quantities of %s', (_, place, isHidden) => {
-  const hidden = createColumnFilter('scf_stokkart_listele', () => true, place);
+  const hidden = createHiddenColumnsTest('scf_stokkart_listele', () => true, place);
   expect(!!hidden?.('fiili_stok')).toBe(isHidden);
 });
 
 test('a running balance tells what the rows before it would', () => {
-  const isHidden = createColumnFilter('prj_proje_hareket_listele', one => one !== BANK_AMOUNTS_RIGHT)!;
+  const isHidden = createHiddenColumnsTest('prj_proje_hareket_listele', one => one !== BANK_AMOUNTS_RIGHT)!;
   const invoice = { belgeturu: 4 };
   expect(['borc', 'kbakiye_yerel'].map(column => isHidden(column, invoice))).toEqual([false, true]);
 });

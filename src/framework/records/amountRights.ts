@@ -122,7 +122,7 @@ export const maySeeStockLevels = (hasRight: (right: string) => boolean, ...wareh
  * Returns a function that says which columns the user may not see in the rows of a method; undefined if he may see all.
  * `warehouse`: the one that their quantities belong to, if known.
  */
-export function createColumnFilter(
+export function createHiddenColumnsTest(
   method: string,
   hasRight: (right: string) => boolean,
   warehouse?: unknown,

@@ -74,14 +74,14 @@ export async function fetchBoxForCurrency(
  * Returns a rule that sets the cash box when the currency changes. `branchField`: the form's field for the branch, if
  * any.
  */
-export const chooseBoxForCurrency = (boxField: string, branchField?: string): FieldRule => ({
+export const chooseBoxForCurrencyRule = (boxField: string, branchField?: string): FieldRule => ({
   on: CURRENCY,
   fillsLookups: [boxField],
   run: (form, app, { value }) => fetchBoxForCurrency(form, app, keyOf(value), boxField, branchField),
 });
 
 /** Returns a rule that sets the user's own cash box in a new form without one. */
-export const beginWithUserCashBox = (boxField: string): FieldRule => ({
+export const userCashBoxRule = (boxField: string): FieldRule => ({
   on: 'open',
   fillsLookups: [boxField],
   async run(form, app) {

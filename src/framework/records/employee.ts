@@ -46,14 +46,14 @@ export const newRecordOfEmployee = {
 };
 
 /** Sets the registration number to that of the chosen employee. */
-export const copyRegistrationNumber: FieldRule = {
+export const copyRegistrationNumberRule: FieldRule = {
   on: '_key_per_personel',
   alsoRunsFor: 'form',
   run: (_, __, { value, row = value }) => ({ set: { sicilno: row?.sicilno ?? null } }),
 };
 
 /** Returns a rule that takes "gross" or "net" from the chosen card, unless the user has chosen that himself. */
-export const copyGrossOrNet = (...cardFields: string[]): FieldRule => ({
+export const copyGrossOrNetRule = (...cardFields: string[]): FieldRule => ({
   on: cardFields,
   run(form, _, { value, row = value }) {
     const [kind] = /^[BN]/.exec(row?.netbrut) ?? [];

@@ -65,8 +65,8 @@ export function formOfMovement(row: Row | undefined): RecordForm | undefined {
   if (!row) return undefined;
   const kind = row.tip ?? row.ref_tablo;
   // An account's row can name one movement of an exchange without being one itself.
-  const ends = countLinkedMovements(row);
-  if (ends === 2 || (ends && kind === undefined)) return exchange;
+  const linkedMovements = countLinkedMovements(row);
+  if (linkedMovements === 2 || (linkedMovements && kind === undefined)) return exchange;
   const source = kind === undefined ? cashDocument : FORM_BY_KIND[kind];
   return typeof source === 'function' ? source(row) : source;
 }

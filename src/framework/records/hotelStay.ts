@@ -97,9 +97,9 @@ export const RATE_FIELDS = [DAY_RATE_FIELD, RATE_FIELD];
 /** Converts between a payment's currency and the main one. */
 interface PaymentRates {
   /** Returns the rate for a payment of this amount. */
-  rateOf(sum: Big): string;
+  rateOf(payment: Big): string;
   /** Returns the amount in the payment's currency that settles this debt in the main one. */
-  amountFor(worth: Big): Big;
+  amountFor(debt: Big): Big;
 }
 
 /**
@@ -144,7 +144,7 @@ export const paymentRatesOfForm = (
 export const linkRateToAmount = (
   amountField: string,
   otherFields: string[],
-  paymentRates: (form: Form, given: readonly string[]) => PaymentRates,
+  paymentRates: (form: Form, changedFields: readonly string[]) => PaymentRates,
   applies?: LinkedFields['applies'],
 ): LinkedFields => ({
   fields: RATE_FIELDS,

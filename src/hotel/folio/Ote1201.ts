@@ -17,10 +17,10 @@ import { choicesOf, field, pagesWithField, valueName } from '@/framework/form/te
 import type { ChangedBy, FieldRule, Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
 import { requireIncomingAmount, statesFor } from '@/framework/form/vouchers';
 import {
-  beginWithUserCashBox,
-  chooseBoxForCurrency,
+  chooseBoxForCurrencyRule,
   currencyFromBox,
   rememberedBoxValues,
+  userCashBoxRule,
   warnIfOtherCurrency,
 } from '@/framework/records/cashBox';
 import { confirmChargeAfterCheckOut, describeStay } from '@/framework/records/hotelStay';
@@ -235,7 +235,7 @@ export const Ote1201 = defineForm({
         })),
       }),
     },
-    ...[beginWithUserCashBox(BOX), chooseBoxForCurrency(BOX, 'kasa_key_sis_sube')].map(rule =>
+    ...[userCashBoxRule(BOX), chooseBoxForCurrencyRule(BOX, 'kasa_key_sis_sube')].map(rule =>
       skipRuleIf(rule, form => !isCashSale(form)),
     ),
     {

@@ -6,7 +6,7 @@ import { defineLineForm } from '@/framework/form/defineForm';
 import { fetchHotelDayOnce } from '@/framework/form/hotelDay';
 import { CURRENCY_AND_RATE, isInMainCurrency, rateRule, toMainCurrency } from '@/framework/form/rates';
 import type { Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
-import { chooseBoxForCurrency, currencyFromBox, rememberedBoxValues } from '@/framework/records/cashBox';
+import { chooseBoxForCurrencyRule, currencyFromBox, rememberedBoxValues } from '@/framework/records/cashBox';
 import {
   exceedsDebt,
   linkRateToAmount,
@@ -180,7 +180,7 @@ export const Ote1000CoutOdeme = defineLineForm({
   mergeTogether: [CURRENCY_AND_RATE],
   rules: [
     rateRule('_key_sis_doviz', 'dovizkuru', { day: fetchHotelDayOnce, rateParameter: RATE_KIND_PARAMETER }),
-    chooseBoxForCurrency('_key_scf_kasa'),
+    chooseBoxForCurrencyRule('_key_scf_kasa'),
     {
       on: '_key_scf_kasa',
       alsoRunsFor: 'form',

@@ -1,6 +1,6 @@
 import { defineForm } from '@/framework/form/defineForm';
 import type { FormDefinition } from '@/framework/form/types';
-import { copyRegistrationNumber } from '@/framework/records/employee';
+import { copyRegistrationNumberRule } from '@/framework/records/employee';
 
 const definition = (code: string, title: string, api: string, more: Partial<FormDefinition> = {}) =>
   defineForm({
@@ -9,7 +9,7 @@ const definition = (code: string, title: string, api: string, more: Partial<Form
     template: [code.toLowerCase(), 'SHS'],
     api,
     emptiedInCopy: ['kodu'],
-    rules: [copyRegistrationNumber],
+    rules: [copyRegistrationNumberRule],
     ...more,
   });
 

@@ -14,7 +14,7 @@ import type {
 } from '@/framework/form/types';
 import { hiddenAmounts, statesFor } from '@/framework/form/vouchers';
 import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
-import { copyGrossOrNet } from '@/framework/records/employee';
+import { copyGrossOrNetRule } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { checks } from './checks';
 import { monthOf, roundNumber } from './days';
@@ -171,7 +171,7 @@ const line = (tag: Tag, code: string, { rules = [], ...more }: Partial<LineFormD
     saveChecks: [],
     fieldStates: secret,
     mergeTogether: ['tutar netbrut'],
-    rules: [copyGrossOrNet(KINDS[tag].card), ...rules],
+    rules: [copyGrossOrNetRule(KINDS[tag].card), ...rules],
     ...more,
   });
 

@@ -1,7 +1,7 @@
 import { toBigOrZero } from '@/core/numbers';
 import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
-import { copyRegistrationNumber, requireEmployee } from '@/framework/records/employee';
+import { copyRegistrationNumberRule, requireEmployee } from '@/framework/records/employee';
 
 const isGarnishment = (form: Form) => form.values.turu === 'I';
 
@@ -20,7 +20,7 @@ export const Per1091 = defineForm({
     tahsiledilentutar: { shown: isGarnishment(form) },
     ...(isGarnishment(form) && { aylikkesintitutari: { shown: true } }),
   }),
-  rules: [copyRegistrationNumber],
+  rules: [copyRegistrationNumberRule],
   saveChecks: [
     requireEmployee,
     form =>

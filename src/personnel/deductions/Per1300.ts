@@ -12,7 +12,11 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import { copyGrossOrNet, copyRegistrationNumber, requireEmployee } from '@/framework/records/employee';
+import {
+  copyGrossOrNetRule,
+  copyRegistrationNumberRule,
+  requireEmployee,
+} from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { hasItem, ITEM_FIELDS, itemLooks, onlyItsItem, PAID } from '../items';
 import { tellTimesheets, timesheetsOf } from '../timesheets';
@@ -77,7 +81,7 @@ export const Per1301 = defineForm({
   }),
   fieldStates: itemLooks,
   mergeTogether: [PAID],
-  rules: [copyRegistrationNumber, copyGrossOrNet(...ITEM_FIELDS)],
+  rules: [copyRegistrationNumberRule, copyGrossOrNetRule(...ITEM_FIELDS)],
   saveChecks: [requireEmployee, hasItem, 'requiredFields'],
   prepareBody: onlyItsItem,
   async afterSave(_, form, app) {

@@ -2,7 +2,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
-import { copyRegistrationNumber, requireEmployee, withEmployeeName } from '@/framework/records/employee';
+import { copyRegistrationNumberRule, requireEmployee, withEmployeeName } from '@/framework/records/employee';
 import { tellTimesheets } from '../timesheets';
 import { daysAway, unpaidIn } from './days';
 
@@ -39,7 +39,7 @@ export const Per1061 = defineForm({
   // Whoever agrees has seen whose leave it is, of which kind, and from when to when.
   mergeTogether: [LEAVE],
   rules: [
-    copyRegistrationNumber,
+    copyRegistrationNumberRule,
     {
       // Nobody has agreed to a copy yet, or gone on it.
       on: 'open',

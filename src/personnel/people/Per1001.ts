@@ -4,7 +4,7 @@ import { keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import type { FieldStates, Form } from '@/framework/form/types';
 import { lockedWhen, statesFor } from '@/framework/form/vouchers';
-import { copyGrossOrNet } from '@/framework/records/employee';
+import { copyGrossOrNetRule } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { ITEM_FIELDS, ITEM_NAMES, itemLooks, onlyItsItem, PAID } from '../items';
 import { retitle } from '../titles';
@@ -108,6 +108,6 @@ export const Per1001SabitOdemeKesintiler = defineLineForm({
   }),
   fieldStates: form => ({ ...itemLooks(form), tutar: { required: 'amount' } }),
   mergeTogether: [PAID],
-  rules: [copyGrossOrNet(...ITEM_FIELDS)],
+  rules: [copyGrossOrNetRule(...ITEM_FIELDS)],
   prepareBody: onlyItsItem,
 });

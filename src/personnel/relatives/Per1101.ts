@@ -1,7 +1,7 @@
 import { isYes } from '@/core/flags';
 import { defineForm } from '@/framework/form/defineForm';
 import { lockedWhen } from '@/framework/form/vouchers';
-import { copyRegistrationNumber, requireEmployee } from '@/framework/records/employee';
+import { copyRegistrationNumberRule, requireEmployee } from '@/framework/records/employee';
 
 const CHILD = '2';
 
@@ -23,7 +23,7 @@ export const Per1101 = defineForm({
     };
   },
   rules: [
-    copyRegistrationNumber,
+    copyRegistrationNumberRule,
     {
       // Only a child's fields can be changed: what was chosen there would stay for good.
       on: 'yakinlikderecesi',

@@ -12,7 +12,7 @@ import {
 } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
 import {
-  copyRegistrationNumber,
+  copyRegistrationNumberRule,
   limitToEmployee,
   newRecordOfEmployee,
   withEmployeeName,
@@ -66,6 +66,6 @@ export const Per1041 = defineForm({
   title: 'Personel İzleme Kayıtları',
   template: ['per1041', ''],
   api: 'per_izlemekayitlari',
-  rules: [copyRegistrationNumber],
+  rules: [copyRegistrationNumberRule],
   prepareBody: withEmployeeName,
 });

@@ -47,7 +47,7 @@ async function take(
   const { app } = open;
   const outcome = await app.callServer('etk_barkod_okut', { turu: 'SL', barkod: no, miktar: said ?? '1' });
   const missed = lookupFailure(outcome);
-  if (missed.unsent || missed.dropped) return missed;
+  if (missed.unsent || missed.isLoginLost) return missed;
   const result = outcome.state === 'done' ? (outcome.reply.result as Values | undefined) : undefined;
   const one: Values | undefined = result?.gStokKartBySeriLotResult;
   if (!result?.barkod || !one) return no + translate._('ure00058');

@@ -394,7 +394,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     for (const texts of [reply.msg, reply.s_warnings, reply.warnings].map(collectTexts))
       if (outcome.state === 'done' && texts.length) context.app.showMessage(texts, 'Warning');
     if (!touched.length)
-      return { reason: errors[0], dropped: outcome.state === 'refused' && outcome.isLoginLost, unsent };
+      return { reason: errors[0], isLoginLost: outcome.state === 'refused' && outcome.isLoginLost, unsent };
     const code = rows.length === 1 ? rows[0]!.no : undefined;
     for (const one of touched) this.scanQueue.writeLog({ ...describeAddition(one), code });
     this.highlightedLine.set(touched.at(-1)!.id);

@@ -12,7 +12,7 @@ import { createDoneOutcome } from '@/framework/form/openForm';
 import { valueName } from '@/framework/form/template';
 import type { FormTarget, LiveForm, Values } from '@/framework/form/types';
 import { fetchWarehouseGroups, type WarehouseGroup, warehouseChoices } from '@/framework/list/commonOptions';
-import { createColumnFilter } from '@/framework/records/amountRights';
+import { createHiddenColumnsTest } from '@/framework/records/amountRights';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -136,7 +136,7 @@ export const Scf2130 = defineForm({
   api: { read: read, add: STATUS },
   viewOnly: true,
   adaptPages(all, { hasRight }) {
-    const isHidden = createColumnFilter(STATUS, hasRight);
+    const isHidden = createHiddenColumnsTest(STATUS, hasRight);
     for (const page of all)
       page.alanlar = page.alanlar.filter(field => !isHidden?.(valueName(field.fieldname)));
   },
