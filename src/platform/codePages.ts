@@ -11,6 +11,7 @@ const UPPER_HALF = {
 };
 export type CodePage = keyof typeof UPPER_HALF;
 
+/** Returns the bytes that a Base64 text stands for. */
 export function fromBase64(base64: string): Uint8Array<ArrayBuffer> {
   const text = atob(base64);
   const bytes = new Uint8Array(text.length);

@@ -15,12 +15,14 @@ export const credentials = {
   },
   /** Stores the password. Rejects if that fails. */
   savePassword: (password: string): Promise<void> => SecureStore.setItemAsync(PASSWORD_KEY, password),
+  /** Deletes the remembered password. */
   deletePassword: (): Promise<void> => SecureStore.deleteItemAsync(PASSWORD_KEY),
 
-  /** Server URL and session id of the last login. An app that was killed ends that session at its next login. */
+  /** Server URL and session id of the last login, separated by a blank. An app that was killed ends that session at its next login. */
   lastLogin: {
     /** Returns the last login, null if there is none. */
     get: (): Promise<string | null> => SecureStore.getItemAsync(LOGIN_KEY),
+    /** Stores the last login, replacing the one before. */
     save: (text: string): Promise<void> => SecureStore.setItemAsync(LOGIN_KEY, text),
     /** Does nothing on a device, where nobody else can read the storage. */
     hideFromTab(): void {},

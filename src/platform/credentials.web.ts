@@ -15,10 +15,11 @@ export const credentials = {
   /** Does nothing. */
   deletePassword: async (): Promise<void> => {},
 
-  /** Server URL and session id of this tab's last login. Survives a reload, and is gone when the tab is closed. */
+  /** Server URL and session id of this tab's last login, separated by a blank. Survives a reload, and is gone when the tab is closed. */
   lastLogin: {
     /** Returns the last login, null if there is none. */
     get: async (): Promise<string | null> => sessionStorage.getItem(LOGIN_KEY) ?? hiddenLogin,
+    /** Stores the last login, replacing the one before. */
     save: async (text: string): Promise<void> => sessionStorage.setItem(LOGIN_KEY, text),
     /** Takes the login out of the tab's storage. `get` still returns it until the page is reloaded. */
     hideFromTab(): void {

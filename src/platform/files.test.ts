@@ -7,7 +7,7 @@ beforeAll(async () => {
   await files.writeBase64('/cache/a.pdf', btoa('a'));
 });
 
-test('in a browser, closing the share sheet is no failure; one that does not open is', async () => {
+test('in a browser, closing the share dialog is no failure, but a dialog that does not open is', async () => {
   share.mockRejectedValueOnce(new DOMException('', 'AbortError'));
   await expect(files.share('/cache/a.pdf')).resolves.toBeUndefined();
   share.mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
@@ -25,7 +25,7 @@ test.each([
   expect(canShowPdf()).toBe(shows);
 });
 
-test('from Android 10 on, what the user keeps goes to the media store, which may name it otherwise', async () => {
+test('from Android 10 on, a file saved for the user may get another name, which is returned', async () => {
   const keep = jest.fn().mockResolvedValue('fiş (1).pdf');
   jest.doMock('expo', () => ({
     ...jest.requireActual('expo'),

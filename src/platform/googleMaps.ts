@@ -16,6 +16,7 @@ export function loadGoogleMaps(key: string): Promise<any> {
       callback: '__maps',
     });
     const script = document.createElement('script');
+    /** Removes the script, so that the next call can try again. */
     const fail = () => {
       script.remove();
       reject(new Error('maps'));

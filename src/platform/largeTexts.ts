@@ -18,6 +18,7 @@ export const largeTexts = {
     textsFolder().create({ idempotent: true });
     await fileOf(name).write(text);
   },
+  /** Deletes a stored text. Rejects if there is none. */
   async remove(name: string): Promise<void> {
     fileOf(name).delete();
   },

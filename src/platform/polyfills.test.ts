@@ -39,7 +39,7 @@ test.each(cases)('%p: %s with %p gives what the engine itself gives', (owner, me
   if (before) expect(owner).toEqual(before);
 });
 
-test('a clone has its own lists and exact keys', () => {
+test('a clone shares no lists with the original and keeps 64-bit keys exact', () => {
   const { structuredClone } = polyfills.find(({ name }) => name === 'Window')!.members as any;
   const pages = [{ key: 9223365439785000001n, texts: ['a'] }];
   const clone = structuredClone(pages);

@@ -86,6 +86,7 @@ export async function sendToNetworkPrinter(host: string, port: number, bytes: Ui
   // Loaded only here, because the library needs its native part as soon as it is loaded.
   const { default: TcpSocket } = await import('react-native-tcp-socket');
   await new Promise<void>((resolve, reject) => {
+    /** Closes the connection and ends the wait, with an error or without. */
     const finish = (error?: Error) => {
       clearTimeout(timer);
       socket.destroy();

@@ -10,7 +10,9 @@ export const storage = {
       return undefined;
     }
   },
+  /** Stores a text, replacing the one before. Rejects if that fails. */
   set: (key: string, text: string): Promise<void> => AsyncStorage.setItem(key, text),
+  /** Deletes a stored text. Does nothing if there is none. */
   remove: (key: string): Promise<void> => AsyncStorage.removeItem(key),
   /** Returns the keys of all stored texts; [] if the storage can't be read. */
   async keys(): Promise<readonly string[]> {

@@ -81,6 +81,7 @@ interface GroupsProps {
 /** Shows one level of the tree; groups within it are accordions again. */
 function Groups({ sections, keys, readonly, onToggle }: GroupsProps) {
   const [open, setOpen] = useState<number | false>(false);
+  /** Returns the box with which the user checks a row. */
   const checkBoxFor = ({ key, name }: { key?: unknown; name: string }, hideLabel?: boolean) => (
     <NuvCheckBox
       label={name}
@@ -95,6 +96,7 @@ function Groups({ sections, keys, readonly, onToggle }: GroupsProps) {
     const count = countChecked(keys, section);
     return translate._(section.name) + (count ? ` (${count})` : '');
   };
+  /** Returns a row with its box, or a group as an accordion of its own. */
   const renderItem = (node: AccordionNode) =>
     node.items.length ? (
       <Groups key={String(node.key)} sections={[node]} keys={keys} readonly={readonly} onToggle={onToggle} />

@@ -63,7 +63,7 @@ test('a group counts what is checked in it, also in the groups below', () => {
   expect(countChecked([1, 11, 111, 112, 77], section!)).toBe(2);
 });
 
-test('64-bit keys, now as number and now as text, name one row', () => {
+test('a 64-bit key means the same row as a number and as a text', () => {
   const rows = parseRows('[["1", 9223365439785136625, "TL"], ["2", 9223365439785136626, "USD"]]');
   const sections = groupIntoSections(rows, '');
   expect(keysAfterToggle(rows, sections, ['9223365439785136625'], 9223365439785136626n)).toEqual([

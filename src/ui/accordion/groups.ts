@@ -76,8 +76,8 @@ export function keysAfterToggle(
 ): unknown[] {
   const checks = !isChecked(keys, key);
   const checked = new Set(keys.map(String));
-  const setChecked = (one: unknown, to: boolean) =>
-    to ? checked.add(String(one)) : checked.delete(String(one));
+  const setChecked = (rowKey: unknown, isOn: boolean) =>
+    isOn ? checked.add(String(rowKey)) : checked.delete(String(rowKey));
 
   /** Changes `checked` for the tapped row and the groups above it. Returns whether the row is in this branch. */
   function updateBranch(node: AccordionNode): boolean {

@@ -7,7 +7,7 @@ const rows = [
 const keys = ['satilan', 'kalan'] as const;
 const room = { width: 200, height: 130 };
 
-test('stacks stand on each other and reach the top of the scale', () => {
+test('stacked bars begin where the one below ends, and the highest reaches the top of the scale', () => {
   const scales = computeScales(rows, keys, room);
   const [sold, left, none, other] = computeBars(rows, keys, scales);
   expect(sold).toMatchObject({ x: 10, width: 80, y: 70, height: 60 });
@@ -17,7 +17,7 @@ test('stacks stand on each other and reach the top of the scale', () => {
   expect(other!.y + other!.height).toBe(130);
 });
 
-test('grouped bars stand beside each other; negative ones hang below the line', () => {
+test('grouped bars are side by side, negative ones below the zero line', () => {
   const scales = computeScales([{ gelir: 50, iade: -50 }], ['gelir', 'iade'], { ...room, grouped: true });
   const [income, returned] = computeBars([{ gelir: 50, iade: -50 }], ['gelir', 'iade'], scales, true);
   expect(income!.x + income!.width).toBeCloseTo(returned!.x);

@@ -11,7 +11,7 @@ test.each<[url: string, stays: boolean, opens: number]>([
   ['mailto:satis@magaza.example', false, 1],
   ['data:text/html,x', false, 0],
   ['file:///data/x', false, 0],
-])('an attachment stays what it is: %s', async (url, stays, opens) => {
+])('the view of an attachment loads nothing else: %s', async (url, stays, opens) => {
   const open = jest.spyOn(Linking, 'openURL').mockClear().mockResolvedValue(undefined);
   const leads = `<META content="0;url=${url}" http-equiv='Refresh'>`;
   await render(<HtmlView title="x" html={`<!doctype html>${leads}<p>Teklif`} />);

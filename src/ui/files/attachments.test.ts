@@ -1,7 +1,7 @@
 import { readImageForUpload } from '@/platform/images';
 import { decodeText, viewerOf } from './attachments';
 
-test('what a file is decides who shows it, however its kind is spelled', () => {
+test('the MIME type decides how a file is shown, in capitals too', () => {
   const shown = {
     'application/pdf': 'pdf',
     'IMAGE/PNG ': 'image',
@@ -14,7 +14,7 @@ test('what a file is decides who shows it, however its kind is spelled', () => {
   expect(Object.fromEntries(Object.keys(shown).map(type => [type, viewerOf(type)]))).toEqual(shown);
 });
 
-test('texts of both ages are readable', () => {
+test('texts in UTF-8 and in code page 857 are readable', () => {
   expect(decodeText(btoa(String.fromCharCode(0xc5, 0x9f)))).toBe('ş');
   expect(decodeText(btoa(String.fromCharCode(0x9f)))).toBe('ş');
 });
@@ -23,7 +23,7 @@ test.each([
   ['a.b.png', undefined, 'image/png'],
   ['IMG.JPEG', undefined, 'image/jpeg'],
   ['IMG.HEIC', 'image/heic', 'image/heic'],
-])('%s is stored as what it is', async (fileName, mimeType, type) => {
+])('%s is stored with its own type', async (fileName, mimeType, type) => {
   const uri = `data:;base64,${btoa('x'.repeat(1536))}`;
   expect(await readImageForUpload({ uri, fileName, mimeType })).toMatchObject({
     name: fileName,

@@ -60,6 +60,7 @@ function CoordinateInput(p: FieldProps<Coordinates>) {
     change(picked, true);
   }
 
+  /** Returns the number field for one of the two coordinates. */
   const input = (name: 'x' | 'y') => (
     <NuvNumberInput
       label={`${name.toUpperCase()}:`}

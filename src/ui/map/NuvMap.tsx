@@ -39,7 +39,7 @@ interface Props {
 export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Props) {
   const [state, setState] = useState(() => createMapState(coords));
   /** Ignores a position that is found only after the user has chosen another point. */
-  const newest = useTakeLatest();
+  const takeLatest = useTakeLatest();
 
   useEffect(() => {
     if (state.isChosen) return;
@@ -48,19 +48,19 @@ export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Pro
 
   /** Puts the marker where the device is. Tells the user if that can't be found out. */
   const findMyLocation = () =>
-    newest(locateDevice(), point => {
+    takeLatest(locateDevice(), point => {
       if (point) setState(now => withMarkerAtDevice(now, point));
       else void askUser({ type: 'Warning', title: 'Konum Alınamadı', text: 'GPS kapalı olabilir.' });
     });
 
-  /** Puts the marker at a suggested place and shows it. */
+  /** Puts the marker at a suggested place and shows it. Does nothing if its position can't be had. */
   const showSuggestion = (place: PlaceSuggestion) =>
-    newest(place.fetchPoint(), point => {
+    takeLatest(place.fetchPoint(), point => {
       if (point) setState(now => withSearchResult(now, point, place.description));
     });
   /** Puts the marker at a point. */
   const choosePoint = (point: Point) =>
-    newest(Promise.resolve(point), () => setState(now => withChosenPoint(now, point)));
+    takeLatest(Promise.resolve(point), () => setState(now => withChosenPoint(now, point)));
 
   return (
     <View style={styles.fill}>

@@ -19,7 +19,7 @@ test.each([
   [{ latitude: 'x', longitude: 30 }, false],
   [{ latitude: '41.0123', longitude: '28.9876' }, true],
   [{ latitude: -33.4, longitude: -70.6 }, true],
-])('%j is a point: %s', (coords, expected) => {
+])('%j has coordinates: %s', (coords, expected) => {
   expect(hasCoordinates(coords)).toBe(expected);
 });
 
@@ -29,7 +29,7 @@ test('nothing chosen and no device position: there is nothing to save', () => {
   expect(formatPosition(state)).toBeUndefined();
 });
 
-test('the device’s position is offered, but never over a point that was chosen meanwhile', () => {
+test('the device’s position is offered, but does not replace a point chosen in the meantime', () => {
   expect(withDevicePosition(createMapState(), point).position).toMatchObject(point);
   const chosen = withChosenPoint(createMapState(), { latitude: 39, longitude: 32 });
   expect(withDevicePosition(chosen, point)).toBe(chosen);
@@ -57,7 +57,7 @@ test.each([
   expect(await parseCoordinates(text)?.fetchPoint()).toEqual({ latitude, longitude });
 });
 
-test('cities are found without the search service, whatever the dots', async () => {
+test('without the search service cities are found, with Turkish letters typed either way', async () => {
   expect((await fetchSuggestions('ist')).map(place => place.description)).toEqual(['İstanbul']);
   expect((await fetchSuggestions('ŞANLI')).map(place => place.description)).toEqual(['Şanlıurfa']);
   expect(parseCoordinates('Atatürk Cad. 12 5')).toBeUndefined();

@@ -48,10 +48,13 @@ export function regionAround(points: readonly Point[]): Region {
 const minAndMax = (values: number[]) => [Math.min(...values), Math.max(...values)] as const;
 
 type Degrees = number | string | null | undefined;
-/** Returns the degrees without their fraction; 0 for nothing. */
+/** Returns the degrees without their fraction; 0 or NaN for nothing. */
 const wholeDegrees = (degrees: Degrees) => Math.trunc(Number(degrees));
 
-/** Returns whether a place has coordinates. Records without them have 0 in both. */
+/**
+ * Returns whether a place has coordinates. Records without a place have 0 in both, so anything nearer than one degree to 0
+ * counts as none.
+ */
 export const hasCoordinates = (at?: { latitude: Degrees; longitude: Degrees }): boolean =>
   !!at && !!wholeDegrees(at.latitude) && !!wholeDegrees(at.longitude);
 

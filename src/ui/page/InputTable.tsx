@@ -34,6 +34,7 @@ interface Props<R, C> {
 const COLUMN_WIDTH = 84;
 /** Shows four digits. Columns become as narrow as this if all of them then fit. */
 const MIN_COLUMN_WIDTH = 60;
+/** Returns about how wide a title is on one line. */
 const titleWidth = (text: string) => estimateTextWidth(text, fonts.FONTSIZESMALLTEXT, true);
 
 /** Shows inputs in rows and columns, such as sizes and colours. Scrolls both ways, while the titles stay in view. */
@@ -50,6 +51,7 @@ export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R
   const share = Math.floor((room - (isNamed ? left.width : 0)) / columns.length);
   const words = columns.flatMap(({ title }) => translate._(title).split(' '));
   const least = Math.max(MIN_COLUMN_WIDTH, ...words.map(word => 14 + titleWidth(word)));
+  /** Returns a column's width as a style: its own, or an equal share of the room if all columns fit. */
   const widthOf = (column: C) => ({
     width:
       column.width ?? (share >= least ? Math.min(COLUMN_WIDTH * fontScale, share) : COLUMN_WIDTH * fontScale),

@@ -4,7 +4,7 @@ import { LoadingWithRetry } from './LoadingWithRetry';
 beforeEach(() => jest.useFakeTimers());
 afterEach(() => jest.useRealTimers());
 
-test('on a slow line the second try has more time than the first, which was given up for it', async () => {
+test('a second try gets more time than the first before another one is offered', async () => {
   const onRetry = jest.fn();
   await render(<LoadingWithRetry text="Liste" onRetry={onRetry} />);
   const after = (ms: number) => act(async () => jest.advanceTimersByTime(ms));

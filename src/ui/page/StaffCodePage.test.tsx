@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { StaffCodePage } from './StaffCodePage';
 
-test('a code typed while the one before is being refused is whole, and its turn comes', async () => {
+test('a code typed while another is being checked keeps all its digits and is checked next', async () => {
   const asked: [code: string, answer: (left?: string) => void][] = [];
   await render(
     <StaffCodePage

@@ -41,7 +41,7 @@ async function sharePhoto(photo: Photo) {
   }
 }
 
-/** Shows photos at full size, to be turned over like pages. */
+/** Shows photos at full size. The user swipes from one to the next, and can share, turn and delete them. */
 export function PhotoViewer({ photos, startIndex, onClose, onDelete, onAdd, showsStrip }: Props) {
   const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
   const [index, setIndex] = useState(startIndex);

@@ -19,7 +19,7 @@ test.each([
   [[1, 2, 3], 4],
   [[1, 3], 4],
   [['2.0000000000', '10'], 11],
-])('behind %j comes %i', (positions, next) => {
+])('the next position after %j is %i', (positions, next) => {
   expect(nextPosition(album(...positions))).toBe(next);
 });
 
@@ -47,7 +47,7 @@ test.each([
   expect(hasUsersPhotoAt(photos, 2)).toBe(arrived);
 });
 
-test('a camera that may not be used, or a file that is no picture, is told', async () => {
+test('the user is told that the camera is not permitted, or a file is no picture', async () => {
   const picker = jest.requireMock('expo-image-picker');
   picker.launchImageLibraryAsync = async () => Promise.reject(new Error('Unsupported file type'));
   picker.launchCameraAsync = async () => Promise.reject(new Error('Missing camera permission'));

@@ -55,6 +55,7 @@ export function positionsAfterSwap(
   });
 }
 
+/** Returns whether the server has certainly done it. */
 const isDone = (outcome: CallOutcome): boolean => outcome.state === 'done';
 
 export const photoCalls = {

@@ -62,7 +62,7 @@ function photoFileName(name: string, index: number, at = currentTime()): string 
     : name;
 }
 
-/** Lets the user choose or take photos, and returns them as files ready to be sent. [] if he cancels. */
+/** Lets the user choose or take photos, and returns them as files ready to be sent. [] if he cancels or it failed. */
 export async function pickPhotoFiles(source: PhotoSource, { multiple = true } = {}): Promise<PickedFile[]> {
   const images = await pickPhotos(source, { multiple });
   if (!images.length) return [];

@@ -2,7 +2,7 @@ import { limitZoom, NOT_ZOOMED, zoomAround } from './zoom';
 
 const size = { width: 400, height: 600 };
 
-test('what lies between the fingers stays there while it grows', () => {
+test('the point between the fingers stays in place while zooming', () => {
   const point = { x: 100, y: -150 };
   const first = zoomAround(NOT_ZOOMED, 2, point, size);
   expect(first).toEqual({ scale: 2, x: -100, y: 150 });
