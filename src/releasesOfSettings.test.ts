@@ -40,7 +40,7 @@ jest.mock('@/platform/network', () => ({
   isHasNetwork: async () => true,
 }));
 // It would go on through all tests.
-jest.mock('@/shell/menu/backgroundWork', () => ({ workBeside: () => {} }));
+jest.mock('@/shell/menu/backgroundWork', () => ({ startBackgroundWork: () => {} }));
 
 /** Answers one call otherwise than the demo company. */
 const answering = (method: string, result: unknown) =>

@@ -82,7 +82,7 @@ export async function isHotelStillOn(
 }
 
 /**
- * Asks whether to change to the current fiscal period. After a yes opens the screen that does it; a no is remembered.
+ * Asks whether to change to the current fiscal period. After a yes opens the screen that does it; after a no the user isn't asked again.
  * Doesn't ask while there are unsaved changes, or before the hotel's night audit.
  */
 async function askToChangePeriod(): Promise<void> {

@@ -6,7 +6,7 @@ import { pushScreen } from './openRecord';
 import type { ListAction, ListContext, ListMenu, Params, RecordForm, Right, Rights, Row } from './types';
 
 /**
- * Returns the rights to list, view, add, change and delete, which are named after a list's code: `scf.scf2190.00` to
+ * Returns the rights to list, view, add, change and delete, which are named after a list's code: `scf.scf2200.00` to
  * `.04`.
  */
 export const standardRights = (code: string): Required<Rights> => ({

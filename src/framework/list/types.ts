@@ -43,9 +43,9 @@ export interface RequestPart {
   matchesNothing?: boolean;
 }
 
-/** The server's key of a right, such as `scf.scf2190.00`; `true` for everybody, undefined for nobody. */
+/** The server's key of a right, such as `scf.scf2200.00`; `true` for everybody, undefined for nobody. */
 export type Right = string | true | undefined;
-/** The rights to a list and to its records, usually `standardRights('scf.scf2190')`. */
+/** The rights to a list and to its records, usually `standardRights('scf.scf2200')`. */
 export interface Rights {
   list?: Right;
   view?: Right;
