@@ -92,7 +92,7 @@ export function DialogBox({
             <NuvButton
               {...button}
               key={at}
-              // What is wrong stands at its field; whoever gives it up can leave.
+              // The first button confirms. The others stay enabled, so that the user can leave with an invalid entry.
               disabled={button.disabled || (isBlocked && at === 0 && buttons.length > 1)}
               text={translate._(button.text)}
               testID={button.testID ?? button.text}

@@ -38,7 +38,7 @@ beforeEach(async () => {
   );
 });
 
-test('a question answers with the pressed button, and with nothing when it is left', async () => {
+test('a question returns the pressed button, or undefined if the user leaves', async () => {
   const question = () =>
     askUser({ type: 'Warning', title: 'Uyarı', text: 'Silinsin mi?', choices: ['Evet', 'Vazgeç'] });
   const agreed = await open(question);
@@ -51,7 +51,7 @@ test('a question answers with the pressed button, and with nothing when it is le
   expect(screen.queryByText('Silinsin mi?')).toBeNull();
 });
 
-test('questions wait for each other, but one asked inside an open dialog stands above it', async () => {
+test('a question waits for the one before, but appears above an open dialog that is none', async () => {
   await open(() => askUser({ text: 'Bir' }));
   await open(() => askUser({ text: 'İki' }));
   expect(screen.queryByText('İki')).toBeNull();
@@ -78,7 +78,7 @@ test.each([
   await back();
 });
 
-test('work that takes its time is told of, and can be given up', async () => {
+test('long work shows a dialog, and the user can cancel it', async () => {
   let end!: (result: string) => void;
   const work = () => new Promise<string>(resolve => (end = resolve));
   const kept = await open(() => waitWithProgress('Yazdırılıyor', work()));
@@ -93,7 +93,7 @@ test('work that takes its time is told of, and can be given up', async () => {
   expect(await left.answer).toBeUndefined();
 });
 
-test('entries: the text as typed, the number with a point', async () => {
+test('a text is returned as typed, a number with a decimal point', async () => {
   const reason = await open(() => askForText({ title: 'İptal', label: 'Neden', required: true }));
   expect(screen.getByRole('button', { name: 'Tamam' })).toBeDisabled();
   await fireEvent.changeText(screen.getByLabelText('Neden'), 'yanlış');
@@ -113,7 +113,7 @@ test('entries: the text as typed, the number with a point', async () => {
   expect(await pages.answer).toBe('12');
 });
 
-test('more than the limit stands on large keys until it is right, and is no answer', async () => {
+test('a number above the limit can’t be confirmed on the keypad', async () => {
   const paid = await open(() => askForNumberOnKeypad({ value: '480', limit: '480.00', ...MONEY_RULES }));
   for (const key of '2000') await press(key);
   expect(screen.getByTestId('numarator')).toHaveTextContent('2000');
@@ -125,7 +125,7 @@ test('more than the limit stands on large keys until it is right, and is no answ
   expect(await paid.answer).toBe('200');
 });
 
-test('which quantity was meant in a question is asked above it: its buttons waited for that, and it for them', async () => {
+test('the question which quantity was meant appears above the dialog with the quantity', async () => {
   function Sold({ close }: { close: (many?: string) => void }) {
     const [many, setMany] = useState<string | null>('1');
     return (
@@ -144,7 +144,7 @@ test('which quantity was meant in a question is asked above it: its buttons wait
   expect(await sold.answer).toBe('12500');
 });
 
-test('a text that is checked on the server says so, and goes there once', async () => {
+test('while a text is checked on the server, it can’t be confirmed again', async () => {
   let answer!: (wrong?: string) => void;
   const findProblem = jest.fn(() => new Promise<string | undefined>(resolve => (answer = resolve)));
   const asked = await open(() => askForText({ title: 'Giriş', label: 'Kod', required: true, findProblem }));
@@ -175,7 +175,7 @@ test('two options with one label are told apart by their key', async () => {
   expect(await many.answer).toEqual([9007199254740993n, 9007199254740992n]);
 });
 
-test('an amount in a question isn’t torn in two at the end of a line', async () => {
+test('an amount in a question isn’t broken over two lines', async () => {
   await open(() => askUser({ title: 'Kaydet', text: 'Dağserpen A.Ş.: 1 234 800,00 TL' }));
   expect(screen.getByText(/Dağserpen/).props.children).toBe('Dağserpen A.Ş.: 1\u00a0234\u00a0800,00\u00a0TL');
 });

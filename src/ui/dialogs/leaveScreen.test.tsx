@@ -14,7 +14,7 @@ function Page({ route }: { route: { params: { id: string } } }) {
   return <Text onPress={leave}>Geri</Text>;
 }
 
-test('whoever goes back while his entry is being saved isn’t asked any more once it is', async () => {
+test('the question before leaving closes when a save ends meanwhile', async () => {
   registerScreens({ Page: async () => () => null });
   await render(
     <DialogHost>

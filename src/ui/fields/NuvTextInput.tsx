@@ -404,7 +404,7 @@ function EditableText(p: BodyProps) {
     const isLong =
       !multiline && !secureTextEntry && estimateTextWidth(p.text, fonts.FONTSIZETEXT) > width.current;
     const now = isLong && isTextCut(box.current);
-    // A scanner types faster than React finds out by itself that nothing changes, and is then taken for an endless loop.
+    // Only called for a change: a scanner types so fast that React would take repeated calls for an endless loop.
     if (now !== isCut) setIsCut(now);
   };
   useEffect(checkIfCut, [p.text]);

@@ -100,7 +100,7 @@ export function OptionSheet<K extends OptionKey>({
         getItemLayout={(_, index) => ({ length: heights[index]!, offset: offsets[index]!, index })}
         initialScrollIndex={firstSelected > 4 ? firstSelected - 2 : undefined}
         keyboardShouldPersistTaps="handled"
-        // As high as all options, so that the sheet stands still while the search narrows them.
+        // As high as all options, so that the sheet keeps its height during a search.
         style={[styles.list, { height: Math.max(ROW_HEIGHT, fullHeight) }]}
         role={isMultiple ? 'group' : 'radiogroup'}
         accessibilityLabel={translate._(title)}

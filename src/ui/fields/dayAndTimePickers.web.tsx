@@ -82,7 +82,7 @@ function useTypedEntry(
   const submit = () => (value ? close(value) : setSubmitted(true));
   useOutsideTap(() => (text === initialText || !text ? close() : submit()));
   const digits = text.replace(/\D/g, '').length;
-  // Between two digits of a day, a month or an hour nobody has typed it yet.
+  // With an odd number of digits the user is still typing, so the text isn't called invalid yet.
   const looksComplete = isSubmitted || (digits > 3 && digits % 2 === 0);
   const typeText = (next: string) => {
     setText(next);
@@ -106,7 +106,7 @@ function useTypedEntry(
 /** Draws the input above and the buttons below the days or times; on a phone held sideways both stand beside them. */
 function PickerBox(p: { title: string; buttons: DialogButton[]; input: ReactNode; children: ReactNode }) {
   const isLowWindow = useTooLowForDialog();
-  // One tree for both, so that whoever turns the phone types on.
+  // The same elements in both cases, so that the input keeps its text and focus when the phone is turned.
   return (
     <DialogBox
       title={isLowWindow ? undefined : p.title}

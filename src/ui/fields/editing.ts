@@ -78,7 +78,7 @@ export function finishEditing(action: () => void = () => {}): void {
 /** Returns whether the user has typed into an input and not left it yet. No screen may open by itself then. */
 export const hasUnfinishedText = (): boolean => lastKeyAt !== undefined;
 
-/** Who is typing makes no longer pause between two keys. */
+/** After a longer pause the user isn't typing any more. */
 const TYPING_PAUSE_MS = 1000;
 /** Returns whether the last key is less than a second old and its input hasn't been left. */
 export const isTyping = (): boolean =>

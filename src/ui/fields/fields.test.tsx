@@ -267,7 +267,7 @@ test('a button acts on the finished text, although the field keeps its focus', a
   ]);
 });
 
-test('a wrong e-mail address stays to be mended, and nobody acts on it', async () => {
+test('an invalid e-mail address stays in the field with an error, and onDone isn’t called', async () => {
   await show('', bind => <NuvTextInput {...bind} kind="email" />);
   await type('ali@firma');
   await leave();
@@ -314,7 +314,7 @@ test.each<[string, typeof NuvNumberInput, { decimals: number }, end?: string]>([
   },
 );
 
-test('a quantity before a code is the one that stood there: 12 500 pieces were sold as 12,5', async () => {
+test('a code scanned behind a quantity of 12 500 doesn’t change it to 12,5', async () => {
   await show('1', bind => <NuvQuantityInput {...bind} decimals={2} />);
   await fireEvent(field(), 'focus');
   let text = '';
@@ -350,7 +350,7 @@ test.each<[typed: string, more: object, asks: string | undefined]>([
   if (asks) await press(asks);
 });
 
-test('a number that the field can’t take stands there with the reason, and nobody acts on it', async () => {
+test('an invalid number stays in the field with the reason, and onDone isn’t called', async () => {
   const refused = jest.fn();
   await show('1', bind => <NuvNumberInput {...bind} decimals={2} onProblemChange={refused} />);
   await type('0,375');
@@ -365,7 +365,7 @@ test('a number that the field can’t take stands there with the reason, and nob
   expect(heard.filter(([what]) => what === 'done')).toEqual([['done', '0.37']]);
 });
 
-test('a number that couldn’t be taken gives way to the one that the form sets', async () => {
+test('a number set by the form replaces an invalid one', async () => {
   await show('1', bind => <NuvNumberInput {...bind} limit={100} />);
   await type('150');
   await leave();
@@ -373,7 +373,7 @@ test('a number that couldn’t be taken gives way to the one that the form sets'
   expect(field().props.value).toBe('10');
 });
 
-/** As a form has it that keeps what it shows. */
+/** Types a quantity and presses "Kaydet", which has to wait. Returns what it saves later. */
 async function typeIntoForm(keys: string[]) {
   const saved: unknown[] = [];
   await show('7', bind => (
@@ -390,22 +390,25 @@ async function typeIntoForm(keys: string[]) {
 
 test.each([
   ['as it is typed', ['12.5', '12.500']],
-  ['after a wrong digit was taken back', ['12.504', '12,50', '12,500']],
-])('a button that is pressed behind "12.500" gets the number that was meant, %s', async (_, keys) => {
-  const saved = await typeIntoForm(keys);
-  await press('12 500 Tam sayı');
-  expect(saved).toEqual(['12500']);
-  expect(heard.filter(([what]) => what === 'done')).toEqual([['done', '12500']]);
-});
+  ['after a wrong digit was deleted', ['12.504', '12,50', '12,500']],
+])(
+  'a button pressed after "12.500" waits until the user has said which number he meant, %s',
+  async (_, keys) => {
+    const saved = await typeIntoForm(keys);
+    await press('12 500 Tam sayı');
+    expect(saved).toEqual(['12500']);
+    expect(heard.filter(([what]) => what === 'done')).toEqual([['done', '12500']]);
+  },
+);
 
-test('who takes "12.500" back has the number from before, and nothing was pressed', async () => {
+test('leaving the question about "12.500" restores the number before and drops the press', async () => {
   const saved = await typeIntoForm(['12.500']);
   await act(async () => void layers.leaveTop());
   expect(field().props.value).toBe('7');
   expect(saved).toEqual([]);
 });
 
-test('a long name in a list of choices has the height it needs in larger letters', async () => {
+test('a long option gets the height that it needs in larger letters', async () => {
   const usual = Dimensions.get('window');
   const window = { width: 360, height: 740, scale: 3, fontScale: 1.3 };
   Dimensions.set({ window, screen: window });

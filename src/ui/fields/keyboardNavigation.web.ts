@@ -46,7 +46,7 @@ export function enableKeyboardNavigation(): () => void {
     event.preventDefault();
     next.focus();
   };
-  // A text field keeps its keys to itself, so they are heard before it hears them.
+  // In the capture phase, because inputs stop the propagation of their keys.
   document.addEventListener('keydown', onKey, true);
   return () => document.removeEventListener('keydown', onKey, true);
 }
@@ -117,11 +117,11 @@ function findNextInDirection(from: HTMLElement, [x, y]: readonly [number, number
     const place = one.getBoundingClientRect();
     const [right, down] = [place.left - start.left, place.top - start.top];
     const along = right * x + down * y;
-    // How far it stands aside: entries of different widths may be aligned at either edge.
+    // How far the element is beside the straight line: elements of different widths may be aligned at either edge.
     const aside = x
       ? Math.max(place.top - start.bottom, start.top - place.bottom)
       : Math.max(place.left - start.right, start.left - place.right);
-    // What only touches it at a corner, such as another weekday, doesn't stand straight ahead.
+    // An element that only touches at a corner, such as the next day of another weekday, isn't straight ahead.
     const distance = along + 3 * Math.max(0, aside + 1);
     if (along < 1 || distance >= nearest) continue;
     next = one;

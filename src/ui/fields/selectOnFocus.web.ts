@@ -7,10 +7,10 @@ export const selectOnFocusProps = { selectTextOnFocus: false };
  */
 export function selectTextOnFocus({ target }: { target: unknown }): void {
   const box = target as HTMLInputElement;
-  // After the field has been drawn with the text that is edited, and before the next key is heard.
+  // Runs after the field is drawn with the text for editing, and before the next key.
   queueMicrotask(() => document.activeElement === box && box.select());
-  // The first press puts the cursor where it was pressed, unless it has marked a part of the text: also in a field that
-  // the keyboard has led to, where what is typed then would stand behind the old number.
+  // The first mouse press puts the cursor into the text, also if the input got the focus by the keyboard before. Typed
+  // digits would be added to the old number. So the text is selected again, unless the user has selected a part of it.
   const stopSelecting = new AbortController();
   const end = () => stopSelecting.abort();
   const selectAgain = () => {
@@ -18,7 +18,7 @@ export function selectTextOnFocus({ target }: { target: unknown }): void {
   };
   const onRelease = () => {
     selectAgain();
-    // What was marked already and is pressed on is dropped a moment later. On a busy device the first key is there before that.
+    // A browser drops the selection a moment after the press, on a busy device even after the first key.
     const markAgain = () => {
       selectAgain();
       end();

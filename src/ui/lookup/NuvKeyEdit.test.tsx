@@ -40,11 +40,11 @@ beforeEach(() => {
 });
 
 test.each<[string, Parameters<typeof Host>[0], unknown, string]>([
-  ['an empty field draws a number', {}, 'F1', 'F1'],
-  ['a locked one as well: nobody could type it', { readonly: true }, 'F1', 'F1'],
+  ['an empty field fetches a number', {}, 'F1', 'F1'],
+  ['a read-only one, too', { readonly: true }, 'F1', 'F1'],
   ['unless the form says otherwise', { getDataOnStart: false }, undefined, ''],
   ['a stored number stays', { start: 'X7' }, 'X7', 'X7'],
-  ['"-" stands for none', { start: '-' }, '-', ''],
+  ['"-" is shown as no number', { start: '-' }, '-', ''],
   ['one without letters can come as a number', { start: 42 as never }, 42, '42'],
 ])('%s', async (_, props, kept, shown) => {
   await render(<Host {...props} />);
@@ -53,14 +53,14 @@ test.each<[string, Parameters<typeof Host>[0], unknown, string]>([
   expect(screen.getByLabelText('Fiş No').props.value).toBe(shown);
 });
 
-test('a number whose answer got lost is asked for once more', async () => {
+test('a number is fetched again if there was no answer', async () => {
   call.mockImplementationOnce(async () => ({ state: 'unknown' }));
   await render(<Host />);
   await act(async () => {});
   expect(value).toBe('F1');
 });
 
-test('the swap icon draws behind the typed prefix; another series draws once more, the same one does not', async () => {
+test('the button fetches a number with the typed prefix; another series fetches a new number, the same one doesn’t', async () => {
   await render(<Host filters={branch(1)} />);
   await fireEvent.changeText(screen.getByLabelText('Fiş No'), 'B');
   await fireEvent.press(screen.getByRole('button', { name: /Numara Al/ }));

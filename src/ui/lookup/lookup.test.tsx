@@ -90,7 +90,7 @@ test.each<[string, string, CallOutcome, { shown: string; key: string; heard: unk
   expect(unresolved).toBe(expected.shown === typed && !expected.heard.length ? typed : undefined);
 });
 
-test('the list of those that a name fits doesn’t open over a screen that its user has gone on to', async () => {
+test('the list of matching records doesn’t open above another screen that the user has opened', async () => {
   answer = done(rows);
   const front = jest.spyOn(navigation, 'currentComponentId').mockReturnValue('chat');
   await render(
@@ -105,7 +105,7 @@ test('the list of those that a name fits doesn’t open over a screen that its u
   expect(unresolved).toBe('C');
 });
 
-test('the question asks for the code among what the field allows', async () => {
+test('a typed code is looked up with the filter of the field', async () => {
   answer = done([]);
   await render(<Host start={null} />);
   await typeAndLeave(' C9 ');
@@ -118,21 +118,24 @@ test('the question asks for the code among what the field allows', async () => {
 test.each([
   ['form', 1, ''],
   ['chat', 0, 'Kayıt bulunamadı.'],
-])('that no code fits is said only where no list opens, with %s in front', async (id, lists, said) => {
-  answer = done([]);
-  infoPanel.updatePanel('');
-  const front = jest.spyOn(navigation, 'currentComponentId').mockReturnValue(id);
-  await render(
-    <ScreenIdContext value="form">
-      <Host start={null} />
-    </ScreenIdContext>,
-  );
-  await typeAndLeave('Nar');
-  front.mockRestore();
-  expect([open.mock.calls.length, infoPanel.msg]).toEqual([lists, said]);
-});
+])(
+  'a message says that no record has the code only if no list opens, with %s in front',
+  async (id, lists, said) => {
+    answer = done([]);
+    infoPanel.updatePanel('');
+    const front = jest.spyOn(navigation, 'currentComponentId').mockReturnValue(id);
+    await render(
+      <ScreenIdContext value="form">
+        <Host start={null} />
+      </ScreenIdContext>,
+    );
+    await typeAndLeave('Nar');
+    front.mockRestore();
+    expect([open.mock.calls.length, infoPanel.msg]).toEqual([lists, said]);
+  },
+);
 
-test('a code that got no answer is asked for again by whoever waits for its record, such as a save', async () => {
+test('a save repeats the lookup of a code that got no answer', async () => {
   answer = { state: 'unknown' };
   await render(<Host start={null} />);
   await typeAndLeave('C1');
@@ -145,7 +148,7 @@ test('a code that got no answer is asked for again by whoever waits for its reco
   expect(unresolved).toBeUndefined();
 });
 
-test('who waits no longer for a silent server is asked for the record anew by the next save', async () => {
+test('the next save repeats a lookup that the user has stopped waiting for', async () => {
   call.mockImplementationOnce(() => new Promise(() => {}));
   answer = done([rows[0]]);
   await render(<Host start={null} />);
