@@ -77,8 +77,8 @@ export async function finishRestoring(
   if (!line || removed.includes(line.tag)) return;
   const { tag: linesField, at } = line;
   const { list } = form.lineList(linesField);
-  const isIt = ({ values }: Line) => hasKey(at?.key) && sameKey(values._key, at?.key);
-  const found = list.find(isIt) ?? (at && newLinesOf(form, linesField)[at.place]);
+  const isOpenLine = ({ values }: Line) => hasKey(at?.key) && sameKey(values._key, at?.key);
+  const found = list.find(isOpenLine) ?? (at && newLinesOf(form, linesField)[at.place]);
   await editLine(app, form, linesField, found?.id, line);
   page.set(form.linePage(linesField)?.pagename);
 }

@@ -61,6 +61,7 @@ export interface FormDraftValues {
   next: Record<string, Values>;
 }
 
+/** Returns a rule's `on` as a list. */
 const eventNames = (on: FieldRule['on']) => (typeof on === 'string' ? [on] : on);
 /** Whether the event is the press of a button. */
 const isButtonPress = (event: string) => event.startsWith('press:');
@@ -468,12 +469,15 @@ export class FormModel extends FormRecord implements LiveForm {
       // What happens on opening isn't noted: it happens again when the draft is restored.
       if (cause.at > 0 && change.field in this.values)
         this.unansweredChanges.set(unanswered, () => this.runCounts.get(rule) !== runNumber || isOutdated());
-      const end = () => this.unansweredChanges.delete(unanswered);
+      const forgetUnanswered = () => this.unansweredChanges.delete(unanswered);
       const answered = (patch: Maybe<FormPatch>) => {
-        end();
+        forgetUnanswered();
         return applyAnswer(patch, lines);
       };
-      return this.trackAnswer(answer.then(answered).catch(this.showRuleError).finally(end), isOutdated);
+      return this.trackAnswer(
+        answer.then(answered).catch(this.showRuleError).finally(forgetUnanswered),
+        isOutdated,
+      );
     };
     /** Applies a patch, and waits for its `later` part. Does nothing if the rule has run again meanwhile. */
     const applyAnswer = (patch: Maybe<FormPatch>, before: LinesSnapshot): Promise<void> | undefined => {
@@ -598,12 +602,13 @@ export class FormModel extends FormRecord implements LiveForm {
     const given = names.filter(name => this.widgetTypeOf(name) !== 'keyedit' || this.isCausedByUser(name));
     const moments = all ? given.filter(this.isAutomaticDate) : [];
     const kept = given.filter(name => !moments.includes(name));
-    const pick = (from: Values, those = kept) => Object.fromEntries(those.map(name => [name, from[name]]));
+    const pickValues = (from: Values, those = kept) =>
+      Object.fromEntries(those.map(name => [name, from[name]]));
     return {
-      values: pick(this.values),
+      values: pickValues(this.values),
       going: kept.filter(name => this.namesToSend.has(name)),
-      base: all ? {} : pick(this.baseRecord),
-      moments: pick(this.values, moments),
+      base: all ? {} : pickValues(this.baseRecord),
+      moments: pickValues(this.values, moments),
       origins: Object.fromEntries(this.origins),
       sought: Object.fromEntries(this.pendingLookups),
       typing: [...this.valuesBeforeTyping],
@@ -720,11 +725,11 @@ export class FormModel extends FormRecord implements LiveForm {
    * linked values that don't fit each other. Undefined if there is none.
    */
   firstInvalidField(): (FieldLocation & { reason: string }) | undefined {
-    const why = ({ name }: (typeof this.allFields)[number]) =>
+    const reasonFor = ({ name }: (typeof this.allFields)[number]) =>
       this.invalidReason(name) ??
       (this.pendingLookups.has(name) ? UNRESOLVED_CODE : undefined) ??
       this.def.linkedFields?.map(tie => tie.describeMismatch?.(this, name)).find(Boolean);
-    const field = this.allFields.find(one => one.shown && why(one));
-    return field && { ...locateField(field), reason: why(field)! };
+    const field = this.allFields.find(one => one.shown && reasonFor(one));
+    return field && { ...locateField(field), reason: reasonFor(field)! };
   }
 }

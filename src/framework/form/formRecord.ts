@@ -121,6 +121,7 @@ export abstract class FormRecord extends FormView implements Form {
     this.refreshFieldStates();
   }
 
+  /** True for a new record, false for a copy. */
   get isNew(): boolean {
     return this.mode === 'New';
   }
@@ -157,7 +158,7 @@ export abstract class FormRecord extends FormView implements Form {
         });
       // Names of the values that a line sends: of a stored line those that its page shows, of a copied one all that the
       // template has and what the copy has set.
-      const names = (line: Values) => [
+      const namesToSend = (line: Values) => [
         ...fields.filter(field => areUnsaved || isYes(field.show)).flatMap(valueNames),
         ...(given.get(line) ?? []),
         ...(areUnsaved
@@ -168,7 +169,7 @@ export abstract class FormRecord extends FormView implements Form {
         (tab?.linesToSend === 'allWithEveryField' && !this.isCopy) ||
         this.isNew ||
         (areUnsaved && !this.isWithinCopy);
-      const own = new LineList(lines, areUnsaved, sendsEveryField ? undefined : names, tab);
+      const own = new LineList(lines, areUnsaved, sendsEveryField ? undefined : namesToSend, tab);
       this.lineLists.set(linesField, inner?.[linesField]?.clone() ?? own);
     }
   }
@@ -177,11 +178,11 @@ export abstract class FormRecord extends FormView implements Form {
   private setInitialValues(carriedValues?: Values): void {
     this.createFields();
     const resetNames = (this.isCopy && this.def.resetInCopy) || [];
-    const isFirst = (name: string) => this.isNew || resetNames.includes(name);
+    const startsAsNew = (name: string) => this.isNew || resetNames.includes(name);
     for (const { template } of this.allFields)
       for (const name of valueNames(template))
         if (!(name in this.values))
-          this.values[name] = isFirst(name) ? this.initialValueOf(template) : this.record[name];
+          this.values[name] = startsAsNew(name) ? this.initialValueOf(template) : this.record[name];
     if (this.isNew) {
       this.initialValues = { ...carriedValues, ...this.def.initialValues?.(this) };
       for (const [name, value] of Object.entries(this.initialValues)) {
@@ -205,10 +206,10 @@ export abstract class FormRecord extends FormView implements Form {
   private setCopyDates(): void {
     const { bookingDay, fiscalPeriod } = this.defaults;
     const { saat = formatTimeWithSeconds(currentTime()), ...first } = this.def.initialValues?.(this) ?? {};
-    const isFixed = (value: unknown) =>
+    const isPeriodLimit = (value: unknown) =>
       value === fiscalPeriod.baslangictarihi || value === fiscalPeriod.bitistarihi;
     const own = Object.entries(first).filter(
-      ([name, value]) => value === bookingDay || (name === 'tarih' && isFixed(value)),
+      ([name, value]) => value === bookingDay || (name === 'tarih' && isPeriodLimit(value)),
     );
     if (own.length && this.values.saat) own.push(['saat', saat]);
     for (const [name, value] of own) {
@@ -292,9 +293,9 @@ export abstract class FormRecord extends FormView implements Form {
     const isChanged = (name: string) =>
       name in this.values && !isSameValue(this.values[name], this.baseRecord[name]);
     // A value that follows from lines, such as their total, isn't grouped with the lines themselves.
-    const groupOf = (from: string) => (this.lineLists.has(from) ? `after ${from}` : from);
+    const causeOf = (from: string) => (this.lineLists.has(from) ? `after ${from}` : from);
     const own = [...this.origins].flatMap(([name, { from }]) =>
-      from && isChanged(name) ? [[name, groupOf(from)]] : [],
+      from && isChanged(name) ? [[name, causeOf(from)]] : [],
     );
     const lines = [...this.lineLists].flatMap(([linesField, one]) =>
       hasChangedLines(one) ? [[linesField]] : [],
@@ -415,22 +416,22 @@ export abstract class FormRecord extends FormView implements Form {
     const code = record && this.shownFields.find(field => field.mandatory && field.widgettype === 'text');
     const lead = this.def.leadingFields?.[0] ?? (code && valueName(code.fieldname));
     // A check box would only add "Evet".
-    const isTold = (name: string) =>
+    const isIncluded = (name: string) =>
       (this.isUserInput(name) && this.widgetTypeOf(name) !== 'check') ||
       name === lead ||
       (record && this.widgetTypeOf(name) === 'keyedit');
     const v = record ?? this.values;
-    const told = this.shownFields
-      .filter(field => isTold(valueName(field.fieldname)))
+    const texts = this.shownFields
+      .filter(field => isIncluded(valueName(field.fieldname)))
       .map(field => ({
         text: formatValue(field, v[valueName(field.fieldname)]),
         currency: currencySymbolOf(field.fieldname, v),
       }));
     // Leaves out the currency's own field where an amount such as "3 000 €" has it.
-    const isNamed = (text: string) =>
-      told.some(one => one.text && one.currency === zxcommon.getDovizSymbol(text));
-    return told
-      .filter(({ text }) => text && !isNamed(text))
+    const isCurrencyOfAmount = (text: string) =>
+      texts.some(one => one.text && one.currency === zxcommon.getDovizSymbol(text));
+    return texts
+      .filter(({ text }) => text && !isCurrencyOfAmount(text))
       .map(({ text, currency }) => `${text} ${currency}`.trim());
   }
 

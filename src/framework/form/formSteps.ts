@@ -123,6 +123,7 @@ export async function findSaveBlocker(
   const refused = findInvalidField(form);
   if (refused) return refused;
   // Marks all missing fields, whatever stops the save.
+  /** Marks the missing fields, and returns a problem that is shown at the first of them. */
   const problemAt = (text: string, one = form.missingFields()[0]): SaveProblem => {
     if (one) form.marksMissingFields.set(true);
     return { text, page: one?.page.pagename, field: one?.fieldname };

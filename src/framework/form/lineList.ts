@@ -137,6 +137,7 @@ export class LineList {
     return lines;
   }
 
+  /** The lines as they stand now, in order. */
   get list(): readonly Line[] {
     return this.observableLines.get();
   }

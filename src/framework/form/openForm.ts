@@ -201,6 +201,7 @@ export class OpenForm {
     this.row = props.data ?? {};
   }
 
+  /** Title of the screen. */
   get title(): string {
     return this.props.title ?? this.def.title;
   }
@@ -361,9 +362,10 @@ export class OpenForm {
         ? callServer(writeCall, { kart: body })
         : writeCall(body, form, callServer);
     const { draftPurpose } = this;
-    const end = () => unansweredSaves.get(draftPurpose) === answer && unansweredSaves.delete(draftPurpose);
+    const forgetSave = () =>
+      unansweredSaves.get(draftPurpose) === answer && unansweredSaves.delete(draftPurpose);
     unansweredSaves.set(draftPurpose, answer);
-    answer.then(end, end);
+    answer.then(forgetSave, forgetSave);
     return this.cancellableCalls.waitOrCancel(answer, { state: 'unknown' });
   }
 
@@ -527,14 +529,14 @@ export class OpenForm {
   /** Called when a new day has begun. Moves a new record to that day, unless the user had entered something before. */
   followNewDay = async (): Promise<void> => {
     const { form, periodAndDay } = this;
-    const isOlder = () => !form?.isNew || (form.hasUnsavedChanges && periodAndDay.begun !== today());
-    if (isOlder()) return;
+    const keepsItsDay = () => !form?.isNew || (form.hasUnsavedChanges && periodAndDay.begun !== today());
+    if (keepsItsDay()) return;
     const pages = resultOf(await this.fetchPages()) as Page[] | undefined;
-    if (form !== this.form || isOlder()) return;
-    const given = (pages ?? []).flatMap(({ alanlar }) =>
+    if (form !== this.form || keepsItsDay()) return;
+    const templateDefaults = (pages ?? []).flatMap(({ alanlar }) =>
       alanlar.map(field => [valueName(field.fieldname), field.default]),
     );
-    form!.moveToNewDay(Object.fromEntries(given));
+    form!.moveToNewDay(Object.fromEntries(templateDefaults));
   };
 
   /**

@@ -79,10 +79,10 @@ export class OpenLine {
   private followParentLine(): () => void {
     const { parentForm, linesField, lineId } = this.params;
     const { observableLines } = parentForm.lineList(linesField);
-    const read = () => observableLines.get().find(one => one.id === lineId)?.values;
-    let before = read();
+    const lineValues = () => observableLines.get().find(one => one.id === lineId)?.values;
+    let before = lineValues();
     return observableLines.watch(() => {
-      const now = read();
+      const now = lineValues();
       if (before && now && now !== before) this.form.takeOverChanges(before, now);
       before = now;
     });

@@ -52,9 +52,11 @@ function findSources(linked: LinkedFields, { record }: Form, origins: Origins): 
     const { by, from = '' } = origins.get(name) ?? {};
     return by === 'tie' && fieldsAndDependencies(linked).includes(from);
   };
-  const at = (name: string) => timeOfValue(origins, name);
+  const timeOf = (name: string) => timeOfValue(origins, name);
   const stored = defaults.filter(name => !origins.has(name) && !toBigOrZero(record[name]).eq(0));
-  const given = fields.filter(name => at(name) && !isComputedHere(name)).sort((a, b) => at(b) - at(a));
+  const given = fields
+    .filter(name => timeOf(name) && !isComputedHere(name))
+    .sort((a, b) => timeOf(b) - timeOf(a));
   return [...given, ...stored];
 }
 

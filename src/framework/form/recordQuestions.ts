@@ -57,12 +57,12 @@ function conflictText(
   const [linesField] = path.split('/');
   const isLine = !!linesField && !!form.linePage(linesField);
   const fields = isLine ? visibleLineFields(form, path) : form.shownFields;
-  const fieldOf = (name: string) => fields.find(one => valueName(one.fieldname) === name);
+  const findField = (name: string) => fields.find(one => valueName(one.fieldname) === name);
   const about = isLine ? lineName(form, path, mine ?? theirs ?? {}) : '';
   const when = formatDayAndTime(changedAt);
-  const differing = names.filter(name => fieldOf(name) && !isSameValue(mine?.[name], theirs?.[name]));
+  const differing = names.filter(name => findField(name) && !isSameValue(mine?.[name], theirs?.[name]));
   const both = differing.map(name => {
-    const field = fieldOf(name)!;
+    const field = findField(name)!;
     const [own, other] = [mine, theirs].map(values => formatValue(field, values?.[name]) || NOTHING);
     return `\n${translate._(field.title ?? name)}\n${translate._('Sizde:')} ${own}\n${translate._('Sunucuda:')} ${other}`;
   });
@@ -85,10 +85,10 @@ export async function askWhoseValue(
   changedAt?: string,
 ): Promise<'mine' | 'theirs' | undefined> {
   const hiddenFields = form.hiddenLineFields(conflict.path.split('/')[0]!);
-  const isSeen = (name: string) =>
+  const isVisibleDifference = (name: string) =>
     !hiddenFields.includes(name) && !isSameValue(conflict.mine?.[name], conflict.theirs?.[name]);
   // The user may see none of the differing values, so he can't choose.
-  if (conflict.names.some(name => hiddenFields.includes(name)) && !conflict.names.some(isSeen))
+  if (conflict.names.some(name => hiddenFields.includes(name)) && !conflict.names.some(isVisibleDifference))
     return 'theirs';
   const [mine, theirs] = ['Benimki Kalsın', 'Sunucudaki Kalsın'] as const;
   const text = conflictText(form, conflict, changedAt);
@@ -149,10 +149,10 @@ export async function askToOpenDuplicates(
   const told = isChange
     ? 'Bağlantı kesilince ağ kaydı yeniden göndermiş: eklediğiniz satırlar kayıtta iki kez var. Fazlasını silin:'
     : 'Bağlantı kesilince ağ kaydı yeniden göndermiş: sunucuda aynı kayıttan birden çok var. Fazlasını silin:';
-  const tagOf = (line: Values) =>
+  const linesFieldOf = (line: Values) =>
     form.linesFields.find(linesField => record[linesField]?.includes(line)) ?? '';
   const names = isChange
-    ? lines.map(line => lineName(form, tagOf(line), line))
+    ? lines.map(line => lineName(form, linesFieldOf(line), line))
     : duplicates.map(one => recordName(form, one));
   const text = [translate._(told), ...names].join('\n');
   return (await app.askUser('Uyarı!', text, ['Listeyi Aç', 'Tamam'], 'Warning')) === 'Listeyi Aç';

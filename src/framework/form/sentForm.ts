@@ -34,6 +34,7 @@ export interface SentForm extends PendingRequest {
   lines?: Record<string, SentLines>;
 }
 
+/** Returns only the values with these names. */
 const pick = (from: Values, names: readonly string[]): Values =>
   Object.fromEntries(names.map(name => [name, from[name]]));
 
@@ -68,9 +69,9 @@ function describeSentLines(
       const now = { ...values, ...went };
       // Leaves out values that equal the stored ones: they can't show whether this save has arrived.
       const names = groups.flat().filter(name => !before || !isSameValue(now[name], before[name]));
-      const inLine = (lines: DraftLines, linesField: string) =>
+      const describeInner = (lines: DraftLines, linesField: string) =>
         describeSentLines(lines, went?.[linesField], before?.[linesField]);
-      const within = inner && mapTabs(inner, inLine);
+      const within = inner && mapTabs(inner, describeInner);
       if (!names.length && !Object.values(within ?? {}).some(hasChanges)) return [];
       return [{ values: pick(now, ['_key', ...names]), base: before && pick(before, names), inner: within }];
     }),
@@ -173,12 +174,14 @@ function matchStoredLines(
   sentNewLines?: readonly Row[],
 ): DraftLines {
   const unmatched = sent ? findAddedLines(stored, sent) : [...stored];
-  const inside = ({ inner }: DraftLine, one: Row, of?: Record<string, SentLines>) =>
+  /** Does the same for the lines within a line. */
+  const matchInnerLines = ({ inner }: DraftLine, one: Row, of?: Record<string, SentLines>) =>
     inner &&
     mapTabs(inner, (lines, linesField) =>
       matchStoredLines(lines, one[linesField] ?? [], undefined, of?.[linesField]),
     );
-  const take = (list: DraftLine[], fits: (line: DraftLine, one: Row) => boolean): DraftLine[] =>
+  /** Gives each new line the key of the first unmatched stored line that fits it. */
+  const matchNewLines = (list: DraftLine[], fits: (line: DraftLine, one: Row) => boolean): DraftLine[] =>
     list.map(line => {
       const at = line.state === 'new' ? unmatched.findIndex(one => fits(line, one)) : -1;
       if (at < 0) return line;
@@ -189,16 +192,16 @@ function matchStoredLines(
         values: { ...line.values, _key: one._key },
         // Lines within a copied line still have the source's keys, so they are matched with the stored ones.
         groups: [line.names.filter(name => !name.startsWith('m_'))],
-        inner: inside(line, one),
+        inner: matchInnerLines(line, one),
       };
     });
   const lines = kept.list.map(line => {
     const change = sent?.changed.find(({ values }) => sameKey(values._key, line.values._key));
     const one = change && findLine(stored, line.values._key);
-    return one ? { ...line, inner: inside(line, one, change.inner) } : line;
+    return one ? { ...line, inner: matchInnerLines(line, one, change.inner) } : line;
   });
-  const same = take(lines, ({ values }, one) => isMatch(values, one));
-  const list = take(same, (_, one) => !isLocked(one));
+  const same = matchNewLines(lines, ({ values }, one) => isMatch(values, one));
+  const list = matchNewLines(same, (_, one) => !isLocked(one));
   const own = sentNewLines
     ? unmatched.filter(line => sentNewLines.some(one => isMatch(one, line)))
     : unmatched;
@@ -250,11 +253,11 @@ export function methodStem(api: string | FormApi): string | undefined {
 export async function findSent(
   call: ServerCall,
   api: string | FormApi,
-  opening: FormTarget,
+  target: FormTarget,
   sent: SentForm,
   isStored?: boolean,
 ): Promise<SearchResult | undefined> {
-  if (typeof api !== 'string' && api.findSent) return api.findSent(opening, call);
+  if (typeof api !== 'string' && api.findSent) return api.findSent(target, call);
   const stem = methodStem(api);
   const readMethod = stem && `${stem}_getir`;
   const latest = (typeof api !== 'string' && api.readLatest) || readMethod;
@@ -269,8 +272,8 @@ export async function findSent(
   }
   if (!latest || !sent.base) return ONLY_USER_KNOWS;
   const read = await (typeof latest === 'string'
-    ? call(latest, { key: opening.key }, { silent: true })
-    : latest(opening, call));
+    ? call(latest, { key: target.key }, { silent: true })
+    : latest(target, call));
   const now = resultOf<Values>(read);
   if (now) return findSentChange(now, sent);
   return failedSearch(read);

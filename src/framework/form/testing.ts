@@ -127,7 +127,8 @@ export function createTestServices(setup: TestSetup = {}): AppServices & TestLog
  */
 export function delayAnswers(app: AppServices, ...slow: string[]) {
   const waiting = new Map<string, (() => void)[]>(slow.map(name => [name, []]));
-  const turn = async (name: string) => {
+  /** Waits until the test lets this answer come. */
+  const waitForTurn = async (name: string) => {
     const queue = waiting.get(name);
     if (queue) await new Promise<void>(go => queue.push(go));
   };
@@ -135,11 +136,11 @@ export function delayAnswers(app: AppServices, ...slow: string[]) {
     app: {
       ...app,
       callServer: (async (method, ...more) => {
-        await turn(method);
+        await waitForTurn(method);
         return app.callServer(method, ...more);
       }) as AppServices['callServer'],
       fetchRate: async (...asked: Parameters<AppServices['fetchRate']>) => {
-        await turn('rate');
+        await waitForTurn('rate');
         return app.fetchRate(...asked);
       },
     },
@@ -221,9 +222,9 @@ function pickedValue(form: FormModel, name: string, row: Values): unknown {
 /** Returns a function for `TestSetup.screens` that opens a line form, makes the edits and accepts the line. */
 export const lineScreen =
   (def: LineFormDefinition, edits: Values, setup: TestSetup = {}) =>
-  async (opening: LineFormParams): Promise<LineAnswer | undefined> => {
+  async (params: LineFormParams): Promise<LineAnswer | undefined> => {
     let answer: LineAnswer | undefined;
-    const open = new OpenLine(def, opening, createTestServices(setup), given => {
+    const open = new OpenLine(def, params, createTestServices(setup), given => {
       answer = given;
     });
     for (const [name, value] of Object.entries(edits)) {

@@ -353,8 +353,9 @@ export interface FormBase {
   fieldStates?(form: Form): FieldStates;
   linkedFields?: LinkedFields[];
   /**
-   * Names of values that only make sense together, separated by spaces: 'doviz dovizkuru'. If the user and a colleague
-   * have changed any of them, all are taken from one of the two. `linkedFields` are merged together anyway.
+   * Groups of values that only make sense together, each as one text: ['doviz dovizkuru']. A tab's `linesField` can be
+   * among them. If the user and a colleague have changed any value of a group, all are taken from one of the two.
+   * `linkedFields` are merged together anyway.
    */
   mergeTogether?: string[];
   rules?: FieldRule[];
@@ -443,7 +444,7 @@ export interface FormDefinition extends FormBase {
   otherTemplates?: string[];
   /** 'scf_marka' stands for the methods scf_marka_getir, scf_marka_ekle and scf_marka_guncelle. */
   api: string | FormApi;
-  /** Returns the key of the record to open; the row's `_key` if not given. `opener`: the screen parameters. */
+  /** Returns the key of the record to open. If not given, that is the row's `_key`. */
   recordKey?(row: Values, screenParams: Values): unknown;
   /** The record can never be changed, because the server computes it. */
   viewOnly?: true;
@@ -452,8 +453,8 @@ export interface FormDefinition extends FormBase {
   /** Names of values that are empty in a copy. */
   emptiedInCopy?: string[];
   /**
-   * Reasons for which a record can't be changed: when, and title and text of the message. Copies are only locked if
-   * `copies` is true.
+   * Reasons for which a record can't be changed: a function that returns something true, and title and text of the
+   * message. Copies are only locked if `copies` is true.
    */
   locks?: [when: (form: Form) => unknown, title: string, text: string, copies?: true][];
   /**
@@ -496,8 +497,8 @@ export interface FormDefinition extends FormBase {
   /** Text of the save button; "Kaydet" if not given. */
   saveText?: string;
   /**
-   * The list in which the user can find the saved record. If not given, the form's code with 0 in place of the last 1:
-   * "Scf1301" → "Scf1300".
+   * The list in which the user can find the saved record. If not given, the screen whose code has 0 in place of the
+   * form's last 1: Scf1300 for Scf1301.
    */
   listScreen?: string | ((form: Form) => string);
   /** Returns what that list is opened with, such as a filter. */
