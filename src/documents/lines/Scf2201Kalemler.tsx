@@ -2,7 +2,7 @@ import { useScreenModel } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { LineScreen } from '@/framework/form/LineScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
-import { LotTable, SerialTable, VariantTable } from '@/framework/session/DetailLines';
+import { LotTable, SerialTable, VariantTable } from '@/framework/session/DetailTables';
 import type { LineId } from '@/framework/session/editingSession';
 import type { LineEditor } from '@/framework/session/lineEditor';
 import { productOrServiceOf } from '@/framework/session/lineInfo';

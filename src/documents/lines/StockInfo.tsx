@@ -67,7 +67,7 @@ const FURTHER = ['indirim2', 'indirim3', 'indirim4', 'indirim5'];
 export function StockInfo({ document, id, edit, close }: Props) {
   const { of, context } = document;
   const { height } = useWindowDimensions();
-  const line = useSession(document.session).lineOf(id) ?? {};
+  const line = useSession(document.session).findLine(id) ?? {};
   const card = productOrServiceOf(line);
   const prices = usePrices(document, line);
   const { looks } = lineLook(of, line, document.settings);

@@ -15,7 +15,7 @@ import {
 } from '@/framework/question/confirmationRules';
 import type { Row } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
-import { missingSerialWarnings } from '@/framework/session/missingNumbers';
+import { missingSerialWarnings } from '@/framework/session/missingSerials';
 import type { DocumentContext } from '../documentRoad';
 import {
   branchField,

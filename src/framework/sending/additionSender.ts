@@ -17,6 +17,7 @@ interface Addition {
   amount: Big;
   /** Stores on the device what the sum was, before the quantity is sent. */
   notePending(sumBefore: Big | undefined): Promise<void>;
+  /** Sends the quantity to the server. */
   send(): Promise<CallOutcome>;
 }
 interface SentAdditions {

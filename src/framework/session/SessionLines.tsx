@@ -82,6 +82,7 @@ interface RowProps {
   onMenu: () => void;
 }
 
+/** One line, with a button that opens its menu. */
 function LineRow({ name, row, tracking, design, types, isHighlighted, onPress, onMenu }: RowProps) {
   return (
     <View style={[styles.row, isHighlighted && styles.marked]}>

@@ -83,6 +83,10 @@ export async function callWithRetry(
   isAlreadyDone?: (outcome: CallOutcome) => boolean,
 ): Promise<CallOutcome<any>> {
   const { session, app } = context;
+  /**
+   * Checks the connection before the next try, and asks the user first unless `mayAskUser` is false. Returns false if
+   * he doesn't want to try again.
+   */
   const waitForRetry = async (mayAskUser = true) => {
     const wantsRetry =
       !mayAskUser || (await confirm(app, 'Uyarı!', MAY_BE_UNSENT, 'Warning', ['Tekrar Dene', 'Vazgeç']));

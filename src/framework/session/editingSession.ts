@@ -114,6 +114,7 @@ const LOGIN_LOST: CallOutcome<any> = {
 const quantityOf = ({ miktar, m_varyantlar: variants = [] }: Row): Big =>
   variants.length ? sumField(variants as Row[], 'miktar') : toBigOrZero(miktar);
 
+/** Returns the sum of all added quantities. */
 const totalAdded = (changes: readonly LineChange[]): Big =>
   changes.reduce<Big>((sum, { addedQuantity }) => sum.plus(addedQuantity), new Big(0));
 
@@ -538,8 +539,9 @@ export class EditingSession {
   }
 
   /**
-   * Opens an editing session: for a new record with the key "0", else for the stored one. `fields`: arguments of
-   * `openMethod`. Repeats the call if there was a new login meanwhile.
+   * Opens an editing session on the server, and takes over its record with an empty edit log. `fields`: arguments of
+   * `openMethod`, with the record's key, or "0" for a new one. Refusals aren't shown. An earlier session isn't ended by
+   * it.
    */
   open(fields: Row): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {

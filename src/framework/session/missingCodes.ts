@@ -52,7 +52,7 @@ async function completeFoundCodes(
 
 /**
  * Waits for scanned codes before a save. If some can't get into the record, asks the user whether to save without them,
- * add them now or go back. Returns false if he goes back.
+ * add them now or go back. Returns false if he goes back, true without asking if none is missing.
  */
 export async function confirmMissingCodes(record: RecordBeingSaved): Promise<boolean> {
   const { scanQueue, session } = record;

@@ -173,7 +173,10 @@ export abstract class SessionRecord<
     return this.enterCodes(kind, rows);
   });
   readonly changeQueue = new ChangeQueue(this.scanQueue);
-  /** Adds one piece by its barcode, also while another page than the lines is shown. Ignores what isn't a code. */
+  /**
+   * Puts one piece of the product with this barcode into `scanQueue`, also while another page than the lines is shown.
+   * Ignores what isn't a code.
+   */
   readonly addBarcode = (code: string): void => {
     const entry = createScanEntry(BARCODE_MODE, code, '1');
     if (entry) this.scanQueue.add(BARCODE_MODE.codeKind as Kind, entry);
@@ -278,6 +281,7 @@ export abstract class SessionRecord<
    * undefined if it can't be saved now; the user has been told why.
    */
   protected abstract prepareSave(form: FormModel): Promise<Row | undefined>;
+  /** Saves the record on the server. `prepared`: what `prepareSave` has returned. */
   protected abstract sendSave(prepared: Row): Promise<CallOutcome<any>>;
   /** Method that lists records of this kind, in which a sent one is searched. */
   protected abstract readonly listMethod: string;
@@ -931,6 +935,7 @@ export abstract class SessionRecord<
     if (!isKept && !this.isReadOnly) void this.onDiscarded();
   }
 
+  /** Closes the screen. From then on no draft is stored. */
   private closeScreen(): void {
     this.isClosed = true;
     this.savesDrafts = false;

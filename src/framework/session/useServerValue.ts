@@ -8,11 +8,12 @@ export function useServerValue(stored: unknown, send: (value: string) => Promise
   const [draft, setDraft] = useState<string | null>();
   const [sent, setSent] = useState<{ value: string }>();
   const value = sent?.value ?? String(stored ?? '');
+  /** Shows the value until the server has answered. */
   async function sendValue(next: string) {
-    const mine = { value: next };
-    setSent(mine);
+    const ownValue = { value: next };
+    setSent(ownValue);
     await send(next);
-    setSent(now => (now === mine ? undefined : now));
+    setSent(now => (now === ownValue ? undefined : now));
   }
   const field = {
     value: draft === undefined ? value : draft,

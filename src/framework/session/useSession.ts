@@ -4,7 +4,7 @@ import type { EditingSession, LineId, Row, SessionState } from './editingSession
 interface SessionView extends SessionState {
   lines: Row[];
   footers: Row[];
-  lineOf(id: LineId): Row | undefined;
+  findLine(id: LineId): Row | undefined;
 }
 
 /** Returns the session's state and lines, and draws the component again when they change. */
@@ -13,5 +13,5 @@ export function useSession(session: EditingSession): SessionView {
   const { protocol } = session;
   const lines: Row[] = state.document?.[protocol.linesField] ?? [];
   const footers: Row[] = (protocol.footersField && state.document?.[protocol.footersField]) || [];
-  return { ...state, lines, footers, lineOf: id => lines[state.lineIds.indexOf(id)] };
+  return { ...state, lines, footers, findLine: id => lines[state.lineIds.indexOf(id)] };
 }

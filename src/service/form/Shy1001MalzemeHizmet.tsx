@@ -5,7 +5,7 @@ import { LineScreen } from '@/framework/form/LineScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import type { Page } from '@/framework/form/template';
 import type { FieldState, FieldStates } from '@/framework/form/types';
-import { VariantTable } from '@/framework/session/DetailLines';
+import { VariantTable } from '@/framework/session/DetailTables';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';

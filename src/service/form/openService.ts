@@ -50,7 +50,7 @@ import {
 } from '@/framework/session/editContext';
 import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
 import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
-import { missingSerialWarnings } from '@/framework/session/missingNumbers';
+import { missingSerialWarnings } from '@/framework/session/missingSerials';
 import { describeAddition } from '@/framework/session/scanLog';
 import {
   type OpenFailure,

@@ -1,8 +1,8 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { data } from '@/core/data';
 import { Observable } from '@/core/observable';
-import type { FormModel } from '../form/formModel';
-import { LotTable, VariantTable } from './DetailLines';
+import type { FormModel } from '@/framework/form/formModel';
+import { LotTable, VariantTable } from './DetailTables';
 import type { OpenRecord } from './editContext';
 import type { SessionState } from './editingSession';
 import type { LineEditor } from './lineEditor';

@@ -26,7 +26,7 @@ interface Props {
  * one.
  */
 function useLineDetails({ record, id, editor }: Props, list: 'm_seriler' | 'm_varyantlar') {
-  const line = useSession(record.session).lineOf(id);
+  const line = useSession(record.session).findLine(id);
   const rows: Row[] = line?.[list] ?? [];
   const locked = editor.form.isReadOnly.get();
   return {
@@ -149,17 +149,19 @@ interface ValueProps {
 }
 
 /** An input; for a quantity with buttons for one more and one less. */
-function QuantityOrPrice({ label, decimals, locked, isPrice, ...p }: ValueProps) {
-  const { value, change, field } = useServerValue(p.value, p.onDone);
+function QuantityOrPrice({ label, decimals, locked, isPrice, ...props }: ValueProps) {
+  const { value, change, field } = useServerValue(props.value, props.onDone);
   const Input = isPrice ? NuvNumberInput : NuvQuantityInput;
-  const step = (by: number) => {
-    const next = toBigOrZero(value).plus(by);
+  const changeBy = (difference: number) => {
+    const next = toBigOrZero(value).plus(difference);
     void change(next.lt(0) ? '0' : next.toFixed());
   };
   const hasSteps = !locked && !isPrice;
   return (
     <View style={styles.value}>
-      {hasSteps ? <NuvButton icon="remove-circle" label={`${label} −1`} onPress={() => step(-1)} /> : null}
+      {hasSteps ? (
+        <NuvButton icon="remove-circle" label={`${label} −1`} onPress={() => changeBy(-1)} />
+      ) : null}
       <Input
         {...field}
         label={label}
@@ -169,7 +171,7 @@ function QuantityOrPrice({ label, decimals, locked, isPrice, ...p }: ValueProps)
         readonly={locked}
         style={styles.input}
       />
-      {hasSteps ? <NuvButton icon="add-circle" label={`${label} +1`} onPress={() => step(1)} /> : null}
+      {hasSteps ? <NuvButton icon="add-circle" label={`${label} +1`} onPress={() => changeBy(1)} /> : null}
     </View>
   );
 }
