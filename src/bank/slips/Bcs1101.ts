@@ -137,7 +137,7 @@ export const Bcs1101 = defineForm({
       rateFields: VOUCHER_AND_ACCOUNT_RATES,
       reportingRateParameter: 'sis.doviz.genel',
     }),
-    adjustRateToBalance(LINES, form => kindOf(form) === 'VRM', linkedFields, true),
+    adjustRateToBalance(LINES, form => kindOf(form) === 'VRM', linkedFields, { isExchange: true }),
     {
       on: 'open',
       async run(form, app) {

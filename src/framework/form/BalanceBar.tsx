@@ -55,7 +55,7 @@ const SideTotals = ({
 
 const styles = StyleSheet.create({
   bar: {
-    // Large sums take a line of their own: none is cut.
+    // Large amounts wrap to further lines, so that none is cut off.
     flexDirection: 'row',
     flexWrap: 'wrap',
     columnGap: 12,

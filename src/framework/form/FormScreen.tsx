@@ -227,8 +227,8 @@ export function FormPages({ open, form, saveText, onSave, ...p }: FormPagesProps
 }
 
 /**
- * Returns the name of the field that gets the focus in a new record: on the first page the first empty required field,
- * else an empty leading field, else the first empty one that isn't a time. "" if there is none.
+ * Returns the name of the field that gets the focus in a new record. On the first page that is the first empty required
+ * field, else an empty leading field, else the first empty one that isn't a time. "" if there is none.
  */
 function firstFieldToFill(form: FormModel): string {
   const views = (form.shownPages.get()[0]?.fields ?? []).map(name => form.observableField(name).get());

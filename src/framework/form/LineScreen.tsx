@@ -25,7 +25,7 @@ export function LineScreen({
 }: {
   open: OpenLinePage;
   title: string;
-  /** Takes what is read while the line is on its way: whoever has pressed "Kaydet" scans on. */
+  /** Called with each barcode that the user scans while the line is being saved. */
   onNextCode?: (code: string) => void;
 }) {
   const leave = useLeaveScreen(() => open.leave());

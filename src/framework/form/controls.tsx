@@ -151,7 +151,7 @@ const LookupControl = ({ field, ...p }: ControlProps) => (
     )}
     autoFocus={field.autoFocus}
     pendingLookup={() => p.form.pendingLookup(field.fieldname)}
-    onPendingLookupChange={sought => p.form.setPendingLookup(field.fieldname, sought)}
+    onPendingLookupChange={pendingLookup => p.form.setPendingLookup(field.fieldname, pendingLookup)}
     onUnresolved={typed => p.onProblemChange?.(typed && UNRESOLVED_CODE)}
   />
 );

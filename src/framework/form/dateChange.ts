@@ -197,7 +197,8 @@ interface LineUpdateOptions extends Omit<RateUpdateOptions, 'parameter'> {
 
 /**
  * Creates a rule for a voucher's lines: when its date changes, asks the user whether they get the rates of that day,
- * and whether their due dates move. Asks nothing that would change nothing.
+ * and whether their due dates move. Each is only asked if it would change something. Rates and amounts that somebody
+ * has negotiated stay.
  */
 export const updateLinesWithDate = (
   linesField: string,

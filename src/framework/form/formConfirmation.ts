@@ -71,7 +71,7 @@ const OUTSIDE_PERIOD = 'Tarih açık dönemin dışında: kayıt bu dönemin lis
 
 /**
  * Returns lines for the question before a save: the record's kind, and its date unless that is today. Warns of a date
- * outside the fiscal period.
+ * outside the fiscal period with the code `period`, or the open one if not given.
  */
 export function describeKindAndDate(kind: string, day: unknown, period?: number): RuleAnswer {
   const date = String(day ?? '').slice(0, 10);
@@ -88,8 +88,8 @@ export function describeKindAndDate(kind: string, day: unknown, period?: number)
 
 /**
  * Returns what the question before a save says of a form: its leading fields, else what the user has typed, then what
- * the form's rules add. If a rule adds a line in large letters, the leading fields are left out. Always at least the
- * record's kind.
+ * the form's rules add. If a rule adds a line in large letters, the leading fields are left out. At least the record's
+ * kind is always there. `period`: code of the record's fiscal period, if that isn't the open one.
  */
 export async function formConfirmationLines(
   form: FormModel,
@@ -119,9 +119,9 @@ function describeTypedFields(form: FormModel): RuleAnswer {
       field.title ?? '',
       formatValue(field, form.values[valueName(field.fieldname)]).slice(0, MAX_LETTERS),
     ]);
-  const lines = form.linesFields.map(tag => [
-    form.linePage(tag)?.pagename ?? '',
-    form.lines(tag).length || '',
+  const lines = form.linesFields.map(linesField => [
+    form.linePage(linesField)?.pagename ?? '',
+    form.lines(linesField).length || '',
   ]);
   return [...typed.slice(0, MAX_FIELDS), ...lines]
     .filter(([title, text]) => title && text)

@@ -12,8 +12,8 @@ export const CHECK_HOTEL_DAY = 'press:gun';
 const knownDays = new WeakMap<Form, { askedOn: Day; answer: Promise<string | undefined> }>();
 
 /**
- * Returns the hotel's current day, which begins with the night audit. Asks the server once for each form, and again on
- * the next date. Undefined if it didn't answer.
+ * Returns the hotel's current day, which ends with the night audit and not at midnight. Asks the server once for each
+ * form, and again on the next date. "" if the company has none, undefined if the server didn't answer.
  */
 export function fetchHotelDayOnce(form: Form, app: AppServices): Promise<string | undefined> {
   const owner = form.parentForm ?? form;
@@ -25,7 +25,10 @@ export function fetchHotelDayOnce(form: Form, app: AppServices): Promise<string 
   return answer;
 }
 
-/** Sets these date fields of a new record or copy to the hotel's day: all of them, or none if the user has set one. */
+/**
+ * Creates a rule that sets these date fields of a new record or copy to the hotel's day: all of them, or none if the
+ * user has set one.
+ */
 export const startOnHotelDay = (...dateFields: string[]): FieldRule => ({
   on: ['open', 'day', CHECK_HOTEL_DAY],
   async run(form, app, { field }) {

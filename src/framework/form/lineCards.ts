@@ -27,8 +27,8 @@ export function cardColumns(page: Page, choiceTexts: LinesTab['choiceTexts'] = {
   for (const field of page.alanlar) {
     types[cardFieldName(field)] = field.widgettype;
     if (field.widgettype !== 'combo') continue;
-    const own = choiceTexts[valueName(field.fieldname)];
-    const choices = choicesOf(field).map(([key, text]) => [key, own?.[String(key)] ?? text]);
+    const texts = choiceTexts[valueName(field.fieldname)];
+    const choices = choicesOf(field).map(([key, text]) => [key, texts?.[String(key)] ?? text]);
     types[`${cardFieldName(field)}Combo`] = choices as unknown as string;
   }
   return {

@@ -20,7 +20,10 @@ interface LineMenuOptions {
   openDesigner?: () => unknown;
 }
 
-/** Shows the menu of a line, waits for the user, and runs what he chooses. Does nothing if he leaves. */
+/**
+ * Shows the menu of a line, waits for the user, and runs what he chooses: open, one of `extraEntries`, remove, or
+ * change the layout. Does nothing if he leaves.
+ */
 export async function chooseLineAction({
   title,
   open,

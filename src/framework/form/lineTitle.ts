@@ -7,12 +7,12 @@ const VOWEL = /[aıeioöuü]/g;
 /** Returns the text with the ending that a Turkish noun has after its owner: "hareket" becomes "hareketi". */
 function withPossessiveEnding(text: string): string {
   const [word = ''] = /[^\s-]*$/.exec(text)!;
-  const own = word.toLocaleLowerCase('tr');
-  const vowels = own.match(VOWEL) ?? [];
+  const lowerCase = word.toLocaleLowerCase('tr');
+  const vowels = lowerCase.match(VOWEL) ?? [];
   const ending = HARMONY[vowels.at(-1)!] ?? 'i';
-  const last = own.at(-1)!;
+  const last = lowerCase.at(-1)!;
   const soft = vowels.length > 1 && SOFTENED[last];
-  const stem = IRREGULAR_STEMS[own] ?? (soft ? own.slice(0, -1) + soft : own);
+  const stem = IRREGULAR_STEMS[lowerCase] ?? (soft ? lowerCase.slice(0, -1) + soft : lowerCase);
   return text.slice(0, -word.length) + word.charAt(0) + stem.slice(1) + (HARMONY[last] ? 's' : '') + ending;
 }
 

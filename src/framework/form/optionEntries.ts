@@ -51,8 +51,8 @@ export function keyOfSameName(
 }
 
 /**
- * Empties a lookup whenever the user changes another field, because that field's new value has other records. A code
- * that is still being looked up is emptied, too.
+ * Creates a rule that empties a lookup when the user changes another field, because the old record doesn't belong to
+ * that field's new value. A code that is still being looked up is emptied, too.
  */
 export const clearWhenChanged = (changedField: string, fieldToClear: string): FieldRule => ({
   on: changedField,

@@ -84,7 +84,7 @@ export async function fetchProductUnits(
   return app.callServer('scf_stokkart_birimleri_listele', args).then(resultOf);
 }
 
-/** In a new record, sets the main unit to the company's first unit, unless the user has chosen one by then. */
+/** Rule: sets the main unit of a new record to the company's first unit, unless the user has chosen one by then. */
 export const presetMainUnit: FieldRule = {
   on: 'open',
   async run(form, app) {
@@ -101,7 +101,7 @@ export const presetMainUnit: FieldRule = {
   },
 };
 
-/** Sets the rate that belongs to the chosen withholding code. */
+/** Rule: sets the rate that belongs to the chosen withholding code. */
 export const copyWithholdingRate: FieldRule = {
   on: 'kdvtevkifatkodu',
   run: (_, __, { row }) => row && { set: { kdvtevkifatorani: row.orani } },

@@ -41,8 +41,8 @@ type ConversionFields = readonly [
 ];
 
 /**
- * Returns which of the three fields is computed from the other two. An amount that the user has given never changes by
- * itself: the rate follows if he typed both amounts, else the amount in the main currency.
+ * Returns the name of the field that is computed from the other two: the foreign amount if nobody has given it; else
+ * the amount in the main currency, or the rate if the user typed that amount later than the rate.
  */
 export function fieldToCompute(
   { values, record }: Form,
@@ -81,7 +81,10 @@ const isRateFixed = (form: Form, [amountField, rateField, mainAmountField]: Conv
 
 const ZERO = '0.00';
 
-/** Returns new values for the field that follows from the other two. Without a rate, that field is emptied. */
+/**
+ * Returns new values for the field that is computed from the other two. Without a rate that field is emptied; if the
+ * given amount is 0, so is the other. {} if two typed amounts meet a fixed rate.
+ */
 function computeConversion(
   form: Form,
   fields: ConversionFields,
@@ -114,7 +117,7 @@ function computeConversion(
 }
 
 /**
- * Returns what the amount in the main currency has to be, if the user typed two amounts that don't fit a fixed rate.
+ * Returns a text with the right amount in the main currency, if the user typed two amounts that don't fit a fixed rate.
  * Else undefined.
  */
 function describeAmountMismatch(form: Form, fields: ConversionFields): string | undefined {
@@ -331,8 +334,9 @@ export function showRateNotFound(app: AppServices, rateField: string): void {
 }
 
 /**
- * Starts to fetch a rate, and returns the patch that sets it later. Until then the rate is empty, and a save waits.
- * `keepsOldRate`: the stored rate stays until then. `overridesUser`: also replaces a rate that the user has typed.
+ * Starts to fetch a rate, and returns a patch that sets it once it is there. Until then the rate is empty, and a save
+ * waits. The main currency gets 1 at once. Undefined without a currency. `keepsOldRate`: the stored rate stays until
+ * then. `overridesUser`: also replaces a rate that the user has typed.
  */
 function createRatePatch(
   form: Form,

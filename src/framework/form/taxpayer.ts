@@ -21,8 +21,9 @@ export const taxpayerButtonLabel = (form: Form): string | undefined =>
   form.hasRight('gen.sis.sis9500') ? 'Mükellef Sorgula' : undefined;
 
 /**
- * When the button beside a tax number is pressed, asks the taxpayer registry about the number and tells the user the result. `createPatch`
- * puts the answer into the form; it isn't called if nothing was found or the number has changed meanwhile.
+ * Creates a rule for the button beside a tax number: asks the taxpayer registry about the number and tells the user the
+ * result. `createPatch` puts the answer into the form; it isn't called if nothing was found or the number has changed
+ * meanwhile.
  */
 export const fillFromTaxpayerRegistry = (
   createPatch: (found: Values, form: Form, numberField: NumberField) => Maybe<FormPatch>,

@@ -80,14 +80,14 @@ const HALF_A_CENT = '0.005';
 
 /**
  * Creates a rule for transfers between currencies: when their two sides nearly match, it changes the rate of one line a
- * little, so that they are equal. Amounts and rates that the user has typed stay. `isExchange`: with two lines, the
- * rate may change by any amount.
+ * little, so that they are equal. Amounts and rates that the user has typed stay. `isExchange`: with exactly two lines,
+ * the rate may change by any amount.
  */
 export const adjustRateToBalance = (
   linesField: string,
   isTransfer: (form: Form) => boolean,
   linkedFields: readonly LinkedFields[],
-  isExchange = false,
+  { isExchange = false } = {},
 ): FieldRule => ({
   on: linesField,
   alsoRunsFor: 'form',
@@ -165,8 +165,9 @@ export const describeAccountMovements =
   };
 
 /**
- * When the user chooses a voucher's project, asks whether its lines get it, too: those that are there, and new ones.
- * Doesn't ask the first time in a new voucher. After a no, no line gets it.
+ * Creates a rule: when the user chooses a voucher's project, asks him whether its lines get it, too, those that are
+ * there and new ones. The first project of a new voucher is copied without asking. After a no nothing changes, also for
+ * new lines.
  */
 export const copyProjectToLines = (linesField: string): FieldRule => ({
   on: '_key_prj_proje',
@@ -195,8 +196,9 @@ async function fetchSalesperson(key: unknown, app: AppServices): Promise<Values 
 }
 
 /**
- * Returns salesperson and description for a slip whose account has changed; {} if the company doesn't want that. An
- * account without a salesperson brings back what the slip had before. A description that the user has typed stays.
+ * Returns the values that change in a slip with its account: salesperson and description. Asks the server for the
+ * salesperson's name. {} if the company doesn't want that. An account without a salesperson brings back what the slip
+ * had before. A description that the user has typed stays.
  */
 export async function salespersonFromAccount(
   form: Form,
@@ -227,7 +229,10 @@ export const fetchUserSalesperson = async (
     ? fetchSalesperson(form.defaults.salesPerson, app)
     : undefined;
 
-/** Creates a rule that sets the user's own salesperson in a new record, unless it has one by then. */
+/**
+ * Creates a rule that sets the user's own salesperson in a new record, unless it has one by then. `parameter`: company
+ * parameter that turns this on.
+ */
 export const presetSalesperson = (parameter?: string): FieldRule => ({
   on: 'open',
   fillsLookups: ['_key_scf_satiselemani'],
@@ -261,7 +266,9 @@ export const initialVoucherValues = (form: Form, authorityGroup?: number): Value
   _key_sis_ust_islem_turu: form.defaults.upperOperation,
 });
 
-/** When a stored voucher opens, closes it again and tells the user why, if its upper operation isn't one of his. */
+/**
+ * Rule: when a stored voucher opens, closes it again and tells the user why, if its upper operation isn't one of his.
+ */
 export const closeWithoutOperationRight: FieldRule = {
   on: 'open',
   async run(form, app) {
@@ -289,7 +296,7 @@ interface PrintOptions {
 
 /**
  * Creates a form's `afterSave`: asks the user whether to open the report of the saved record, or to print it at once.
- * `mailRecipientMethod` reads the record that has the e-mail address.
+ * If printing fails, asks again. `mailRecipientMethod` reads the record that has the e-mail address for the report.
  */
 export const offerPrintAfterSave =
   (

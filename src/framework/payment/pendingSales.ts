@@ -9,7 +9,7 @@ const TERMINAL_APP = '2008';
 
 /**
  * Fetches whether the user's payment device is an app of its own, which only takes two of the e-invoice scenarios.
- * Undefined if the server didn't answer.
+ * False without asking the server if he has no payment device, undefined if the server didn't answer.
  */
 export async function fetchHasTerminalApp(
   app: Pick<AppServices, 'callServer'>,

@@ -12,8 +12,8 @@ const UNIT_CODES: Record<string, string> = {
 };
 
 /**
- * Returns the international code of a line's unit. `unitOptions` holds the line's units, and behind them the key of the
- * selected one.
+ * Returns the international code of a line's unit, that of a piece for unknown ones. `unitOptions` holds the line's
+ * units, and behind them the key of the selected one.
  */
 function unitCodeOf(unitOptions: unknown): string {
   const list: any[] = Array.isArray(unitOptions) ? unitOptions : [];
@@ -24,7 +24,7 @@ function unitCodeOf(unitOptions: unknown): string {
 
 const toNumber = (value: Big): number => Number(value.toFixed());
 
-/** Returns a document's line as the payment app wants it, and its total with VAT. */
+/** Returns a document's line as the payment app wants it, and its total in the main currency with VAT. */
 function describeItem(line: Row) {
   const vatFactor = line.kdvdurumu === 'H' ? toBigOrZero(line.kdv).div(100).plus(1) : undefined;
   const price = toBigOrZero(line.birimfiyati)
@@ -117,8 +117,8 @@ export interface PlanPayment {
 }
 
 /**
- * Returns the sale as the payment app wants it. The order of its fields matters. It names no payment types if the
- * device can't take one of them.
+ * Returns the sale as the payment app wants it; sends nothing. The order of its fields matters. Anonymous customers are
+ * left out, and all payment types if the device can't take one of them.
  */
 export function createSaleRequest(document: Row, accountRecord: Row, payments: readonly PlanPayment[]) {
   const items = (document.m_kalemler as Row[]).map(describeItem);

@@ -33,8 +33,9 @@ export type PaymentContext = Pick<AppServices, 'askUser' | 'showMessage' | 'askF
 const formatAmount = (value: unknown) => formatNumber(value, 2);
 
 /**
- * Returns an earlier sale that pays this document. If sales of unknown documents are left, asks the user about each
- * whether it belongs to this one. 'stop' if he leaves, undefined if there is none.
+ * Returns an earlier sale that pays this document, without asking. If there are only sales of unknown documents, asks
+ * the user about each whether it belongs to this one, and deletes those that he calls settled. 'stop' if he leaves,
+ * undefined if none is left.
  */
 async function askForEarlierSale({
   askUser,
@@ -42,8 +43,8 @@ async function askForEarlierSale({
 }: PaymentContext): Promise<TerminalSale | 'stop' | undefined> {
   const document = session.document!;
   const pending = await pendingSales.list();
-  const own = pending.find(sale => isPaymentFor(sale, document));
-  if (own) return own;
+  const saleOfDocument = pending.find(sale => isPaymentFor(sale, document));
+  if (saleOfDocument) return saleOfDocument;
   for (const sale of pending) {
     const taken = parseSaleAnswer(sale.answer);
     const text = `${sale.at} · ${formatAmount(taken?.TotalPrice ?? sale.total)}\n${translate._(
@@ -95,8 +96,8 @@ export async function paymentLeaveWarning(document: Row | undefined): Promise<st
 }
 
 /**
- * Asks the user whether the device's receipt shows a payment, and for its invoice number, because the device gave no
- * answer. Undefined if nothing was paid, or he leaves.
+ * Asks the user whether the payment device's receipt shows a payment, and for its invoice number, because the device
+ * gave no answer. Undefined if he leaves, or if nothing was paid: then the sale is deleted.
  */
 async function askWhatReceiptSays(
   { askUser, showMessage, askForText }: PaymentContext,
@@ -117,8 +118,8 @@ async function askWhatReceiptSays(
 }
 
 /**
- * Stores a sale on this device, opens the payment app and waits for its answer. Undefined if the app couldn't be
- * opened; the user has been told.
+ * Stores a sale on this device, opens the payment app and waits for its answer. Returns the sale with the answer, which
+ * can be missing. Undefined if the app can't be opened or there is no room to store the sale; the user has been told.
  */
 async function startSale(
   request: object,
@@ -164,9 +165,9 @@ async function writeToDocument(
 }
 
 /**
- * Lets the payment device take the money for an invoice, once: after a failure, another try only does what is missing.
- * Returns the sale's id; '' if the user only wants to save; undefined if the invoice can't be saved now, and he has
- * been told why.
+ * Lets the payment device take the money for an invoice and writes its answer into the invoice. The money is taken
+ * once: after a failure, another try only does what is missing. Returns the sale's id; '' if the user wants to save
+ * without a payment; undefined if the save has to stop, and he knows why.
  */
 export async function takePayment(
   context: PaymentContext,

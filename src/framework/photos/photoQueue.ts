@@ -68,7 +68,10 @@ async function deleteUnsent(draft: Draft<PhotoToSend>): Promise<void> {
   await draft.delete();
 }
 
-/** Sends one photo. If an earlier attempt got no answer, looks on the server first. Tells the user the result. */
+/**
+ * Sends one photo and tells the user the result. If an earlier attempt got no answer, looks for the photo on the server
+ * first. A photo that isn't stored there stays in `unsentPhotos`.
+ */
 async function sendPhoto({ draft, photo, state }: UnsentPhoto): Promise<void> {
   const { owner: record, content, sent } = photo;
   const fetchPhotos = async () => (isSameLogin() ? photoCalls.fetchPhotos(record, true) : undefined);
@@ -126,7 +129,9 @@ async function sendAll(): Promise<void> {
 }
 
 let isWaitingForConnection = false;
-/** Waits for a connection and sends the photos that are left. */
+/**
+ * Waits for a connection and sends the photos that are left. Does nothing if none is left, or if it is waiting already.
+ */
 async function retryWhenConnected(): Promise<void> {
   const hasPhotosToSend = () => photosToSendNow().length > 0;
   if (isWaitingForConnection || !hasPhotosToSend()) return;
@@ -142,8 +147,8 @@ function startSending(): void {
 }
 
 /**
- * Loads the photos that earlier runs of the app haven't sent, and sends them. Call it after each login; a second call
- * does nothing.
+ * Loads the photos that earlier runs of the app haven't sent, and starts to send them. Call it after each login; in the
+ * same login a second call does nothing.
  */
 export async function sendPhotosOfEarlierRuns(): Promise<void> {
   if (isSameLogin()) return;

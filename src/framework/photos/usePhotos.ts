@@ -64,6 +64,7 @@ export function usePhotos(owner: PhotoOwner) {
     busy: busyKeys,
     refresh,
 
+    /** Makes a photo smaller and adds it to the queue of those that are sent. Tells the user if that fails. */
     async add(uri: string) {
       setPreparingCount(count => count + 1);
       try {
@@ -77,6 +78,7 @@ export function usePhotos(owner: PhotoOwner) {
       }
     },
 
+    /** Deletes a photo on the server and tells the user the result. */
     remove: (photo: Photo) =>
       runWhileBusy([photo._key], async () => {
         const removed = await photoCalls.deletePhoto(photo, owner);
@@ -90,6 +92,7 @@ export function usePhotos(owner: PhotoOwner) {
         );
       }),
 
+    /** Exchanges the positions of two photos on the server. */
     swap: (a: Photo, b: Photo) =>
       runWhileBusy([a._key, b._key], async () => {
         const list = latest.current;

@@ -6,7 +6,8 @@ import {
 } from '@/ui/dialogs/ConfirmationLines';
 
 /*
- * The question before a save shows lines about the record, so that the user sees a mistake before it is stored. Rules make these lines.
+ * The question before a save shows lines about the record, so that the user sees a mistake before it is stored. Rules
+ * make these lines.
  *
  * To add a line:
  *

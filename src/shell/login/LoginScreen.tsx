@@ -97,8 +97,8 @@ export function LoginScreen() {
   }
 
   useEffect(() => {
-    void rememberedLogin().then(({ lang: kept, ...remembered }) => {
-      switchLanguage(kept);
+    void rememberedLogin().then(({ lang: rememberedLanguage, ...remembered }) => {
+      switchLanguage(rememberedLanguage);
       findServer(remembered.uye_kodu);
       // The user may have begun to type before the device answers.
       setForm(typed => ({

@@ -27,7 +27,7 @@ export function MenuHeader({ onBack, todaysEntryCount, onOpenCalendar, onOpenSea
         accessibilityHint={translate._('Ayarlar')}
         testID="who-am-i"
         onPress={openSettings}
-        style={({ pressed }) => [styles.own, pressed && styles.pressed]}
+        style={({ pressed }) => [styles.login, pressed && styles.pressed]}
       >
         {onBack ? null : (
           <View style={styles.logo}>
@@ -111,7 +111,7 @@ const styles = StyleSheet.create({
     borderBottomWidth: 1,
     borderColor: colors.BORDERCOLOR,
   },
-  own: { flex: 1, minHeight: 56, flexDirection: 'row', alignItems: 'center', borderRadius: 12 },
+  login: { flex: 1, minHeight: 56, flexDirection: 'row', alignItems: 'center', borderRadius: 12 },
   logo: { width: 64, alignItems: 'center' },
   texts: { flex: 1, paddingHorizontal: 4, paddingVertical: 6 },
   company: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.BUTTONDARK },

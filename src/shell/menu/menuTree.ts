@@ -57,7 +57,10 @@ export const searchableEntries = (sections: MenuEntry[], wholeTree: boolean): Me
     return wholeTree ? screensBelow(section) : toEntries(section.submenu, section);
   });
 
-/** Returns the entries whose caption has all typed words in any order, or whose screen code is the first word. */
+/**
+ * Returns the entries whose caption has all typed words in any order, or whose screen code is the first word. Case and
+ * Turkish letters don't matter. [] for an empty text.
+ */
 export function searchMenu(entries: MenuEntry[], text: string): MenuEntry[] {
   const words = normalizeForSearch(text).split(' ').filter(Boolean);
   if (!words.length) return [];

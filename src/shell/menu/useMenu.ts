@@ -119,10 +119,10 @@ export function useMenu(componentId: string) {
     isFavourite: (entry: MenuEntry) => isFavourite(favourites, entry),
     toggleFavourite(entry: MenuEntry) {
       const next = toggleFavourite(favourites, entry);
-      const said = next.length > favourites.length ? 'Favorilerinize Eklendi' : 'Favorilerden Kaldırıldı';
+      const text = next.length > favourites.length ? 'Favorilerinize Eklendi' : 'Favorilerden Kaldırıldı';
       setFavourites(next);
       storage.set(favouritesStorageName(), toJson(next)).catch(() => {});
-      infoPanel.updatePanel(`${translate._(entry.caption)} ${translate._(said)}`, 'Info');
+      infoPanel.updatePanel(`${translate._(entry.caption)} ${translate._(text)}`, 'Info');
     },
     open(entry: MenuEntry) {
       if (entry.run) entry.run();
