@@ -26,7 +26,10 @@ export interface UserDefaults {
   readonly fiscalPeriod: FiscalPeriod;
   /** The user as a lookup value. */
   user?: Record<string, any>;
-  /** Key of the user's branch; 0 if he has none. */
+  /**
+   * Key of the user's branch, 0 if he has none: then a record begins without one. Records that need a branch begin with
+   * `defaultBranch()`.
+   */
   branch: unknown;
   salesPerson: unknown;
   /** Key of the company's main currency. */

@@ -13,7 +13,9 @@ import { BARCODE_MODE, parseQuantityAndCode } from './scanModes';
 
 /** What is sent to the server for a code. Stored in drafts. */
 export interface ScanEntry {
+  /** The code. */
   no?: string;
+  /** The quantity, as text. */
   miktar?: string;
   /** Set if this entry changes the quantity of a code that was stored before. */
   corrects?: ScanLogEntry;
@@ -52,7 +54,10 @@ export interface QueuedCode<Kind extends string = string> {
   readonly meant?: string;
 }
 
-/** Why a code wasn't stored. `dropped`: only because the login had ended; it is sent again after the next login. */
+/**
+ * Why a code wasn't stored. `isLoginLost`: only because the login had ended; the code is sent again after the next
+ * login.
+ */
 export type ScanFailure = Pick<QueuedCode, 'reason' | 'unsure' | 'unsent' | 'text'> & {
   isLoginLost?: boolean;
 };

@@ -33,8 +33,9 @@ export function currencyFromBox(form: Form, box: Values | undefined): Values {
 }
 
 /**
- * Finds a cash box for a currency: the one chosen or the user's own if it fits, else the branch's only one. Returns the
- * change for the form; undefined if there are several, none or no answer, or if the user has chosen a box himself.
+ * Searches the server for a cash box with this currency: the one chosen or the user's own if it fits, else the branch's
+ * only one. Returns the change for the form; undefined if none or several fit, without an answer, or if the user has
+ * chosen a box himself.
  */
 export async function fetchBoxForCurrency(
   form: Form,

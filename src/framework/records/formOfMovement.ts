@@ -52,8 +52,8 @@ const FORM_BY_KIND: Record<string, FormOrChooser> = {
 };
 
 /**
- * Returns an id that is unique among movements of several tables, whose keys can be the same. Both rows of goods that
- * change their warehouse have different ones.
+ * Returns an id for a movement that is unique in its list. Its key alone isn't: several tables number their rows, and
+ * products that change their warehouse have two rows with one key.
  */
 export const movementId = (row: Row): string => `${row.tip ?? row.ref_tablo}/${row._key}`;
 

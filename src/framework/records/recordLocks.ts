@@ -17,8 +17,8 @@ export const lockWhen =
     applies(row, may) ? [message, ...EVERYTHING] : undefined;
 
 /**
- * Returns a lock: where `applies` is true, the record opens read-only, but can be changed from there. Without a message
- * if the user can see the reason himself.
+ * Returns a lock: where `applies` is true, the record opens read-only, and its form decides whether the user can change
+ * it from there. No message if he can see the reason himself.
  */
 export const openReadOnlyWhen =
   (applies: (row: Row) => unknown, message = ''): RecordLock =>
@@ -34,7 +34,7 @@ export const markedAsLockedLock = lockWhen(
 export const accountedLock = lockWhen(row => row.muhasebelesme === 'M', 'scf02126');
 /** For documents made from a service form. */
 export const serviceFormLock = lockWhen(row => hasKey(row._key_shy_servisformu_bagli), 'scf02543');
-/** For cancelled documents; their lines need no lock of their own. */
+/** For cancelled documents. */
 export const cancelledLock: RecordLock = row => row.iptal === 'X' && ['scf02124', 'look', 'change'];
 /** For invoiced dispatch notes: only their lines are locked. */
 export const invoicedLinesLock: RecordLock = row => row.__fatura === 'F' && ['scf02127', 'lines'];
@@ -51,9 +51,7 @@ export const invoicedSlipLock = lockWhen(
   'Faturalandırılmış teslimat fişleri değiştirilemez!',
 );
 
-/**
- * For lines of accepted documents. Opens the document read-only; the document itself says whether it can be changed.
- */
+/** For lines of accepted documents: the document opens read-only, and decides itself whether it can be changed. */
 export const acceptedLineLock = openReadOnlyWhen(row => row.onay === 'KABUL');
 
 /** For accepted documents, unless the user has the right to change those. */
