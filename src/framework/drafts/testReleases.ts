@@ -62,7 +62,7 @@ export type ReleaseCase = [
 
 /**
  * Declares a test for each case and each release: what that release has stored must be found. The test file has to mock
- * `@/platform/claim`.
+ * `@/platform/nameLocks`.
  */
 export function testReleases(cases: ReleaseCase[]): void {
   clockOfTests();
