@@ -1,4 +1,11 @@
-import { type DocumentKind, documentKinds, findSubKind, type SifType } from '../../src/core/documentKinds.ts';
+import {
+  type DocumentKind,
+  documentKinds,
+  findSubKind,
+  goodsDirection,
+  movesStock,
+  type SifType,
+} from '../../src/core/documentKinds.ts';
 
 /** A kind as the server stores and books it. */
 export interface Kind extends DocumentKind {
@@ -34,12 +41,9 @@ export const sub = (kind: Kind, turu: unknown) => findSubKind(kind.type, turu);
 export const isPurchase = (kind: Kind, turu: unknown): boolean =>
   kind.type === 'MAL' ? movement(kind, turu) > 0 : (sub(kind, turu)?.side ?? 'A') === 'A';
 
-const slips: Record<string, 1 | -1> = { 1: -1, 2: 1, 3: -1, 4: -1, 5: 1, 6: 1, 7: -1, 8: 1, 9: -1 };
-
 /** What a document does to its warehouse: 1 brings goods in, -1 takes them out. */
 export function movement(kind: Kind, turu: unknown): 1 | -1 | 0 {
-  if (kind.type === 'MAL') return slips[String(turu)] ?? 0;
-  const own = sub(kind, turu);
-  if (!own?.group || own.service || own.priceDifference || !['FAT', 'IRS'].includes(kind.type)) return 0;
-  return own.group === 'alacak' ? 1 : -1;
+  const direction = movesStock(kind.type) && goodsDirection(kind.type, turu);
+  if (!direction) return 0;
+  return direction === 'in' ? 1 : -1;
 }

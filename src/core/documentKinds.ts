@@ -23,8 +23,8 @@ export interface DocumentSubKind {
   returnOf?: string[];
   /** The buyer withholds the seller's tax, as the seller is a farmer without books. */
   withholdsTax?: boolean;
-  /** Goods leave the warehouse. The barcode bar begins with the user's favourite entry mode. */
-  isOutgoing?: boolean;
+  /** Which way goods go, where `group` doesn't tell it. Read it with `goodsDirection`. */
+  goods?: 'in' | 'out';
   /** Serials and lots are entered on the line, not on the barcode bar. */
   serialsOnLine?: boolean;
   /** Kinds of dispatch notes that can be turned into this invoice. */
@@ -104,7 +104,6 @@ const FAT: DocumentSubKind[] = [
     isRetail: true,
     group: 'borc',
     addRight: 'scf.scf2220.02.01.00',
-    isOutgoing: true,
     billedDispatchNotes: ['2', '5', '13'],
   },
   {
@@ -113,7 +112,6 @@ const FAT: DocumentSubKind[] = [
     side: 'S',
     group: 'borc',
     addRight: 'scf.scf2220.02.01.01',
-    isOutgoing: true,
     billedDispatchNotes: ['3', '5'],
   },
   {
@@ -122,7 +120,6 @@ const FAT: DocumentSubKind[] = [
     side: 'S',
     group: 'borc',
     addRight: 'scf.scf2220.02.01.04',
-    isOutgoing: true,
     service: true,
   },
   {
@@ -150,7 +147,6 @@ const FAT: DocumentSubKind[] = [
     side: 'S',
     group: 'borc',
     addRight: 'scf.scf2220.02.01.05',
-    isOutgoing: true,
     priceDifference: true,
   },
 ];
@@ -182,7 +178,6 @@ const IRS: DocumentSubKind[] = [
     side: 'S',
     group: 'borc',
     addRight: 'scf.scf2210.02.01.00',
-    isOutgoing: true,
   },
   {
     turu: '3',
@@ -190,7 +185,6 @@ const IRS: DocumentSubKind[] = [
     side: 'S',
     group: 'borc',
     addRight: 'scf.scf2210.02.01.01',
-    isOutgoing: true,
   },
   {
     turu: '5',
@@ -198,7 +192,6 @@ const IRS: DocumentSubKind[] = [
     side: 'S',
     group: 'borc',
     addRight: 'scf.scf2210.02.01.02',
-    isOutgoing: true,
   },
   {
     turu: '7',
@@ -230,20 +223,19 @@ const IRS: DocumentSubKind[] = [
     side: 'S',
     group: 'borc',
     addRight: 'scf.scf2210.02.01.06',
-    isOutgoing: true,
   },
 ];
 
 const MAL: DocumentSubKind[] = [
-  { turu: '1', name: 'Depo Fişi (Transfer)', addRight: 'scf.scf2700.02.00', isOutgoing: true },
-  { turu: '2', name: 'Üretimden Giriş Fişi', addRight: 'scf.scf2700.02.01' },
-  { turu: '3', name: 'Sarf Fişi', addRight: 'scf.scf2700.02.02', isOutgoing: true },
-  { turu: '4', name: 'Fire Fişi', addRight: 'scf.scf2700.02.03', isOutgoing: true },
-  { turu: '5', name: 'Devir Fişi', addRight: 'scf.scf2700.02.04' },
-  { turu: '6', name: 'Sayım Fazlası Fişi', addRight: 'scf.scf2700.02.05' },
-  { turu: '7', name: 'Sayım Eksiği Fişi', addRight: 'scf.scf2700.02.06', isOutgoing: true },
-  { turu: '8', name: 'Sair Giriş', addRight: 'scf.scf2700.02.07' },
-  { turu: '9', name: 'Sair Çıkış', addRight: 'scf.scf2700.02.08', isOutgoing: true },
+  { turu: '1', name: 'Depo Fişi (Transfer)', addRight: 'scf.scf2700.02.00', goods: 'out' },
+  { turu: '2', name: 'Üretimden Giriş Fişi', addRight: 'scf.scf2700.02.01', goods: 'in' },
+  { turu: '3', name: 'Sarf Fişi', addRight: 'scf.scf2700.02.02', goods: 'out' },
+  { turu: '4', name: 'Fire Fişi', addRight: 'scf.scf2700.02.03', goods: 'out' },
+  { turu: '5', name: 'Devir Fişi', addRight: 'scf.scf2700.02.04', goods: 'in' },
+  { turu: '6', name: 'Sayım Fazlası Fişi', addRight: 'scf.scf2700.02.05', goods: 'in' },
+  { turu: '7', name: 'Sayım Eksiği Fişi', addRight: 'scf.scf2700.02.06', goods: 'out' },
+  { turu: '8', name: 'Sair Giriş', addRight: 'scf.scf2700.02.07', goods: 'in' },
+  { turu: '9', name: 'Sair Çıkış', addRight: 'scf.scf2700.02.08', goods: 'out' },
   { turu: '10', name: 'Maliyet Farkı Giriş' },
   { turu: '11', name: 'Maliyet Farkı Çıkış' },
 ];
@@ -270,7 +262,6 @@ export const documentKinds: Record<SifType, DocumentKind> = {
         side: 'S',
         group: 'borc',
         addRight: 'scf.scf2500.02.00',
-        isOutgoing: true,
         serialsOnLine: true,
       },
       { turu: '2', name: 'Alınan', side: 'A', group: 'alacak', addRight: 'scf.scf2500.02.01' },
@@ -305,7 +296,6 @@ export const documentKinds: Record<SifType, DocumentKind> = {
         side: 'S',
         group: 'borc',
         addRight: 'scf.scf2200.02.01',
-        isOutgoing: true,
       },
     ],
   },
@@ -378,6 +368,20 @@ export const documentKinds: Record<SifType, DocumentKind> = {
 /** Finds a kind of invoice, order … by its code. Undefined if there is none. */
 export const findSubKind = (type: SifType, turu: unknown): DocumentSubKind | undefined =>
   documentKinds[type]?.subKinds.find(kind => kind.turu === String(turu ?? ''));
+
+/**
+ * Returns whether goods leave the company's warehouse with a document ("out"; a transfer leaves its first one) or come in. For an
+ * order or offer: which way they will go. Undefined for services and price differences.
+ */
+export function goodsDirection(type: SifType, turu: unknown): 'in' | 'out' | undefined {
+  const kind = findSubKind(type, turu);
+  if (!kind || kind.service || kind.priceDifference) return undefined;
+  if (kind.goods || !kind.group) return kind.goods;
+  return kind.group === 'borc' ? 'out' : 'in';
+}
+
+/** Returns whether a document of this type changes the stock by itself. Orders, offers and requests don't. */
+export const movesStock = (type: SifType): boolean => ['FAT', 'IRS', 'MAL'].includes(type);
 
 /** Returns the codes of all kinds that match, such as `subKindCodes('FAT', { side: 'S' })` for sales invoices. */
 export const subKindCodes = (type: SifType, filter: Partial<DocumentSubKind>): string[] =>

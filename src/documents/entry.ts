@@ -4,6 +4,7 @@ import {
   type DocumentSubKind,
   documentKinds,
   findSubKind,
+  goodsDirection,
   type SifType,
   subKindCodes,
 } from '@/core/documentKinds';
@@ -188,9 +189,16 @@ export function defaultAuthority({ type }: Entry, codes: Codes, cashSlip = false
   return first && { _key: first.key, aciklama: first.aciklama, kod: first.kodu };
 }
 
-/** What the company reads most, on documents that give goods away: the letters of a usual code, or the key of its own definition. */
+/** Returns whether the document gives something to a customer. What goes back to a supplier is no sale. */
+export const isSale = ({ sub }: Pick<Entry, 'sub'>): boolean => sub?.side === 'S' && sub.group === 'borc';
+
+/**
+ * Returns what the company scans most when goods go out (a kind of code, or the key of its own definition): the barcode bar starts
+ * with that. Undefined on documents that bring goods in or back.
+ */
 export const usualCode = (of: Entry): string | undefined => {
-  const usual = of.sub?.isOutgoing && String(of.par('scf.sif.ontanimlibarkod') ?? '');
+  const isGiven = isSale(of) || (of.type === 'MAL' && goodsDirection(of.type, of.turu) === 'out');
+  const usual = isGiven && String(of.par('scf.sif.ontanimlibarkod') ?? '');
   return usual && usual !== 'B' ? usual : undefined;
 };
 

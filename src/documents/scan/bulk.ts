@@ -1,5 +1,5 @@
 import type { ListFilterEntry } from '@/core/data';
-import { findSubKind, type SifType, subKindCodes } from '@/core/documentKinds';
+import { findSubKind, goodsDirection, type SifType } from '@/core/documentKinds';
 import type { Key } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import type { Observable } from '@/core/observable';
@@ -128,6 +128,6 @@ function lotQuery({ type, turu, stock }: TrackedLine): NumberQuery {
 export const numbersFor = (mode: 'Seri' | 'Lot', line: TrackedLine): NumberQuery =>
   mode === 'Seri' ? serialQuery(line) : lotQuery(line);
 
-/** Goods come in with the document, so their serials needn't be known yet. */
+/** Returns whether an invoice or dispatch note brings goods in, so that their serials needn't be known yet. */
 export const isIncoming = (type: SifType, turu: string): boolean =>
-  (type === 'FAT' || type === 'IRS') && subKindCodes(type, { group: 'alacak' }).includes(turu);
+  (type === 'FAT' || type === 'IRS') && goodsDirection(type, turu) === 'in';

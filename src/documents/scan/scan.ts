@@ -21,7 +21,7 @@ import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { describeAddition, serialsAddedSince } from '@/framework/session/scanLog';
 import { playErrorSound } from '@/platform/sound';
 import type { Counted, DocumentContext } from '../documentRoad';
-import { depotField, type Entry } from '../entry';
+import { depotField, type Entry, isSale } from '../entry';
 import { keepAgreedRates } from '../page/rates';
 import { orderToTake } from '../page/transfers';
 import { areAdded, check, checkNumbers } from './checking';
@@ -62,8 +62,7 @@ const addOnce = (context: DocumentContext, lines: Row[], before?: Map<LineId, Ro
 
 /** A passive stock is sold, asked about or refused, as the company wants it. What is left of it can still come back or be scrapped. */
 async function passiveStockPasses(of: Entry, app: AppServices, card: Row): Promise<boolean> {
-  const isSale = of.sub?.side === 'S' && of.sub.group === 'borc';
-  if (card.durum !== 'P' || !isSale) return true;
+  if (card.durum !== 'P' || !isSale(of)) return true;
   const rule = of.par('scf.sif.pasifurun');
   if (rule === '3') {
     await app.askUser('Uyarı!', 'Ürün pasiftir, satışı yapılamaz!', ['Tamam'], 'Error');

@@ -1,4 +1,4 @@
-import { documentKinds, type SifType, subKindCodes } from '@/core/documentKinds';
+import { documentKinds, goodsDirection, type SifType } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
 import { shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { newRecordAction, reportAction, screenAction } from '@/framework/list/standardActions';
@@ -119,9 +119,7 @@ export const newShelfSlipAction = (type: 'IRS' | 'FAT' | 'SIP'): ListAction =>
       isDataCopy: false,
       data: {
         surec: shelfSlipStates.open,
-        turu: subKindCodes(type, { group: 'borc' }).includes(String(row.turu))
-          ? shelfSlipKinds.exit
-          : shelfSlipKinds.entry,
+        turu: goodsDirection(type, row.turu) === 'out' ? shelfSlipKinds.exit : shelfSlipKinds.entry,
       },
       aktarPrms: {
         fisno: row.fisno,
