@@ -15,7 +15,6 @@ import { BARCODE_MODE } from '@/framework/barcode/scanModes';
 import { describeCode, type ScanFailure } from '@/framework/barcode/scanQueue';
 import { sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
 import type { DraftState } from '@/framework/drafts/draft';
-import { describeKindAndDate } from '@/framework/form/formConfirmation';
 import {
   createFormDraft,
   type FormDraft,
@@ -30,14 +29,7 @@ import { createRequestBody } from '@/framework/form/requestBody';
 import { createDraftOfLaterChanges, createSentForm, isUnchangedSinceSent } from '@/framework/form/sentForm';
 import type { Page } from '@/framework/form/template';
 import type { FormBase, Values } from '@/framework/form/types';
-import {
-  type ConfirmationLine,
-  type ConfirmationRule,
-  collectConfirmationLines,
-  large,
-  type RuleAnswer,
-  warning,
-} from '@/framework/question/confirmationRules';
+import { type ConfirmationLine, collectConfirmationLines } from '@/framework/question/confirmationRules';
 import { failureText } from '@/framework/sending/sendOnce';
 import {
   askServerQuestion,
@@ -50,7 +42,6 @@ import {
 } from '@/framework/session/editContext';
 import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
 import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
-import { missingSerialWarnings } from '@/framework/session/missingSerials';
 import { describeAddition } from '@/framework/session/scanLog';
 import {
   type OpenFailure,
@@ -60,7 +51,7 @@ import {
 } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
-import { customerOf, keptAs, rowNow, type ServiceRow, totalText } from '../row';
+import { customerOf, keptAs, rowNow } from '../row';
 import {
   draw,
   dropEarlier,
@@ -91,8 +82,8 @@ import {
   totalsOf,
   UNKNOWN,
 } from './header';
-import { serviceSession } from './serviceSession';
-import { isMoved, LEAVES, partsLeave } from './warehouse';
+import { serviceRules } from './question';
+import { hasAddedMaterial, serviceSession } from './serviceSession';
 
 /** What goes to the device beside the session's journal. */
 interface KeptMore extends RecordDraft {
@@ -119,7 +110,6 @@ const SUM_MS = 6000;
 
 const NOT_SAVED =
   'Sunucudan yanıt alınamadı, servis formu kaydedilmedi. Girdikleriniz ve imza duruyor; bağlantı gelince tekrar kaydedin.';
-const MOVED = 'Formda önceden olan malzeme de bu depodan çıkar.';
 const GONE = 'Servis formu silinmiş, girdikleriniz kaydedilemez.';
 
 /** Differs as soon as the stored form was changed, whoever did it. */
@@ -487,42 +477,18 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
         });
       await isDoneWithin(this.summing, SUM_MS);
     }
-    return collectConfirmationLines(this.rules, this.rowOf(this.form!));
-  }
-
-  /** What the question before a save says. */
-  private readonly rules: readonly ConfirmationRule<Partial<ServiceRow>>[] = [
-    () =>
-      !this.storedKey &&
-      describeKindAndDate(this.title, this.form!.values.giristarihi, this.props.donem_kodu),
-    row => large(customerOf(row)),
-    ({ nettutar }) => large(totalText(nettutar), 'Toplam (KDV hariç)'),
-    ({ nettutar, late = [] }) =>
-      nettutar !== undefined &&
-      late.length > 0 &&
-      warning(`${translate._('Toplamda yok')}: ${late.join(', ')}`),
-    () => this.partsLeave,
-    () => missingSerialWarnings(this.session.lines),
-  ];
-
-  /** Which warehouse parts leave, if it isn't the user's own, or wasn't that of those which others have put in. */
-  private get partsLeave(): RuleAnswer {
-    const { documentAtOpen, lines } = this.session;
-    const { values } = this.form!;
-    const parts = lines.filter(({ kalemturu }) => kalemturu === 'MLZM');
-    const { name, own } = partsLeave(values);
-    const isForeign = own && parts.length && (!this.storedKey || this.isEntered);
-    const wasThere = !!this.storedKey && parts.some(({ _key }) => hasKey(_key));
-    const moved = wasThere && isMoved(documentAtOpen!, values) && translate._(MOVED);
-    return (isForeign || moved) && [warning(`${translate._(LEAVES)}: ${name}`), moved && warning(moved)];
-  }
-
-  /** Whether material came in during this visit. */
-  private get isEntered(): boolean {
-    const { scanMethod, addLinesMethod } = serviceSession;
-    return this.session.editLog.steps.some(
-      ({ method }) => method === scanMethod || method === addLinesMethod,
-    );
+    const form = this.form!;
+    const { nettutar, late, ...row } = this.rowOf(form);
+    return collectConfirmationLines(serviceRules, {
+      ...this.context,
+      title: this.title,
+      form,
+      isStored: !!this.storedKey,
+      period: this.props.donem_kodu,
+      customer: customerOf(row),
+      total: nettutar,
+      codesNotInTotal: late,
+    });
   }
 
   /** The step that it takes, if somebody signs it. */
@@ -624,7 +590,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** What the server is sent: the values, the device's own lines, and the material as the session has it. */
   private values(form: FormModel): Values {
     const { linesField: tag } = serviceSession;
-    const material = this.isEntered ? this.session.lines : [];
+    const material = hasAddedMaterial(this.session) ? this.session.lines : [];
     return {
       ...createRequestBody(form),
       // The form holds those of when somebody last looked at them.

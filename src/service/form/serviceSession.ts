@@ -1,3 +1,4 @@
+import type { EditingSession } from '@/framework/session/editingSession';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
 
 export const serviceSession: SessionProtocol = {
@@ -20,3 +21,9 @@ export const serviceSession: SessionProtocol = {
   bulkCodeType: 'multi_barcode',
   addLinesAnswersNothing: true,
 };
+
+/** Returns whether material or services were added since the form was opened. */
+export const hasAddedMaterial = ({ editLog }: EditingSession): boolean =>
+  editLog.steps.some(({ method }) =>
+    [serviceSession.scanMethod, serviceSession.addLinesMethod].includes(method),
+  );
