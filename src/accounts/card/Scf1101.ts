@@ -46,6 +46,8 @@ const tabs: LinesTab[] = [
     lineForm: 'Scf1101Adresler',
     removedMessage: 'Adres silindi.',
     initialLines: () => [mainAddress()],
+    // Orders and invoices take the main address, so it mustn't stay empty beside a second one.
+    isUnfilled: line => ![line.adres1, line.adres2, line.ilce].some(text => String(text ?? '').trim()),
     keepsKeysInCopy: true,
     findRemovalProblem: index => (index === 0 ? 'Ana adres silinemez' : undefined),
     card: rowDesign(

@@ -1,7 +1,7 @@
 import { parseJson } from '@/core/json';
 import { methods } from '@/core/methods';
 import type { CallOutcome } from '@/core/webservice';
-import { editLine } from '@/framework/form/formSteps';
+import { addLine, editLine } from '@/framework/form/formSteps';
 import { type FormOpenProps, OpenForm } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices, delayAnswers, type TestSetup } from '@/framework/form/testing';
@@ -63,7 +63,9 @@ async function openCard(props: FormOpenProps, around: TestSetup = {}, ...slow: s
     async line(tag: string, index: number | undefined, values: Values, during?: () => Promise<void>) {
       edits = values;
       meanwhile = during;
-      await editLine(world, form, tag, index === undefined ? undefined : lines(tag)[index]!.id);
+      await (index === undefined
+        ? addLine(world, form, tag)
+        : editLine(world, form, tag, lines(tag)[index]!.id));
     },
     remove: (tag: string, index: number) => form.lineList(tag).remove(lines(tag)[index]!.id),
     async save(): Promise<Values> {
@@ -122,6 +124,18 @@ test.each([
     expect(card.form.lines('m_adresler')).toMatchObject([{ ceptel: '0532 111 22 33', ilce: 'Üsküdar' }]);
   },
 );
+
+test('a new customer’s first address is his main one, and the next stands beside it', async () => {
+  const card = await openCard({ mod: 'New' });
+  card.form.setAsUser('carikartkodu', '120.903');
+  card.form.setAsUser('unvan', 'Yeni');
+  await card.line('m_adresler', undefined, { adres1: 'Çarşı Cad. 4', ceptel: '0532 111 22 33' });
+  await card.line('m_adresler', undefined, { adresadi: 'Depo', adres1: 'Sanayi Sit. 9' });
+  expect((await card.save()).m_adresler).toMatchObject([
+    { adresadi: 'Fatura Adresi', adres1: 'Çarşı Cad. 4', ceptel: '0532 111 22 33', anaadres: '1' },
+    { adresadi: 'Depo', adres1: 'Sanayi Sit. 9', anaadres: '0' },
+  ]);
+});
 
 test('a number is corrected while the registry is asked: whose the wrong one was isn’t taken', async () => {
   const card = await openCard({ mod: 'New' }, {}, methods.mukellef);

@@ -13,7 +13,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { DesignedRow } from '../rows/DesignedRow';
 import type { FormModel } from './formModel';
-import { editLine } from './formSteps';
+import { addLine, editLine } from './formSteps';
 import { cardColumns, cardFieldName, useCardDesign } from './lineCards';
 import { isStoredOrCopied, type Line } from './lineList';
 import { chooseLineAction } from './lineMenu';
@@ -132,7 +132,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: LinesTab; p
           onPress={() =>
             tab.addAction
               ? form.emit(`press:${tab.addAction}`)
-              : void editLine(appServices, form, tab.linesField)
+              : void addLine(appServices, form, tab.linesField)
           }
         />
       ) : null}

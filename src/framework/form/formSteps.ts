@@ -62,6 +62,16 @@ export async function editLine(
 }
 
 /**
+ * Lets the user add a line, as `editLine` does without a `lineId`. If one has yet to be filled in (`isUnfilled`), opens
+ * that one instead.
+ */
+export function addLine(app: AppServices, form: FormModel, linesField: string): Promise<boolean> {
+  const { isUnfilled } = form.linesTab(linesField) ?? {};
+  const unfilled = form.lineList(linesField).list.find(line => isUnfilled?.(line.values));
+  return editLine(app, form, linesField, unfilled?.id);
+}
+
+/**
  * Whether the method only reads and answers quickly. Calls that compute something can take longer than the tries of
  * other reads.
  */
@@ -78,7 +88,7 @@ export const servicesForForm = (app: AppServices, form: FormModel): FormServices
       (isPlainRead(method) ? withRetries(app.callServer) : app.callServer)(method, args, options),
     ),
   fetchRate: (currency, date, parameter) => form.trackCall(app.fetchRate(currency, date, parameter)),
-  addLine: linesField => editLine(app, form, linesField),
+  addLine: linesField => addLine(app, form, linesField),
 });
 
 /** Returns "Kod,Marka alanlarını doldurunuz!", translated. */

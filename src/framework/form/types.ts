@@ -309,6 +309,8 @@ export interface LinesTab {
   addAction?: string;
   /** Returns the lines that a new record starts with. */
   initialLines?(form: Form): Values[];
+  /** Whether a line has yet to be filled in. "YENİ EKLE" opens such a line instead of adding another one. */
+  isUnfilled?(line: Values): boolean;
   /** Returns why a line can't be removed, as a text to show; true if the user needs no text. Undefined: it can. */
   findRemovalProblem?(index: number, line: Values, form: Form): Maybe<string | true>;
   /**
