@@ -139,7 +139,24 @@ test('before a card payment is stored its customer and amount are read once more
   await line(Scf1301Kalemler.line, 'm_kalemler', undefined, ...steps);
   expect(await ruleConfirmationTexts(Scf1301.def.confirmationRules, form)).toEqual([
     `${account.unvan}: 1 999,99`,
+    '1 kalem bankaya işlenmez: banka hesabı seçilmeli',
   ]);
+});
+
+test.each<[fisTur: string, bankAccounts: unknown[], string | undefined]>([
+  ['NT', [0, 0], 'Kasaya işlenmez: bunun için kasa fişi girilmeli'],
+  ['KK', [{ _key: 7 }, 0, ''], '2 kalem bankaya işlenmez: banka hesabı seçilmeli'],
+  ['KK', [{ _key: 7 }], undefined],
+  ['BD', [0], undefined],
+])('a slip "%s" with bank accounts %j says which money isn’t booked', async (fisTur, accounts, expected) => {
+  const lines = accounts.map(_key_bcs_bankahesabi => ({
+    _key_scf_carikart: { _key: 1, unvan: 'Ova Ltd.' },
+    _key_bcs_bankahesabi,
+    alacak: 100,
+  }));
+  const form = { lines: () => lines, screenParams: { fisTur } } as any;
+  const said = await ruleConfirmationTexts(Scf1301.def.confirmationRules, form);
+  expect(said.find(text => text.includes('işlenmez'))).toBe(expected);
 });
 
 test('who stores a slip of many lines reads that there are more than those named', async () => {
@@ -151,6 +168,7 @@ test('who stores a slip of many lines reads that there are more than those named
   expect((await ruleConfirmationTexts(Scf1301.def.confirmationRules, form)).slice(2)).toEqual([
     'Ova Ltd.: 300,00',
     '2 kalem daha',
+    'Kasaya işlenmez: bunun için kasa fişi girilmeli',
   ]);
 });
 

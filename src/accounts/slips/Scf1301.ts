@@ -1,6 +1,7 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { Big, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import { translate } from '@/core/translate';
 import { createBalanceBar } from '@/framework/form/BalanceBar';
 import { updateLinesWithDate } from '@/framework/form/dateChange';
 import { defineForm, defineLineForm } from '@/framework/form/defineForm';
@@ -28,6 +29,7 @@ import {
   statesFor,
   withoutPaymentLinks,
 } from '@/framework/form/vouchers';
+import { type ConfirmationRule, warning } from '@/framework/question/confirmationRules';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 const LINES = 'm_kalemler';
@@ -72,6 +74,19 @@ const isBlank = (line: Values): boolean =>
   !hasKey(keyOf(line._key_scf_carikart)) ||
   AMOUNTS.reduce((sum, name) => sum.plus(toBigOrZero(line[name])), new Big(0)).eq(0);
 
+/**
+ * Names money that no cash box and no bank account gets: a slip has no field for a cash box, and a card payment can lack
+ * its bank account.
+ */
+const unbookedMoney: ConfirmationRule<Form> = form => {
+  const kind = kindOf(form);
+  if (['NT', 'NÖ'].includes(kind)) return warning('Kasaya işlenmez: bunun için kasa fişi girilmeli');
+  const isUnbooked = (line: Values) => !isBlank(line) && !hasKey(keyOf(line._key_bcs_bankahesabi));
+  const count = kinds[kind]?.[2] ? form.lines(LINES).filter(isUnbooked).length : 0;
+  const text = '%s kalem bankaya işlenmez: banka hesabı seçilmeli';
+  return count > 0 && warning(translate._(text, { r: [String(count)] }));
+};
+
 export const Scf1301 = defineForm({
   code: 'Scf1301',
   title: 'Cari Hesap Fişi',
@@ -83,6 +98,7 @@ export const Scf1301 = defineForm({
       table: 'scf_carihesap_fisi_kalemi',
       isOneSided: form => !!kinds[kindOf(form)]?.[1],
     }),
+    unbookedMoney,
   ],
   changeDateRight: CHANGE_DATE_RIGHT,
   adaptPages: withLocalAmounts,
