@@ -12,13 +12,16 @@ const SILENT = { silent: true, ms: SHORT_TIMEOUT_MS };
 export interface BackgroundData {
   /** Returns whether it has been loaded for the present login and can be read from `data`. */
   isLoaded(): boolean;
-  /** Loads it if that hasn't been done, and waits. False if it couldn't be loaded; the next call tries again. */
+  /**
+   * Loads it if that hasn't been done, and waits. False if it couldn't be loaded, which the user isn't told; the next
+   * call tries again.
+   */
   ensureLoaded(): Promise<boolean>;
 }
 
 /**
  * Creates data that is loaded at the first `ensureLoaded`, and again when `ownerId` returns something else. `load`
- * writes it to `data` and returns whether it succeeded.
+ * writes it to `data` and returns whether it succeeded; if not, the next `ensureLoaded` calls it again.
  */
 function createBackgroundData(ownerId: () => string, load: () => Promise<boolean>): BackgroundData {
   let loadingFor = '';

@@ -110,7 +110,7 @@ export const createCompanyData = () => ({
 });
 export type CompanyData = ReturnType<typeof createCompanyData>;
 
-/** Returns an empty login form. */
+/** Returns an empty login form: nobody has entered anything. */
 const createLoginForm = () => ({
   uye_kodu: '',
   user_name: '',
@@ -183,7 +183,7 @@ export const data = {
 /** Returns the user's key in a list; [] if it isn't known, as he may not be allowed to read the users. */
 export const userKeys = (): Key[] => (hasKey(data.kullaniciKey) ? [data.kullaniciKey!] : []);
 
-/** Returns whether the user himself has stored this record. Undefined if the record doesn't say who. */
+/** Returns whether it was the user who added this record. Undefined if the record doesn't say who. */
 export function isStoredByUser(row: Row): boolean | undefined {
   const by = keyOf(row._user);
   if (hasKey(by) && hasKey(data.kullaniciKey)) return sameKey(by, data.kullaniciKey);
@@ -217,8 +217,8 @@ export const branchOfWarehouse = (warehouse: unknown): Key | undefined =>
   data.subeler.find(one => one.depolar.some(depot => sameKey(depot._key, keyOf(warehouse))))?._key;
 
 /**
- * Returns the branch for a new record: the user's default if he may work there, else the first where he may. Undefined
- * if there is none.
+ * Returns the key of the branch for a new record: the user's default branch, else that of his default warehouse, else
+ * the first. Chooses among those where he may work, or all if that is none. Undefined if he has no branch.
  */
 export function defaultBranch(): Key | undefined {
   const { subeler, subeListIslem } = data;
@@ -232,8 +232,8 @@ export function defaultBranch(): Key | undefined {
 }
 
 /**
- * Returns the warehouse for a new record: the user's default, else one in his default branch, else the first. Undefined
- * if there is none. Chooses among those in which he may work, or among `warehouses`.
+ * Returns the warehouse for a new record: the user's default, else one in his default branch, else the first. Chooses
+ * among `warehouses`: those where he may work, if not given. Undefined if there is none.
  */
 export function defaultWarehouse(warehouses: Depo[] = data.depoListIslem): Depo | undefined {
   const preferred = findRowByKey(warehouses, data.ontanimli__key_sis_depo);
@@ -245,8 +245,8 @@ export function defaultWarehouse(warehouses: Depo[] = data.depoListIslem): Depo 
 }
 
 /**
- * Returns the key of the warehouse to select after a branch was chosen. `current` stays selected if it belongs to that
- * branch. Undefined if the branch has none for this user.
+ * Returns the key of the warehouse to select after a branch was chosen: `current` if it belongs to that branch, else as
+ * `defaultWarehouse` chooses among the branch's. Undefined if the user has none there.
  */
 export function defaultWarehouseIn(branch: unknown, current?: unknown): Key | undefined {
   if (hasKey(keyOf(current)) && sameKey(branchOfWarehouse(current), keyOf(branch))) return keyOf(current);

@@ -29,7 +29,8 @@ export function correctClock(serverTime: unknown): void {
 }
 
 /**
- * Returns a day as a Date at noon, so that adding days is safe when clocks change. Undefined if there is no such day.
+ * Returns a day, or the day of a timestamp, as a Date at noon, so that adding days is safe when clocks change.
+ * Undefined if there is no such day.
  */
 export function dateOf(day: Day): Date | undefined {
   const [y, m, d] = (day ?? '').slice(0, 10).split('-').map(Number);
@@ -73,8 +74,8 @@ function toFourDigitYear(year: string): string {
 }
 
 /**
- * Parses a day as people type it: 1.3.2026, 01/03/26, 01032026 or 2026-03-01. Undefined if it is none. With `onlyPast`, a
- * year of two digits never gives a day after today, as for dates of birth.
+ * Parses a day as people type it: 1.3.2026, 01/03/26, 01032026 or 2026-03-01. Undefined if it is none. A year of two
+ * digits is the one nearest to today; with `onlyPast`, as for dates of birth, it never gives a day after today.
  */
 export function parseDay(text: string, { onlyPast = false } = {}): Day | undefined {
   const t = text.trim();

@@ -370,8 +370,9 @@ export const findSubKind = (type: SifType, turu: unknown): DocumentSubKind | und
   documentKinds[type]?.subKinds.find(kind => kind.turu === String(turu ?? ''));
 
 /**
- * Returns whether goods leave the company's warehouse with a document ("out"; a transfer leaves its first one) or come in. For an
- * order or offer: which way they will go. Undefined for services and price differences.
+ * Returns whether goods leave the company's warehouse with a document ("out", also for a transfer) or come in. For an
+ * order or offer: which way they will go. Undefined for services, price differences, requests, delivery slips and
+ * unknown kinds.
  */
 export function goodsDirection(type: SifType, turu: unknown): 'in' | 'out' | undefined {
   const kind = findSubKind(type, turu);

@@ -43,7 +43,8 @@ export class FileHelper {
   }
 
   /**
-   * Reads a file and calls `onRead` with its content. If it can't be read, shows an alert and doesn't call `onRead`.
+   * Reads a file and calls `onRead` with its text, or its Base64 for the encoding "base64". If it can't be read, shows
+   * that in a dialog and doesn't call `onRead`.
    */
   static async readFile(
     kind: FolderKind,
@@ -79,7 +80,7 @@ export class FileHelper {
     await files.writeBase64(`${folder}/${safeFileName(name)}`, base64);
   }
 
-  /** Deletes a file. Ignores errors, also if there is no such file. */
+  /** Deletes a file. Does nothing if there is none, or if that fails. */
   static async deleteFile(path: string): Promise<void> {
     try {
       await files.deleteFile(path);
@@ -89,7 +90,8 @@ export class FileHelper {
   }
 
   /**
-   * Saves a file in the Download folder, where the user finds it. Returns its path, false if it couldn't be written.
+   * Saves a file from Base64 in the Download folder, where the user finds it. Returns its path; the device may have
+   * changed the name. False if it couldn't be written; the caller tells the user.
    */
   static async saveFile(kind: FolderKind, base64: string, name: string): Promise<string | false> {
     try {
@@ -101,8 +103,9 @@ export class FileHelper {
   }
 
   /**
-   * Writes a file that another app will print or share and returns its path, undefined if that fails. Always uses the
-   * cache folder, which needs no permission.
+   * Writes a temporary file from Base64, to be shown, printed or shared, and returns its path. Opens no viewer.
+   * Undefined if it can't be written; the caller tells the user. Always uses the cache folder, which needs no
+   * permission.
    */
   static async saveFilePdfViewer(
     _kind: FolderKind,
@@ -119,7 +122,7 @@ export class FileHelper {
     }
   }
 
-  /** Opens a file in a viewer. */
+  /** Shows a file in the device's viewer; a browser downloads it. Rejects if that fails. */
   static previewDocument(path: string, type?: string): Promise<void> {
     return files.preview(path, type);
   }
@@ -129,7 +132,10 @@ export class FileHelper {
     return files.download(address, `${folderOf(kind)}/${safeFileName(name)}`);
   }
 
-  /** Returns the text in a Base64 content. On an iPhone form feeds become blanks, as they would show as boxes. */
+  /**
+   * Returns the text in a Base64 content; for "base64" one character per byte. On an iPhone the form feeds of "cp857"
+   * become blanks, as they would show as boxes.
+   */
   static decodeText(base64: string, encoding: TextEncoding): string {
     if (encoding === 'base64') return atob(base64);
     if (encoding === 'utf8') return new TextDecoder().decode(fromBase64(base64));

@@ -23,8 +23,8 @@ export const fiscalPeriodOf = (periodCode: unknown = data.donem_kodu): FiscalPer
 export const firstDayOfPeriod = (): Day => firstDayOf(fiscalPeriodOf());
 
 /**
- * Returns the day to book on: today, or the nearest day of the fiscal period if today is outside it. Call it when the
- * day is needed and don't keep the result: a form can stay open overnight.
+ * Returns the day to book on: today, or the nearest day of the fiscal period if today is outside it; of the open period
+ * without a code. Call it when the day is needed and don't keep the result: a form can stay open overnight.
  */
 export function bookingDay(periodCode?: unknown, now = today()): Day {
   const fiscalPeriod = fiscalPeriodOf(periodCode);
@@ -60,7 +60,7 @@ export interface StartOfWork {
 
 /**
  * Returns whether unsaved work may be continued in this fiscal period: it was begun there, or it is a new record whose
- * period has ended since, and this is a later one.
+ * period has ended since, and this is a later one. True if nobody knows where it was begun.
  */
 export function canContinueInPeriod(
   periodCode: number,

@@ -2,8 +2,8 @@ import type { Day } from './days';
 import { type CallArguments, type CallOptions, resultOf, type ServerCall } from './webservice';
 
 /**
- * Fetches the hotel's working day, which ends with the night audit and not at midnight. "" if the company has none,
- * undefined if the server doesn't answer.
+ * Fetches the hotel's working day, which ends with the night audit and not at midnight. "" if the company has none or
+ * the server refuses, undefined if it doesn't answer.
  */
 export async function fetchHotelDay(
   call: ServerCall,

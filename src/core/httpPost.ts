@@ -28,7 +28,7 @@ function updateProgress(): void {
 
 const HEADERS = { Accept: 'application/json', 'Content-Type': 'application/json' };
 
-/** Sends a request without progress. Rejects if it is redirected: passwords and data are for this server only. */
+/** Sends a request without progress. Rejects without an answer, or if it is redirected. */
 async function postWithFetch(address: string, body: string, signal: AbortSignal): Promise<HttpAnswer> {
   // Redirections are refused: passwords and data are for this server only.
   const response = await fetch(address, {
@@ -43,7 +43,7 @@ async function postWithFetch(address: string, body: string, signal: AbortSignal)
 
 /**
  * Sends a large request and updates `uploadProgress`. Calls `onBodySent` when everything is sent and only the answer is
- * missing.
+ * missing. Rejects if none comes.
  */
 function postWithProgress(
   address: string,
@@ -84,8 +84,8 @@ globalThis.addEventListener?.('pagehide', () => {
 
 /**
  * Sends a JSON text and returns the answer with any status; never rejects. Without an answer the status is 0 and
- * `error` says why. `ms` is the time limit for the answer; large bodies get more time. `onlyReads`: never shows
- * progress.
+ * `error` says why. `ms` limits the wait for the answer; sending a large body may take longer, and the user sees its
+ * progress unless `onlyReads`.
  */
 export async function postJson(
   address: string,

@@ -79,8 +79,8 @@ export const infoPanel = {
 };
 
 /**
- * Waits for a call and returns its result. Shows `text` on the info bar if that takes more than half a second, until it
- * ends.
+ * Waits for a call that is already under way and returns its result. Shows `text` on the info bar if that takes more
+ * than half a second, until the call ends. Shows no failure.
  */
 export async function showWhileSending<T>(call: Promise<T>, text = 'Gönderiliyor ...'): Promise<T> {
   const slow = setTimeout(() => {

@@ -15,7 +15,7 @@ const LONG_NUMBER_MARK = '\x7f';
 /** Finds long integers, also some that stand within a text. */
 const LONG_NUMBER = /(^|[[,:])(\s*)(-?\d{16,})(?=\s*(?:[,\]}]|$))/g;
 
-/** Returns a value in which marked texts are long integers again. Changes objects in place. */
+/** Returns a value in which marked texts are long integers again, at any depth. Changes objects in place. */
 function restoreLongNumbers(value: any): unknown {
   if (typeof value === 'string')
     return value.startsWith(LONG_NUMBER_MARK) ? toExactNumber(value.slice(1)) : value;

@@ -83,8 +83,8 @@ let openedLogin: WsReply | undefined;
 const reachedServer = new Observable('');
 
 /**
- * Contacts the server of a member code before a password is sent there. Returns the error if it can't be reached, else
- * undefined. Shows nothing.
+ * Contacts the server of a member code before a password is sent there. Returns undefined if anything answers, else the
+ * error. Shows nothing. Doesn't ask again if this server was the last one reached.
  */
 export async function contactServer(uye_kodu: string): Promise<unknown> {
   const server = serverUrl(uye_kodu);
@@ -97,7 +97,10 @@ export async function contactServer(uye_kodu: string): Promise<unknown> {
   }
 }
 
-/** Returns whether the server of a member code can be reached. If not, adds the cause to the log. */
+/**
+ * Returns whether the server of a member code can be reached. If not, adds the cause to the log; the caller tells the
+ * user.
+ */
 async function canReachServer(uye_kodu: string): Promise<boolean> {
   const server = serverUrl(uye_kodu);
   // A contact made earlier by the form may still be answered.
@@ -108,7 +111,7 @@ async function canReachServer(uye_kodu: string): Promise<boolean> {
 
 /** Logins and logouts under way. Until they end, the server can take the user for somebody else. */
 const unansweredCalls = new Set<Promise<unknown>>();
-/** Notes a login or logout as under way until it ends, and returns it. */
+/** Adds a login or logout to `unansweredCalls` until it has ended, and returns the same promise. */
 function trackUntilAnswered<T>(call: Promise<T>): Promise<T> {
   unansweredCalls.add(call);
   const end = () => unansweredCalls.delete(call);
@@ -122,7 +125,10 @@ async function waitForUnansweredCalls(): Promise<void> {
   while (unansweredCalls.size && Date.now() < until) await new Promise(resolve => setTimeout(resolve, 100));
 }
 
-/** Ends the login that this app still had when it was killed. A colleague's login under the same name stays. */
+/**
+ * Ends the login that this app still had when it was killed, without waiting. Does nothing if there is none, or if it
+ * was on another server. A colleague's login under the same name stays.
+ */
 async function logoutKilledApp(): Promise<void> {
   const lastLogin = await credentials.lastLogin.get().catch(() => null);
   const [server, id] = lastLogin?.split(' ') ?? [];
@@ -130,8 +136,8 @@ async function logoutKilledApp(): Promise<void> {
 }
 
 /**
- * Sends a login. If the server says that the user is connected already, ends old logins of this app and tries once
- * more.
+ * Waits for the last logout, sends a login and returns the outcome. If the server says that the user is connected
+ * already, ends old logins of this app and tries once more. `endsOtherLogin` ends any other login of his.
  */
 async function sendLoginAndRetry(endsOtherLogin: boolean, attempt: number): Promise<CallOutcome> {
   await latestLogout;
@@ -145,9 +151,9 @@ async function sendLoginAndRetry(endsOtherLogin: boolean, attempt: number): Prom
 }
 
 /**
- * Logs in, loads the user's data and opens the remembered company. Returns where the login form continues; "failed"
- * after telling the user why. Called again while data is being loaded, continues with the same login. `onAnswer` is
- * called after each answer of the server.
+ * Logs in, loads the user's data and opens the remembered company. Returns which screen or question the caller has to
+ * show next; "failed" after telling the user why, or if he has given up. Called again while data is being loaded,
+ * continues with the same login. Calls `onAnswer` after each answer of the server.
  */
 export async function login(form: LoginForm, onAnswer: () => void = () => {}): Promise<LoginStep> {
   const attempt = ++latestAttempt;
@@ -171,8 +177,8 @@ export async function login(form: LoginForm, onAnswer: () => void = () => {}): P
 }
 
 /**
- * Sends the login and uses it. Returns undefined if that succeeded, else where the login form continues, after telling
- * the user why.
+ * Sends the login and uses it. Returns undefined if that succeeded, else where the login form continues. The user has
+ * then been told why, except that he needs a newer app ("outdated").
  */
 async function startLogin(
   form: LoginForm,
@@ -218,7 +224,7 @@ async function runOrShowUnreadable<T>(step: () => Promise<T>, fallback: T): Prom
 
 /**
  * Returns undefined if a login has succeeded and can be used, else where the login form continues. Ends a login on the
- * server that was given up or needs a newer app.
+ * server that was given up or needs a newer app. Shows nothing.
  */
 function stepAfterRefusal(outcome: CallOutcome, attempt: number): LoginStep | undefined {
   if (outcome.state === 'unknown') return 'failed';
@@ -235,7 +241,8 @@ function stepAfterRefusal(outcome: CallOutcome, attempt: number): LoginStep | un
 
 /**
  * Stores what the login form shows next time, updates the app and opens the company stored on the device. Returns
- * "menu" if that succeeded, "company" if the user has to choose one, "failed" if he has given up.
+ * "menu" if that succeeded, "company" if the user has to choose one, also because the stored one couldn't be opened,
+ * "failed" if he has given up.
  */
 async function openRememberedCompany(
   form: LoginForm,
@@ -276,7 +283,10 @@ async function openRememberedCompany(
   return step;
 }
 
-/** Gives up a login that is under way. If it is open already, ends it on the server and clears its data. */
+/**
+ * Gives up a login that is under way. If the server has accepted it already, ends it there and clears its data. Does
+ * nothing once `login` has returned.
+ */
 export function cancelLogin(): void {
   latestAttempt++;
   if (!openedLogin) return;
@@ -297,8 +307,8 @@ const sendLogout = (session_id: string) =>
 /** The last logout that was sent. Until it has arrived, the server takes the user for somebody else. */
 let latestLogout: Promise<unknown> = Promise.resolve();
 /**
- * Ends a login on the server without waiting. Tries again every few seconds until the server has answered or another
- * member code is used.
+ * Ends a login on the server without waiting or telling the user. Tries again every few seconds until the server has
+ * answered or another member code is used.
  */
 function logoutInBackground(sessionId: string): void {
   const server = serverUrl(data.uye_kodu);
@@ -312,8 +322,8 @@ function logoutInBackground(sessionId: string): void {
 }
 
 /**
- * Logs in to the demo company with a fixed account, which isn't stored for the next time. Returns where the login form
- * continues.
+ * Logs in to the demo company with a fixed account, which isn't stored for the next time. Returns "company" if that
+ * succeeded, else what `login` returns. `endsOtherLogin` ends another login of this account.
  */
 export async function loginDemo({ endsOtherLogin = false } = {}): Promise<LoginStep> {
   const attempt = ++latestAttempt;
@@ -336,8 +346,8 @@ function isBuildAccepted(reply: WsReply): boolean {
 }
 
 /**
- * Downloads a newer version of the app, if there is one, and restarts with it. Logs out before. Does nothing in a
- * browser.
+ * Downloads a newer version of the app, if there is one, logs out and restarts with it. Does nothing in a browser, or
+ * if the download fails or takes too long.
  */
 const updateApp = (reply: WsReply): Promise<void> =>
   installUpdate(
@@ -347,7 +357,7 @@ const updateApp = (reply: WsReply): Promise<void> =>
     () => sendLogout(data.session_id),
   );
 
-/** Empties the log and shows the server's warnings, or else that the user is connected. */
+/** Empties the log and shows on the info bar the server's warnings, or else that the user is connected. */
 function showGreeting(reply: WsReply): void {
   infoPanel.removeLogs();
   const warnings = collectTexts(reply.warnings);
@@ -370,7 +380,10 @@ async function registerForPush(): Promise<void> {
 
 // Values stored on the device for the next login
 
-/** Returns what the login form shows at the start: the values stored on this device, or empty ones. */
+/**
+ * Reads what the login form shows at the start: the values stored on this device, "" where there are none. A browser
+ * stores no password.
+ */
 export async function rememberedLogin(): Promise<LoginForm & { lang: string }> {
   const [password = '', uye_kodu, user_name, lang, remember, disconnect] = await Promise.all([
     credentials.getPassword(),
@@ -386,9 +399,7 @@ export async function rememberedLogin(): Promise<LoginForm & { lang: string }> {
   };
 }
 
-/**
- * Stores the member code on the device. Also stores user name and password if the user wants that, else deletes them.
- */
+/** Stores the member code on the device. Also stores user name and password if `form.remember`, else deletes them. */
 async function rememberLogin(form: LoginForm): Promise<void> {
   await storage.set('uyekodu', form.uye_kodu);
   if (!form.remember) return forgetLogin();
@@ -398,7 +409,7 @@ async function rememberLogin(form: LoginForm): Promise<void> {
   await credentials.savePassword(form.password);
 }
 
-/** Deletes user name and password from the device. The member code stays, as it names the server. */
+/** Deletes user name, password and the form's ticks from the device. The member code stays, as it names the server. */
 export async function forgetLogin(): Promise<void> {
   await Promise.all([
     ...['user_name', 'remember', 'disconnect'].map(storage.remove),
@@ -428,7 +439,7 @@ export interface RememberedChoice {
   chosenOn: Day;
 }
 
-/** Stores company and fiscal period on the device, to be opened at the next login. */
+/** Stores company and fiscal period on the device, to be opened at this user's next login to the same server. */
 export async function rememberChoice(
   company: { firmakodu: unknown; firmaadi: string },
   period: PeriodRecord,
@@ -452,8 +463,8 @@ export async function forgetChoice(): Promise<void> {
 }
 
 /**
- * Returns the company and fiscal period that are opened at the next login, as stored on the device. Undefined if there
- * are none, or if they belong to another user or server.
+ * Reads from the device which company and fiscal period are opened at the next login. Undefined if there are none, or
+ * if they belong to another user or server.
  */
 export async function rememberedChoice(): Promise<RememberedChoice | undefined> {
   const [, company, , period, check, user, member, on] = await Promise.all(
@@ -470,8 +481,8 @@ export async function rememberedChoice(): Promise<RememberedChoice | undefined> 
 // Company and fiscal period
 
 /**
- * Fetches the companies that the user may open, with their fiscal periods. Undefined if they couldn't be read; he is
- * told why unless `silent`.
+ * Fetches the companies that the user may open, with their fiscal periods; [] if there are none. Undefined if they
+ * couldn't be read; he is told why unless `silent`.
  */
 export async function fetchCompanies({ silent = false } = {}): Promise<CompanyRow[] | undefined> {
   const options = { ms: SHORT_TIMEOUT_MS, silent };
@@ -508,7 +519,10 @@ const branchFilter = (subeler: Sube[]): CompanyData['yetkiliSubelerJson'] => ({
   value: subeler.map(sube => keyText(sube._key)).join(','),
 });
 
-/** Returns the user's branches and warehouses in a company: all of them, and those for each right. */
+/**
+ * Returns the user's branches and warehouses in a company: all of them, and for each right (see movements, work, see
+ * quantities) those where he has it. Leaves out a branch where he has it in no warehouse.
+ */
 function branchesAndWarehouses(
   company: CompanyRow,
 ): Pick<
@@ -549,8 +563,8 @@ function branchesAndWarehouses(
 }
 
 /**
- * Returns the user's default authority codes by kind of record. The server sends rows of [code, key, kind,
- * description].
+ * Returns the user's default authority codes by kind of record; [] for "sif" and "malzeme" if he has none. The server
+ * sends rows of [code, key, kind, description].
  */
 function authorityCodes(rows: unknown): CompanyData['ontanimliyetkikodlari'] {
   const codes: CompanyData['ontanimliyetkikodlari'] = { sif: [], malzeme: [] };
@@ -563,7 +577,7 @@ function authorityCodes(rows: unknown): CompanyData['ontanimliyetkikodlari'] {
 
 /**
  * Fetches a company's parameters, the user's rights and the menu at the same time. Returns the three outcomes in this
- * order.
+ * order. The user is told of failures unless `silent`.
  */
 const fetchCompanySettings = (firma_kodu: unknown, silent = false) => {
   const fetchSetting = (method: string) =>
@@ -577,7 +591,8 @@ const fetchCompanySettings = (firma_kodu: unknown, silent = false) => {
 
 /**
  * Opens a company and fiscal period: loads parameters, rights and menu, then writes everything to `data` in one step.
- * Returns undefined if that succeeded, else the reason, and the former company stays open.
+ * Returns undefined if that succeeded, else the reason as a text; the former company then stays open. Shows no other
+ * screen.
  */
 export const openCompany = (
   company: CompanyRow,
@@ -594,7 +609,7 @@ export const openCompany = (
 
 /**
  * Waits for a company's settings and writes everything to `data` in one step. Returns undefined if that succeeded, else
- * the reason.
+ * the reason as a text, and `data` is unchanged. Succeeds without the menu, which the main menu fetches again.
  */
 async function applyCompany(
   company: CompanyRow,
@@ -646,8 +661,8 @@ async function applyCompany(
 const WORDS_PER_PART = 20_000;
 
 /**
- * Loads the texts of the user's language. Uses those stored on the device at once and newer ones later; waits for the
- * server only if none are stored.
+ * Loads the translations for the user's language. Uses those stored on the device at once and newer ones later; waits
+ * for the server only if none are stored. Without an answer the texts stay Turkish.
  */
 export async function loadLanguage(): Promise<void> {
   const [length, lang, ...texts] = await Promise.all(
@@ -662,8 +677,8 @@ export async function loadLanguage(): Promise<void> {
 }
 
 /**
- * Fetches the translations if the server has others than the `knownCount` on the device, uses them and stores them.
- * Changes to Turkish if the server refuses the language.
+ * Fetches the translations if the server has others than the `knownCount` on the device, uses them and stores them. If
+ * the server refuses the language, changes to Turkish and tells the user.
  */
 async function fetchDictionary(knownCount: number): Promise<void> {
   const outcome = await webservice.call<Dictionary | ''>(
@@ -684,7 +699,7 @@ async function fetchDictionary(knownCount: number): Promise<void> {
   }
 }
 
-/** Stores the translations on the device, in two parts. */
+/** Stores the translations on the device, in two parts. Rejects if that fails. */
 async function saveDictionary(dictionary: Dictionary): Promise<void> {
   const entries = Object.entries(dictionary);
   await storage.set('@erp:Dictionary1', toJson(Object.fromEntries(entries.slice(0, WORDS_PER_PART))));
@@ -702,8 +717,8 @@ export async function updateRememberedPassword(): Promise<void> {
 }
 
 /**
- * Returns whether this is the user's password, undefined if the server doesn't answer. Tries to log in with it: call it
- * once only, as accounts are locked after a few wrong passwords.
+ * Returns whether this is the user's password, undefined if the server doesn't answer. Tries to log in with it and ends
+ * that login: call it once only, as accounts are locked after a few wrong passwords.
  */
 async function checkPassword(password: string): Promise<boolean | undefined> {
   const outcome = await sendLogin(false, { ms: SHORT_TIMEOUT_MS }, { ...data.datalogin, password });
@@ -715,8 +730,8 @@ async function checkPassword(password: string): Promise<boolean | undefined> {
 }
 
 /**
- * Changes the user's password on the server and uses the new one from now on. Returns whether that succeeded, after
- * showing the result. If no answer comes, finds out by logging in with the new password.
+ * Changes the user's password on the server and uses the new one from now on. Returns true if that surely succeeded;
+ * shows the result in any case. If no answer comes, finds out by logging in with the new password.
  */
 export async function changePassword(texts: {
   parolaeski: string;
@@ -751,8 +766,8 @@ export async function changePassword(texts: {
 }
 
 /**
- * Clears everything about the user from the app and shows the login form. Doesn't log out on the server.
- * `userGaveUpChanges`: drafts of the open forms are deleted.
+ * Clears everything about the user from the app and shows the login form. Doesn't log out on the server. Drafts of the
+ * open forms stay on the device, unless `userGaveUpChanges`.
  */
 function clearLogin(userGaveUpChanges = false): void {
   data.userGaveUpChanges = userGaveUpChanges;
@@ -765,8 +780,8 @@ function clearLogin(userGaveUpChanges = false): void {
 }
 
 /**
- * Logs out, clears everything about the user and shows the login form at once. Waits for the server's answer, 5 seconds
- * at most. Drafts of the open forms are deleted, unless `keepsDrafts`. Doesn't ask the user.
+ * Logs out, clears everything about the user and shows the login form at once, without asking him. Drafts of the open
+ * forms are deleted, unless `keepsDrafts`. Waits for the server's answer, 5 seconds at most.
  */
 export async function logout({ keepsDrafts = false } = {}): Promise<void> {
   logoutInBackground(data.session_id);

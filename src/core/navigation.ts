@@ -53,8 +53,8 @@ function addOpenedScreen(name: string, props: object = {}): OpenedScreen {
 }
 
 /**
- * Opens a screen and returns it. Undefined if another one is just being opened, or if there is no such screen, which
- * the user is told.
+ * Opens a screen and returns it without waiting until it closes. Undefined if another one is just being opened, or
+ * after telling the user that this build has no such screen.
  */
 function push(name: string, props?: object): OpenedScreen | undefined {
   if (pushLock || !navigationRef.isReady()) return undefined;
@@ -105,8 +105,8 @@ export const navigation = {
   },
 
   /**
-   * Opens a screen and waits until it closes. Returns what it hands back with `closeWithAnswer`, undefined if the user
-   * leaves it without that.
+   * Opens a screen and waits until it closes. Returns what it hands back with `closeWithAnswer`. Undefined if the user
+   * leaves it without that, or if it can't be opened.
    */
   openScreen<T = unknown>(name: string, props?: object): Promise<T | undefined> {
     const screen = push(name, props);
@@ -117,8 +117,8 @@ export const navigation = {
   },
 
   /**
-   * Hands a result back to whoever has opened the screen with `openScreen`, and closes it. With `staysOpen` it isn't
-   * closed yet, as it still has to ask something.
+   * Hands a result back to whoever has opened the screen with `openScreen`, and closes it. With `staysOpen` the caller
+   * closes it later, as it still has to ask something.
    */
   closeWithAnswer(componentId: string, value: unknown, { staysOpen = false } = {}): void {
     const screen = openedScreens.get(componentId);
@@ -129,8 +129,8 @@ export const navigation = {
   },
 
   /**
-   * Closes a screen and all that were opened from it, without asking; the front one if no id is given. The first screen
-   * stays.
+   * Closes a screen and all that were opened from it, without asking about unsaved changes; the front one if no id is
+   * given. Does nothing if the screen is closed already, or is the first one.
    */
   pop(componentId?: string): void {
     const open = routes();
@@ -206,8 +206,8 @@ export function onRouterStateChange(): void {
 }
 
 /**
- * Returns the state that a screen works on. It is created once and lasts until the screen closes, even if Android
- * deletes all components meanwhile. `start` is called once, after the first draw.
+ * Returns the object that a screen works on. `create` makes it once, and it lasts until the screen closes, even if
+ * Android deletes all components meanwhile. `start` is called once, after the first draw.
  */
 export function useScreenModel<T>(componentId: string, create: () => T, start?: (model: T) => void): T {
   const [screen] = useState<Partial<OpenedScreen>>(() => {
@@ -226,7 +226,10 @@ export function useScreenModel<T>(componentId: string, create: () => T, start?: 
 
 const reappearListeners = new Set<{ componentId: string; run: () => void }>();
 
-/** Calls `run` whenever the screen is in front again after another one above it was closed. */
+/**
+ * Calls `run` whenever the screen is in front again after another one above it was closed. Not when it opens, or when
+ * the user comes back to the app.
+ */
 export function useOnReappear(componentId: string, run: () => void): void {
   const onAppear = useEffectEvent(run);
   useEffect(() => {
@@ -243,7 +246,7 @@ const frontScreenId = () => (navigationRef.isReady() ? navigation.currentCompone
 /** Calls the listener when screens open or close. Returns a function that ends this. */
 const subscribeToFront = (listener: () => void) => navigationRef.addListener('state', listener);
 
-/** Waits until the screen is in front. Returns false if it was closed instead. */
+/** Waits until the screen is in front, for as long as others cover it. Returns false if it was closed instead. */
 export const waitUntilInFront = (componentId: string | undefined): Promise<boolean> =>
   new Promise(resolve => {
     const check = () => {
@@ -256,7 +259,10 @@ export const waitUntilInFront = (componentId: string | undefined): Promise<boole
     check();
   });
 
-/** Returns a signal that is aborted when the present front screen closes, for dialogs that mean nothing without it. */
+/**
+ * Returns a signal that is aborted when the screen now in front closes, not when another one covers it. For dialogs
+ * that mean nothing without their screen.
+ */
 export function signalOfFrontScreen(): AbortSignal {
   const componentId = frontScreenId();
   const closed = new AbortController();
@@ -281,9 +287,9 @@ const backHandlers = new Observable<
 >([]);
 
 /**
- * Calls `handler` when the user presses the back key, or Escape or Back in a browser. The handler added last is called
- * first; it returns true if it has handled the key. If none has, the front screen closes. Handlers of covered screens
- * aren't called.
+ * Calls `handler` when the user presses the back key, or Escape or Back in a browser, unless another screen covers this
+ * one. The handler added last comes first. One that returns true has handled the key; if none does, the front screen
+ * closes.
  */
 export function useBackHandler(handler: BackHandlerFunction, active = true): void {
   const onBack = useEffectEvent(handler);
@@ -296,7 +302,7 @@ export function useBackHandler(handler: BackHandlerFunction, active = true): voi
   }, [active, componentId]);
 }
 
-/** Adds a callback to a set and removes it when the component is removed. */
+/** Adds a callback to a set for as long as the component is mounted. Doesn't call it. */
 function useRegistered<T>(registered: Set<() => T>, callback: () => T): void {
   const ask = useEffectEvent(callback);
   useEffect(() => {
@@ -311,12 +317,15 @@ function useRegistered<T>(registered: Set<() => T>, callback: () => T): void {
 const unsaved = new Set<() => boolean>();
 const warnings = new Set<() => Promise<string | undefined>>();
 
-/** Reports whether this screen has unsaved changes. It is called before several screens are closed at once. */
+/**
+ * Tells the app how to find out whether this screen has unsaved changes. `isUnsaved` is called before all screens are
+ * closed, as at a logout, not when only this one closes.
+ */
 export const useUnsavedCheck = (isUnsaved: () => boolean): void => useRegistered(unsaved, isUnsaved);
 
 /**
- * Gives a question to ask in place of the usual one before screens are closed, such as that money was taken. Undefined
- * if there is none.
+ * Tells the app which question to ask before it closes all screens, in place of the usual one, such as that money was
+ * taken. `warning` gives undefined if there is none.
  */
 export const useLeaveWarning = (warning: () => Promise<string | undefined>): void =>
   useRegistered(warnings, warning);
@@ -327,15 +336,17 @@ export const hasAnyUnsavedChanges = (): boolean => [...unsaved].some(isUnsaved =
 /** Key of the usual question about unsaved changes. */
 export const UNSAVED_QUESTION = 'sis00250';
 
-/** Returns the question to ask before all screens are closed. Undefined if nothing would be lost. Doesn't ask it. */
+/**
+ * Returns the question to ask before all screens are closed; the caller asks it. Undefined if nothing would be lost.
+ */
 export async function findLeaveQuestion(): Promise<string | undefined> {
   const questions = await Promise.all([...warnings].map(warning => warning()));
   return questions.find(Boolean) ?? (hasAnyUnsavedChanges() ? UNSAVED_QUESTION : undefined);
 }
 
 /**
- * Handles the back key: calls the back handlers, or else closes the front screen. Returns false if only the first
- * screen is open and nothing has handled the key.
+ * Handles the back key: calls the back handlers, or else closes the front screen. Returns false if none has handled the
+ * key and only the first screen is open; Android then leaves the app.
  */
 function handleBack(): boolean {
   const frontId = navigation.currentComponentId();
@@ -361,8 +372,8 @@ export function EdgeSwipe({ componentId }: { componentId: string }): null {
 const SPARE_ENTRY = 'spare';
 
 /**
- * Listens to the device's back key. In a browser also to Escape and the back button, and warns before the page closes
- * with unsaved changes. Returns a function that ends this.
+ * Listens to the device's back key; in a browser also to Escape and the back button, and has the browser ask before the
+ * page closes with unsaved changes. Returns a function that ends this.
  */
 export function startBackHandling(): () => void {
   if (Platform.OS !== 'web') {

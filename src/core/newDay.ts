@@ -14,7 +14,10 @@ export function useOnNewDay(onNewDay: () => void): void {
   useEffect(() => shownDay.watch(() => onDay()), []);
 }
 
-/** Reads the server's time and corrects the clock if the device's is wrong. Returns whether the server has answered. */
+/**
+ * Fetches the server's time and corrects `currentTime` if the device's clock is off by more than half a day. Returns
+ * whether the server has answered. Shows nothing.
+ */
 async function syncClock(): Promise<boolean> {
   const options = { silent: true, ms: SHORT_TIMEOUT_MS };
   const outcome = await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, options);
@@ -30,8 +33,9 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined;
 export const hasDayChanged = (): boolean => today() !== shownDay.get();
 
 /**
- * Reads the server's time, corrects the clock and updates `shownDay` if another day has begun. Does nothing without a
- * login, or if neither the day has changed nor the clock was wrong, unless `always`.
+ * Fetches the server's time, corrects the clock and updates `shownDay` if another day has begun. Without an answer
+ * tries again in 3 seconds. Asks the server only during a login, and only if the day has changed or the clock was
+ * wrong, or `always`.
  */
 export async function checkForNewDay({ always = false } = {}): Promise<void> {
   clearTimeout(retryTimer);

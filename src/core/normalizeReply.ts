@@ -25,7 +25,10 @@ const isEmpty = (value: unknown): boolean =>
 const toList = (value: unknown): unknown =>
   isEmpty(value) ? [] : isObject(value) && !Array.isArray(value) ? [value] : value;
 
-/** Makes lists of all fields that should be one, at any depth. Changes the record. */
+/**
+ * Makes lists of all fields that should be one, at any depth: [] of nothing, a list of one of a single record. Changes
+ * the record.
+ */
 function normalizeLists(value: Row, fields: readonly string[] = Object.keys(value)): void {
   for (const name of fields) {
     const one = value[name];
@@ -41,7 +44,7 @@ const PLATFORM_REASONS = 'rst_getiryemek_iptalnedeni_listele';
 
 /**
  * Makes lists of everything in a successful reply that should be one. Changes the reply. Returns false if the part is
- * missing that the method was called for.
+ * missing that the method was called for, such as a list's rows: the reply can't be used then.
  */
 export function normalizeReply(method: string, reply: { msg?: unknown; result?: any }): boolean {
   if (method === 'login') return Boolean(reply.msg);

@@ -9,7 +9,8 @@ Big.NE = -40;
 
 /**
  * Parses a number as people type it ("1.234,56", "1 234,5", "12,5") and returns it as plain decimal text ("1234.56").
- * Undefined if it isn't a number. The last comma or point is the decimal mark, unless it stands there several times.
+ * Undefined if it isn't a number. The last comma or point is the decimal mark, also in "1.234", unless it stands there
+ * several times.
  */
 export function parseNumber(text: string): string | undefined {
   const t = text.replace(/[\s\u00a0']/g, '');
@@ -80,8 +81,8 @@ interface NumberFormat {
 }
 
 /**
- * Formats a number for the screen: "1 234,50", rounded to `decimals`, or with all its decimals if undefined. "" if the
- * value is no number.
+ * Formats a number for the screen: "1 234,50", rounded to `decimals`, or with the decimals that it has, up to ten, if
+ * undefined. The decimal mark is a point unless the app runs in Turkish. "" if the value is no number.
  */
 export function formatNumber(
   value: unknown,
@@ -113,7 +114,7 @@ export const looksLikeQuantity = (text: string): boolean => /^\d{1,5}([.,]\d{0,4
 
 /**
  * Finds a barcode that a scanner has typed into a quantity field, and the quantity typed before it: "58690123456789" is
- * 5 of 8690123456789. Undefined if the text contains no code.
+ * 5 of 8690123456789. `quantity` is missing if there is only the code. Undefined if the text contains no code.
  */
 export function findScannedCode(typed: string): { code: string; quantity?: string } | undefined {
   const text = typed.trim();

@@ -27,7 +27,7 @@ export class Observable<T> {
     return () => void this.watchers.delete(watcher);
   };
 
-  /** Waits until the value fulfils the condition. Resolves at once if it does already. */
+  /** Waits, without a time limit, until the value fulfils the condition. Resolves at once if it does already. */
   until(isWanted: (value: T) => boolean): Promise<void> {
     return new Promise(resolve => {
       const stop = this.watch(() => check());

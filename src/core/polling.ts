@@ -25,7 +25,10 @@ export function startPolling(work: () => unknown, ms: number): () => void {
   };
 }
 
-/** Calls `work` again and again while the component's screen is in front and `active` is true. See `startPolling`. */
+/**
+ * Calls `work` every `ms` while the component's screen is in front, the app isn't in the background and `active` is
+ * true. The first call comes after `ms`, each further one `ms` after the last has ended.
+ */
 export function usePolling(work: () => unknown, ms: number, active = true): void {
   const screen = useContext(ScreenIdContext);
   const front = useFrontScreenId();
@@ -34,7 +37,7 @@ export function usePolling(work: () => unknown, ms: number, active = true): void
   useEffect(() => (running ? startPolling(() => onTurn(), ms) : undefined), [running, ms]);
 }
 
-/** Calls `run` whenever the user comes back to the app from another one. */
+/** Calls `run` whenever the user comes back to the app from another one. Not when the app starts. */
 export function useOnAppResume(run: () => void): void {
   const onReturn = useEffectEvent(run);
   useEffect(() => {

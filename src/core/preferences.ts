@@ -12,7 +12,10 @@ interface Preference {
 
 /** Settings that the server stores for the user, each under a code. */
 export const preferences = {
-  /** Reads the user's setting with this code. The outcome is "unknown" and `unsent` if his record couldn't be found. */
+  /**
+   * Fetches the user's setting with this code from the server. The outcome is "unknown" and `unsent`, without telling
+   * him, if his own record couldn't be found.
+   */
   async fetch(tercihkodu: string, options?: CallOptions): Promise<CallOutcome<Preference[]>> {
     if (!(await userRecord.ensureLoaded()) || !userKeys().length) return { state: 'unknown', unsent: true };
     return webservice.call(
@@ -30,8 +33,8 @@ export const preferences = {
   },
 
   /**
-   * Stores a setting of the user on the server. Needs `existingKey` if there is a record for it already: a second one
-   * would never be found again.
+   * Stores a setting of the user on the server; `unsent` as for `fetch`. Needs `existingKey` if there is a record for
+   * it already: a second one would never be found again.
    */
   async save(
     tercihkodu: string,

@@ -57,8 +57,8 @@ export function registerScreenLoader(load: () => Promise<unknown>): void {
 }
 
 /**
- * Loads the screens that aren't needed before the login and waits for them. Rejects without a network; the next call
- * tries again.
+ * Loads the screens that aren't needed before the login, if that hasn't been done, and waits for them. Opens none.
+ * Rejects without a network; the next call tries again.
  */
 export async function waitForAllScreens(): Promise<void> {
   otherScreens ??= loadOtherScreens?.().catch(error => {
@@ -79,7 +79,10 @@ export const isScreenAvailable = ({ screen }: { screen?: string }): boolean =>
 /** Returns the names of all known screens. */
 export const registeredNames = (): string[] => [...screens.keys()];
 
-/** Loads a screen and returns its component. Rejects if there is no such screen. */
+/**
+ * Loads a screen's code and returns its component; opens nothing. Rejects if there is no such screen, or no network in
+ * a browser.
+ */
 export async function loadScreen(name: string): Promise<ComponentType<any>> {
   const load = screens.get(name);
   if (!load) throw new Error(`Screen ${name} is not registered`);

@@ -3,8 +3,8 @@ import { useState } from 'react';
 type TakeLatest = <T>(answer: Promise<T>, take: (value: T) => void) => Promise<void>;
 
 /**
- * Returns a function that waits for an answer and passes it to `take`, unless it was called again meanwhile. So an old
- * answer never replaces a newer one.
+ * Returns a function that waits for an answer and passes it to `take`, unless the function was called again meanwhile:
+ * an old answer never replaces a newer one. Rejects if the answer does.
  */
 export function createTakeLatest(): TakeLatest {
   let last: unknown;

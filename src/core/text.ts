@@ -25,8 +25,8 @@ export function turkishToUpperCase(text: string, mode: 'all' | 'firstletter' = '
 const ABBREVIATIONS = /^(İYS|ÖTV|ÖİV|EFT|IBAN|GTİP|POS|UPC|EAN|PLU|KGI|KCI|USD|EUR|NUV)$/;
 
 /**
- * Returns "GENEL BİLGİLER" as "Genel Bilgiler", keeping abbreviations such as "KDV". Texts that aren't all capitals
- * stay as they are.
+ * Returns "GENEL BİLGİLER" as "Genel Bilgiler", keeping abbreviations such as "KDV". A text that isn't all capitals is
+ * returned unchanged.
  */
 export function capitalsToTitleCase(text: string): string {
   if (text !== toTurkishUpperCase(text)) return text;
@@ -66,8 +66,8 @@ const OTHER_SPELLING = Object.fromEntries(
 );
 
 /**
- * Splits a word into pieces and returns for each all ways to write it with Turkish and plain letters. For servers that
- * don't find "Taşılgaz" by "Tasilgaz".
+ * Returns all ways to write a word with Turkish and plain letters: "şan" gives [["şan", "san"]]. A long word is split,
+ * with a list for each piece. For servers that don't find "Taşılgaz" by "Tasilgaz".
  */
 export function spellingVariants(word: string): string[][] {
   const pieces = [['']];

@@ -1,5 +1,6 @@
 /**
- * Waits for a promise, but no longer than `ms`. Returns whether it was fulfilled by then. Rejects if the promise does.
+ * Waits for a promise, but no longer than `ms`. Returns whether it was fulfilled by then; if not, the work goes on.
+ * Rejects if the promise does.
  */
 export async function isDoneWithin(work: Promise<unknown>, ms: number): Promise<boolean> {
   let timer: ReturnType<typeof setTimeout> | undefined;

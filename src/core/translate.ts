@@ -12,7 +12,9 @@ interface TranslateOptions {
   d?: string[];
 }
 
-/** Returns the text with values put in for "%s" and words taken out. */
+/**
+ * Returns the text with the values `r` in place of each "%s", in order, and without the words `d`. Translates nothing.
+ */
 function replaceOrDeleteSpecificWords(text: string, { r = [], d = [] }: TranslateOptions): string {
   let rest = text;
   let filled = '';
@@ -25,7 +27,7 @@ function replaceOrDeleteSpecificWords(text: string, { r = [], d = [] }: Translat
   return d.reduce((result, word) => result.replaceAll(word, ''), filled + rest).trim();
 }
 
-/** Returns the translation of a Turkish text, or the text itself if there is none. */
+/** Returns the translation of a Turkish text into the user's language, or the text itself if there is none. */
 function getZxtransValue(text: string): string {
   const before = data.lang !== 'tr' && FORMER_TEXTS[text];
   const known = [text, before].find(one => one && Object.hasOwn(dictionary, one) && dictionary[one]);

@@ -71,8 +71,8 @@ export type ServerCall = <T = any>(
 export const withoutCompany = { firma_kodu: undefined, donem_kodu: undefined };
 
 /**
- * Returns the arguments of a method that reads rows: those given, and empty texts for the others that the server
- * expects.
+ * Returns the arguments of a method that reads rows: those given, and "" for filters, sorts, params, limit and offset
+ * where they are missing, as the server expects them all.
  */
 export const listArguments = (query: CallArguments = {}): CallArguments => ({
   filters: '',
@@ -105,7 +105,10 @@ const PROOF_TIMEOUT_MS = 4000;
 /** For calls that the user has to wait for before he can go on. */
 export const SHORT_TIMEOUT_MS = 20_000;
 
-/** Returns a call that is sent up to three times if no answer comes. Only for methods that read. */
+/**
+ * Returns a call that is repeated if no answer comes: up to three times, 20 seconds each. Gives the last outcome.
+ * Doesn't repeat it after a refusal or without a connection. Only for methods that read.
+ */
 export const withRetries =
   (call: ServerCall): ServerCall =>
   async (method, args, options) => {
@@ -132,8 +135,8 @@ export function collectTexts(value: unknown): string[] {
 }
 
 /**
- * Returns the server's address for a member code. An IP address or a number (a machine in the local network) gives
- * http, as those servers know nothing else; a name gives https.
+ * Returns the server's address for a member code: "https://abc.…/" for the name "abc", "http://192.168.1.12:4247/" for
+ * the number "12" of a machine in the local network. An IP address gives "http://" and itself. Contacts nobody.
  */
 export function serverUrl(uye_kodu: string): string {
   const code = uye_kodu.trim();
@@ -190,7 +193,7 @@ const TAKEN_OVER: ReplyMeaning = {
 
 /**
  * Returns what follows from a reply: a message to show, whether the caller gets the reply, and whether to log in again.
- * Shows nothing and sends nothing.
+ * After a success only the caller gets it. Shows nothing and sends nothing.
  */
 export function interpretReply(
   reply: WsReply | undefined,
@@ -250,7 +253,7 @@ const postToServer = (server: string, method: string, args: CallArguments, ms: n
     onlyReads: READ_METHODS.test(method),
   });
 
-/** Parses a reply. Undefined if it isn't a JSON object. */
+/** Parses a reply. Undefined if it isn't JSON with fields, such as the page of a guest network. */
 function parseReply(text: string): WsReply | undefined {
   try {
     const reply = parseJson(text);
@@ -282,8 +285,8 @@ let lastFailure = { method: '', msg: '' };
 const ANY_METHOD = '*';
 
 /**
- * Sends a call and shows what went wrong. If the login has ended, logs in again and repeats the call once. Sends
- * nothing without a connection.
+ * Sends a call and returns the reply; none if there was no answer. Shows what went wrong unless the call is silent. If
+ * the login has ended, logs in again and repeats the call once. Sends nothing without a connection.
  */
 async function sendCall(
   method: string,
@@ -399,8 +402,8 @@ let reloginWait: { over: Promise<void>; end: () => void } | undefined;
 const MAX_RELOGIN_WAIT_MS = 30_000;
 
 /**
- * Waits until the new login that is being made has ended, 30 seconds at most. Unless silent, shows the user a notice
- * meanwhile.
+ * Waits until the new login that is being made has succeeded or failed, or the user doesn't want to wait any longer; 30
+ * seconds at most. Shows him a notice meanwhile, unless `silent`.
  */
 function waitForRelogin(silent: boolean): Promise<void> {
   if (!reloginWait) {
@@ -424,7 +427,10 @@ function waitForRelogin(silent: boolean): Promise<void> {
 
 let runningPing: Promise<void> | undefined;
 
-/** Returns true at once if the last ping was answered. Else pings the server and returns whether it answers now. */
+/**
+ * Returns whether the server answers. Pings it only if it didn't answer the last ping, which takes 18 seconds at most;
+ * otherwise returns true at once. The user is told only if the connection is back.
+ */
 export async function checkConnection(): Promise<boolean> {
   if (!connection.get().connectionLostFlag) return true;
   runningPing ??= webservice.pingWs().finally(() => {
@@ -435,8 +441,8 @@ export async function checkConnection(): Promise<boolean> {
 }
 
 /**
- * Waits while the user is asked for a password or code, or whether to take the login back, 90 seconds at most. Returns
- * at once if he isn't asked.
+ * Waits while the user is being asked for a password or code, or whether to take the login back, 90 seconds at most.
+ * Returns at once if no such question is open. Asks nothing itself.
  */
 async function waitForLoginQuestions(): Promise<void> {
   const isAsked = ({ missingCredential, isTakenOver } = connection.get()) =>
@@ -451,7 +457,11 @@ async function waitForLoginQuestions(): Promise<void> {
 }
 
 export const webservice = {
-  /** Calls a method of the server and returns the outcome. See `ServerCall`. */
+  /**
+   * Calls a method of the server, waits for the answer up to 90 seconds or `ms`, and returns the outcome; never
+   * rejects. After a failure the user has been told why, unless the call is silent. Adds the login's id, company and
+   * fiscal period unless `args` names them.
+   */
   async call<T = any>(
     method: string,
     args: CallArguments = {},
@@ -532,7 +542,8 @@ export const webservice = {
 
   /**
    * Logs in again with the same user after the server has ended the login; calls made meanwhile share one attempt.
-   * Returns whether there is a new login. False if the user has to enter something first.
+   * Returns whether there is a new login. False without an answer in 30 seconds, or if the user is now being asked for
+   * a password or code.
    */
   async autoLogin(lostSessionId = data.session_id, silent = false): Promise<boolean> {
     if (!data.session_id) return false;
@@ -558,22 +569,28 @@ export const webservice = {
    */
   stopWaitingForRelogin: (): void => reloginWait?.end(),
 
-  /** Logs in again with the two-factor code or password that the user has entered. Returns whether that succeeded. */
+  /**
+   * Logs in again with the two-factor code or password that the user has entered. Returns whether that succeeded; if
+   * not, the info bar says why.
+   */
   reloginWith(credential: { twoFactorCode: string } | { password: string }): Promise<boolean> {
     data.datalogin = { ...data.datalogin, ...credential };
     missingCredential = undefined;
     return webservice.autoLogin();
   },
 
-  /** Logs in again and ends the other login under this name. Returns whether that succeeded. */
+  /**
+   * Logs in again and ends the other login under this name. Returns whether that succeeded; if not, the info bar says
+   * why.
+   */
   takeLoginBack(): Promise<boolean> {
     disconnectsOther = true;
     return webservice.autoLogin();
   },
 
   /**
-   * Proves to the server that this is its own client. Reads the server's id first if it isn't given. Shows nothing if
-   * that fails.
+   * Proves to the server that this is its own client; reads no companies, whatever the name says. Asks for the server's
+   * id first if it isn't given. Shows nothing if that fails.
    */
   async getFirmaDonem(serverId?: unknown): Promise<void> {
     if (!data.session_id) return;
@@ -590,8 +607,9 @@ export const webservice = {
 };
 
 /**
- * Sends a login with the credentials in `data.datalogin`, or others, and returns the outcome. `disconnect_same_user`
- * ends another login under this name. The app uses the new login only after `applyLogin`.
+ * Sends a login with the credentials in `data.datalogin`, or others, and returns the outcome. The user is told of a
+ * refusal even if the call is silent. `disconnect_same_user` ends another login under this name. The app uses the new
+ * login only after `applyLogin`.
  */
 export const sendLogin = (
   disconnect_same_user: boolean,
@@ -614,8 +632,8 @@ export const sendLogin = (
 };
 
 /**
- * Makes the login that a reply has opened the app's own. Also stores its id on the device, so that the next start can
- * end it if the app is killed.
+ * Uses the login that a reply has opened for all further calls. Also stores its id on the device, so that the next
+ * start can end it if the app is killed.
  */
 export function applyLogin({ msg }: WsReply): void {
   data.session_id = String(msg);
@@ -623,8 +641,8 @@ export function applyLogin({ msg }: WsReply): void {
 }
 
 /**
- * Logs in again with `data.datalogin` and uses the new login. If the server wants a code or another password, the user
- * is asked for it. Without an answer nothing changes.
+ * Logs in again with `data.datalogin` and uses the new login. If the server wants a code or another password, has the
+ * user asked for it and doesn't wait. Without an answer the old login stays in `data`.
  */
 async function relogin(): Promise<void> {
   connection.change({ connectionLostFlag: false });

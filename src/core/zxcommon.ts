@@ -50,8 +50,9 @@ export const zxcommon = {
   getDovizSymbol: (code: string): string => SYMBOLS[code] ?? code,
 
   /**
-   * Fetches a currency's rate on a day. 1 for the main currency, 0 if there is no rate or no answer. `choice` names the
-   * parameter that says which of the day's four rates to use.
+   * Fetches a currency's rate on a day. 1 for the main currency, 0 if there is no rate, or after telling the user that
+   * there is no answer. `choice` names the parameter that says which of the day's four rates to use; the first if not
+   * given.
    */
   async getDovizKurWithDate(key: Key, day: string, choice = ''): Promise<string | number> {
     if (isMainCurrency(key)) return 1;

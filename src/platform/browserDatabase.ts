@@ -14,7 +14,7 @@ const forgetDatabase = () => {
   openedDatabase = undefined;
 };
 
-/** Opens the database, creating it at the first use. */
+/** Opens the browser's database and returns it, creating it at the first use. Rejects if the browser stores nothing. */
 async function openDatabase(): Promise<IDBDatabase> {
   const request = indexedDB.open('nuv', 1);
   request.onupgradeneeded = () => request.result.createObjectStore(STORE);
@@ -25,8 +25,8 @@ async function openDatabase(): Promise<IDBDatabase> {
 }
 
 /**
- * Runs one operation on the browser's database and returns its result, once the change is safely stored. Rejects if it
- * fails.
+ * Runs one operation on the browser's database and returns its result, once a change is safely stored. Rejects if it
+ * fails; nothing is changed then.
  */
 export async function runInDatabase<T>(operation: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
   openedDatabase ??= openDatabase();

@@ -9,7 +9,10 @@ interface Detector {
   getSupportedFormats(): Promise<string[]>;
 }
 
-/** Returns the browser's own barcode reader, or the app's where the browser has none that reads EAN-13. */
+/**
+ * Returns the browser's own barcode reader, or loads the app's where the browser has none that reads EAN-13. Rejects if
+ * that can't be loaded.
+ */
 async function loadCodeReader(): Promise<CodeReader> {
   const { BarcodeDetector } = globalThis as { BarcodeDetector?: Detector };
   const formats = (await BarcodeDetector?.getSupportedFormats().catch(() => [])) ?? [];

@@ -19,7 +19,7 @@ export function fromBase64(base64: string): Uint8Array<ArrayBuffer> {
   return bytes;
 }
 
-/** Returns a text with one character per byte; the character's code is the byte. */
+/** Returns a text with one character per byte, whose code is that byte. */
 function bytesToCharacters(bytes: Uint8Array): string {
   const parts: string[] = [];
   // In pieces, because a call takes only a limited number of arguments.

@@ -18,7 +18,10 @@ export const credentials = {
   /** Deletes the remembered password. */
   deletePassword: (): Promise<void> => SecureStore.deleteItemAsync(PASSWORD_KEY),
 
-  /** Server URL and session id of the last login, separated by a blank. An app that was killed ends that session at its next login. */
+  /**
+   * Server URL and session id of the last login, separated by a blank. An app that was killed ends that session at its
+   * next login.
+   */
   lastLogin: {
     /** Returns the last login, null if there is none. */
     get: (): Promise<string | null> => SecureStore.getItemAsync(LOGIN_KEY),

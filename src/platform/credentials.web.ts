@@ -15,7 +15,10 @@ export const credentials = {
   /** Does nothing. */
   deletePassword: async (): Promise<void> => {},
 
-  /** Server URL and session id of this tab's last login, separated by a blank. Survives a reload, and is gone when the tab is closed. */
+  /**
+   * Server URL and session id of this tab's last login, separated by a blank. Survives a reload, and is gone when the
+   * tab is closed.
+   */
   lastLogin: {
     /** Returns the last login, null if there is none. */
     get: async (): Promise<string | null> => sessionStorage.getItem(LOGIN_KEY) ?? hiddenLogin,

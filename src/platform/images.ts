@@ -8,7 +8,7 @@ export type PickedImage = Pick<ImagePicker.ImagePickerAsset, 'uri' | 'fileName' 
 
 const imagesIn = (result: ImagePicker.ImagePickerResult): PickedImage[] => result.assets ?? [];
 
-/** Lets the user choose images from the device's library, or only one. [] if he chooses none. */
+/** Lets the user choose images from the device's library, only one with `multiple` false. [] if he chooses none. */
 export const pickImages = async ({ multiple = true } = {}): Promise<PickedImage[]> =>
   imagesIn(
     await ImagePicker.launchImageLibraryAsync({
@@ -42,7 +42,10 @@ const TYPES: Record<string, string> = {
 /** Returns how many bytes a Base64 text stands for. */
 const byteCountOf = (base64: string) => Math.floor((base64.replace(/=+$/, '').length * 3) / 4);
 
-/** Returns an image as a file, with its content unchanged. */
+/**
+ * Reads an image and returns it as a file, its content unchanged; "foto.jpg" if it has no name. Rejects if it can't be
+ * read.
+ */
 async function readImage({ uri, fileName, mimeType }: PickedImage): Promise<PickedFile> {
   const [, typeInUri, base64] = /^data:([^;,]*)[^,]*,(.*)$/s.exec(uri) ?? [
     undefined,
@@ -66,8 +69,9 @@ const MAX_SIDE_PX = 2400;
 const SMALL_FILE_BYTES = 500_000;
 
 /**
- * Returns an image as a file small enough to be sent over a slow connection: a JPEG of at most 2400 pixels a side. JPEG
- * and PNG files that are small already stay as they are, as does an image that can't be shrunk.
+ * Reads an image and returns it as a file small enough for a slow connection: a JPEG of at most 2400 pixels a side.
+ * JPEG and PNG files that are small already stay as they are, as does an image that can't be shrunk. Sends nothing;
+ * rejects if the image can't be read.
  */
 export async function readImageForUpload(image: PickedImage): Promise<PickedFile> {
   const file = await readImage(image);

@@ -9,7 +9,7 @@ const TIMEOUT_MS = 15_000;
 
 /**
  * Returns where the device is, asking the user for permission if needed. Undefined without permission, or if no
- * position is found within 15 seconds and none is known from the last minute.
+ * position is found within 15 seconds and none is known from the last minute; the caller tells the user.
  */
 export async function locateDevice(): Promise<Point | undefined> {
   try {

@@ -1,4 +1,4 @@
-/** Returns whether the browser is in any network; says nothing about the server. */
+/** Returns whether the browser is in any network. Asks no server and shows nothing. */
 export const isHasNetwork = async (): Promise<boolean> => navigator.onLine !== false;
 
 /**
@@ -8,8 +8,8 @@ export const isHasNetwork = async (): Promise<boolean> => navigator.onLine !== f
 export const systemMayResend: boolean = true;
 
 /**
- * Returns in Turkish why the server can't be reached. Sends it a request to see whether anything answers, because a
- * browser doesn't tell a page the reason.
+ * Returns in Turkish why the server can't be reached, and shows nothing. Sends it a request to see whether anything
+ * answers, because a browser doesn't tell a page the reason.
  */
 export async function explainConnectionError(server: string, error: unknown): Promise<string> {
   if (location.protocol === 'https:' && server.startsWith('http:'))

@@ -5,7 +5,7 @@
 const isDeveloperComputer = () => ['localhost', '127.0.0.1'].includes(location.hostname);
 const storageKey = (saleId: string) => `terminal.${saleId}`;
 
-/** Returns the answer that a payment device would give to a sale, with the total after discounts and expenses. */
+/** Returns the answer of a payment device to a sale, as JSON, with the total after discounts and expenses. */
 function createReceipt(message: string): string {
   const { TotalPrice, PriceEffect } = JSON.parse(message);
   const share = PriceEffect ? (PriceEffect.Type === 2 ? -1 : 1) * PriceEffect.Rate : 0;
@@ -20,7 +20,8 @@ function createReceipt(message: string): string {
 }
 
 /**
- * Shows the dialog that stands in for a payment device. Pressing a button closes it and calls the button's function.
+ * Shows the dialog that stands in for a payment device, and doesn't wait. Pressing a button closes it and calls the
+ * button's function; nothing else closes it.
  */
 function showTestTerminal(message: string, buttons: Record<string, () => void>): void {
   const box = document.createElement('dialog');

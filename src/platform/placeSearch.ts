@@ -8,7 +8,7 @@ export interface PlaceSuggestion {
 
 const SERVICE_URL = 'https://maps.googleapis.com/maps/api/place';
 
-/** Returns the answer of the place-search service. Rejects if there is none. */
+/** Sends a request to the place-search service and returns its answer. Rejects if there is none. */
 async function callPlaceService(path: string, query: Record<string, string>): Promise<any> {
   const reply = await fetch(`${SERVICE_URL}/${path}/json?${new URLSearchParams(query)}`);
   if (!reply.ok) throw new Error(`${path}: ${reply.status}`);
@@ -16,8 +16,8 @@ async function callPlaceService(path: string, query: Record<string, string>): Pr
 }
 
 /**
- * Fetches the place-search service's suggestions for a typed text. [] without a key for the service, or without an
- * answer.
+ * Fetches the place-search service's suggestions for a typed text. [] if there are none, without a key for the service,
+ * or without an answer, which the user isn't told.
  */
 export async function searchPlaces(text: string, apiKey: string): Promise<PlaceSuggestion[]> {
   if (!apiKey) return [];

@@ -80,7 +80,7 @@ const WRITE_MS = 30_000;
 
 /**
  * Sends bytes to a printer in the network and waits until it has taken them all. Rejects if it can't be reached within
- * 5 seconds, or takes longer than 30.
+ * 5 seconds, or takes longer than 30; the caller tells the user.
  */
 export async function sendToNetworkPrinter(host: string, port: number, bytes: Uint8Array): Promise<void> {
   // Loaded only here, because the library needs its native part as soon as it is loaded.

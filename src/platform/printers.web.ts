@@ -14,8 +14,8 @@ const CONTROL_NAMES: Record<string, string> = {
 let printedBytes = new Uint8Array();
 
 /**
- * Adds bytes to the printout that is shown above the page, opening it if it is closed. Control characters are shown by
- * name.
+ * Adds bytes to the printout that is shown above the page, opening it if it is closed. Doesn't wait until the user
+ * closes it. Control characters are shown by name.
  */
 function showPrintout(printerName: string, bytes: Uint8Array): void {
   if (!printoutElement?.isConnected) {
@@ -82,7 +82,10 @@ export async function sendToNetworkPrinter(host: string, port: number, bytes: Ui
   showPrintout(`${host}:${port}`, bytes);
 }
 
-/** Opens the browser's print dialog for a document in a hidden frame, so that the page around it isn't printed. */
+/**
+ * Opens the browser's print dialog for a document in a hidden frame, so that the page around it isn't printed.
+ * `setContent` loads the document into the frame. Doesn't tell whether the user prints it.
+ */
 function printInFrame(setContent: (frame: HTMLIFrameElement) => void): Promise<void> {
   return new Promise((resolve, reject) => {
     const frame = document.createElement('iframe');
@@ -103,7 +106,10 @@ function printInFrame(setContent: (frame: HTMLIFrameElement) => void): Promise<v
   });
 }
 
-/** Opens the browser's print dialog for a PDF file. Where the browser can't show PDFs, downloads the file instead. */
+/**
+ * Opens the browser's print dialog for a PDF file; doesn't tell whether the user prints it. Where the browser can't
+ * show PDFs, downloads the file instead.
+ */
 export async function printPdf(path: string): Promise<void> {
   // Such a browser would print an empty sheet, or only the first one. The program that opens the file can print it.
   if (!canShowPdf()) return files.preview(path, 'application/pdf');

@@ -16,8 +16,8 @@ export async function requestPushToken(): Promise<string | undefined> {
 }
 
 /**
- * Calls the listener with each push message that arrives while the app runs. The server's fields are in the trigger;
- * `content.data` only has those of another sending service.
+ * Calls the listener with the server's fields of each push message that arrives while the app runs. Shows nothing. The
+ * fields are in the trigger; `content.data` only has those of another sending service.
  */
 export function onPushMessage(listener: (message: PushMessageData) => void): void {
   Notifications.addNotificationReceivedListener(({ request }) => {

@@ -7,8 +7,8 @@ const pictures = requireOptionalNativeModule<{ jpeg(picture: ImageRef, quality: 
 );
 
 /**
- * Returns an image as a Base64 JPEG without prefix, its longer side at most `maxSide` pixels. Small images aren't
- * enlarged. Empty if no JPEG could be written.
+ * Returns an image as a Base64 JPEG without prefix, its longer side at most `maxSide` pixels; a small image isn't
+ * enlarged. "" if no JPEG could be written. Rejects if the image can't be read.
  */
 export async function shrinkImage(uri: string, maxSide: number, quality = 0.8): Promise<string> {
   const image = await ImageManipulator.manipulate(uri).renderAsync();

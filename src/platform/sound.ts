@@ -1,8 +1,8 @@
 import { type AudioPlayer, createAudioPlayer } from 'expo-audio';
 
 /**
- * Returns a function that plays a sound. It loads the sound when first called, and does nothing on a device without
- * sound.
+ * Returns a function that plays a sound from its beginning and doesn't wait for its end. It loads the sound when first
+ * called, and does nothing if the device can't play it.
  */
 const createSound = (loadAsset: () => number) => {
   let player: AudioPlayer | undefined;

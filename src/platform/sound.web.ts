@@ -1,6 +1,6 @@
 /**
- * Returns a function that plays a sound. It uses the browser's own player, because a library would have to be loaded
- * before the login.
+ * Returns a function that plays a sound from its beginning and doesn't wait for its end. It does nothing if the browser
+ * doesn't allow that. Uses the browser's own player, because a library would have to be loaded before the login.
  */
 const createSound = (address: string) => {
   let player: HTMLAudioElement | undefined;

@@ -3,7 +3,7 @@ import * as Updates from 'expo-updates';
 /** Nobody waits longer than this for an update. One that arrives later is used from the next start on. */
 const TIMEOUT_MS = { check: 5000, fetch: 30_000 };
 
-/** Waits for a promise. Rejects if it takes longer than `ms`. */
+/** Waits for a promise and returns its result. Rejects if it takes longer than `ms`; the step itself goes on. */
 const withTimeout = <T>(ms: number, step: Promise<T>): Promise<T> =>
   Promise.race([
     step,
@@ -13,8 +13,8 @@ const withTimeout = <T>(ms: number, step: Promise<T>): Promise<T> =>
   ]);
 
 /**
- * Downloads a newer bundle of the app, if there is one, and restarts with it. Calls `onDownload` when the download begins, and waits for `beforeRestart`. Does
- * nothing if the update fails, or if the build names no update server.
+ * Downloads a newer bundle of the app, if there is one, and restarts with it, without asking. Calls `onDownload` as the
+ * download begins, and waits for `beforeRestart`. If that fails or takes too long, the installed bundle stays in use.
  */
 export async function installUpdate(
   channel: string | undefined,

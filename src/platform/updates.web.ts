@@ -12,8 +12,9 @@ const MAIN_SCRIPT = /src="([^"]+\/index-\w+\.js)"/;
 const mainScriptIn = (html: string) => MAIN_SCRIPT.exec(html)?.[1];
 
 /**
- * Calls `onNewBuild` whenever it finds that the host has a newer build than this page. Looks every 10 minutes, when the
- * user comes back to the tab, and when a file can't be loaded. Returns a function that ends the watch.
+ * Calls `onNewBuild` each time it finds that the host has a newer build than this page; reloads nothing. Looks every 10
+ * minutes, when the user comes back to the tab, and when a file can't be loaded. Returns a function that ends the
+ * watch.
  */
 export function watchForNewBuild(onNewBuild: () => void): () => void {
   const currentScript = mainScriptIn(document.documentElement.outerHTML);

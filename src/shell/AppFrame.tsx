@@ -34,8 +34,8 @@ export function AppFrame({ children }: { children: ReactNode }) {
 let started = false;
 
 /**
- * Shows the welcome text, starts what runs as long as the app does, and warns if there is no network. Does nothing when
- * called again.
+ * Shows the welcome text, starts what runs as long as the app does, and warns in a dialog if there is no network. Does
+ * nothing when called again.
  */
 async function startOnce(): Promise<void> {
   if (started) return;

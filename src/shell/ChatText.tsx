@@ -3,7 +3,8 @@ import { appinfo } from '@/core/appinfo';
 import { type MessagePart, parseMessage } from './messageText';
 
 /**
- * Draws a text or an emoticon. Images are only taken from the service's own folder, never from an address in a message.
+ * Returns the element for a text or an emoticon. Images are only taken from the service's own folder, never from an
+ * address in a message.
  */
 const drawPart = (part: MessagePart, at: number) =>
   typeof part === 'string' ? (

@@ -50,8 +50,8 @@ const defaultCompany = (rows: CompanyRow[]) =>
   rows.findLast(row => row.ontanimlifirmakodu === row.firmakodu) ?? rows[0];
 
 /**
- * Returns the company and fiscal period to select first: the given one if it still exists and hasn't ended since, else
- * the defaults. Undefined if there is no company.
+ * Returns the company and fiscal period to select first: the given ones, with the company's current period if theirs
+ * has ended since. If they no longer exist, the user's defaults. Undefined if there is no company.
  */
 function initialChoice(rows: CompanyRow[], chosen?: RememberedChoice): CompanyChoice | undefined {
   const before = rows.find(row => sameKey(row.firmakodu, chosen?.firmakodu));
@@ -70,7 +70,7 @@ const isHotelOnLastDay = ({ firmakodu: firma_kodu }: CompanyRow, { donemkodu, bi
 
 /**
  * Returns the choice with last year's fiscal period if a hotel's New Year's Eve hasn't been closed by the night audit
- * yet, else unchanged.
+ * yet. Returns it unchanged if it has, or if the server doesn't answer.
  */
 async function keepOldPeriodUntilAudit(choice: CompanyChoice): Promise<CompanyChoice> {
   const { company, period } = choice;
@@ -80,7 +80,7 @@ async function keepOldPeriodUntilAudit(choice: CompanyChoice): Promise<CompanyCh
   return isNew && (await isHotelOnLastDay(company, before)) ? { company, period: before } : choice;
 }
 
-/** Returns the company and fiscal period that are open. Undefined after a login, before one is chosen. */
+/** Returns the company and fiscal period that are open now. Undefined after a login, before one is chosen. */
 const openChoice = () =>
   data.loginInfo
     ? {

@@ -21,7 +21,10 @@ const RENEWING = 'Bağlantı Tekrar Kuruluyor...';
 export const LoginNotices = () =>
   useObservable(connection, now => now.autoLogin) ? <ReloginNotice /> : null;
 
-/** Calls `run` whenever a selected part of an observable value changes. */
+/**
+ * Calls `run` whenever the selected part of an observable value changes, as long as the app runs. Doesn't call it at
+ * once.
+ */
 function onChange<T, S>(cell: Observable<T>, select: (value: T) => S, run: (now: S) => void): void {
   let before = select(cell.get());
   cell.watch(() => {
@@ -33,8 +36,8 @@ function onChange<T, S>(cell: Observable<T>, select: (value: T) => S, run: (now:
 }
 
 /**
- * Shows questions about the login and other messages in dialogs, whatever screen is open. Closes them when the login
- * ends. Call it once.
+ * Starts to show questions about the login and the messages in `alerts` in dialogs, whatever screen is open. Closes
+ * them when the login ends. Call it once.
  */
 export function startLoginNotices(): void {
   onChange(
@@ -79,8 +82,8 @@ const QUESTIONS = {
 } as const;
 
 /**
- * Asks the user for the two-factor code or password that a new login needs, and logs in again with it. Unsaved changes
- * stay.
+ * Asks the user for the two-factor code or password that a new login needs, and logs in again with it. The dialog stays
+ * open and says why if that fails. If he leaves it, the next call that isn't silent asks again. Unsaved changes stay.
  */
 async function askForCredential(wanted: keyof typeof QUESTIONS): Promise<void> {
   const stillWanted = () => connection.get().missingCredential === wanted;
@@ -101,7 +104,10 @@ async function askForCredential(wanted: keyof typeof QUESTIONS): Promise<void> {
   if (wanted === 'password') await updateRememberedPassword();
 }
 
-/** Tells the user that somebody else has logged in under his name, and asks whether to take the login back or leave. */
+/**
+ * Tells the user that somebody else has logged in under his name, and asks whether to take the login back or leave.
+ * Does what he chooses; if he leaves the question, nothing.
+ */
 async function askToTakeLoginBack(): Promise<void> {
   const answer = await askUser({
     type: 'Error',

@@ -28,7 +28,10 @@ function isUncovered(element: HTMLElement): boolean {
 /** For each screen the function that returns which field to fill first. */
 const firstFieldNames = new Observable<ReadonlyMap<string | undefined, () => string>>(new Map());
 
-/** Tells `useAutoFocus` which field of this form to focus. `nameOf` returns the field's name, "" for none. */
+/**
+ * Tells `useAutoFocus` which field of this form to focus. `nameOf` returns the field's name, "" to focus none. Focuses
+ * nothing itself.
+ */
 export function useFirstFieldName(nameOf: () => string): void {
   const id = useContext(ScreenIdContext);
   const ask = useEffectEvent(nameOf);
@@ -46,8 +49,8 @@ export function useFirstFieldName(nameOf: () => string): void {
 const COVERED_MS = 1000;
 
 /**
- * Returns the field with this name, or else the page around all fields, from which Tab leads to the first one.
- * Undefined while the field is still covered, for one second at most.
+ * Returns the visible field with this name, or else the page around all fields, from which Tab leads to the first one.
+ * Undefined while the field is covered or missing, for the first second. Focuses nothing. `waited` is in milliseconds.
  */
 function findFieldOrPage(name: string, waited: number): HTMLElement | undefined {
   const seen = (id: string) =>
@@ -73,7 +76,7 @@ const findEmptyField = () =>
 
 /**
  * Focuses a field when a screen comes to the front, in a browser with a mouse: the one focused last there, or else the
- * one to fill first. Stops as soon as the user does something.
+ * one to fill first. Gives up as soon as the user does something, or if there is none within 4 seconds.
  */
 export function useAutoFocus(): void {
   const front = useFrontScreenId();

@@ -33,8 +33,8 @@ const toTimestamp = (day: Day, minute: number): number => {
 };
 
 /**
- * Returns when to remind the user, as a timestamp. Minutes and hours are counted back from the start; for longer times
- * the server gives the day.
+ * Returns when to remind the user, as a timestamp in milliseconds. Minutes and hours are counted back from the start;
+ * for longer times the server gives the day.
  */
 function reminderTime(entry: CalendarEntry): number {
   const start = Number(entry.baslangic);
@@ -45,8 +45,8 @@ function reminderTime(entry: CalendarEntry): number {
 }
 
 /**
- * Returns the user's entries whose reminder fell due between the last check and now, the earliest first. Leaves out
- * those that were over and due more than a day ago.
+ * Returns the user's entries with a reminder that fell due between the last check and now, the earliest first. Leaves
+ * out those that were over and due more than a day ago.
  */
 export function findDueReminders(
   entries: CalendarEntry[],
@@ -86,7 +86,10 @@ async function readLastCheck(user: unknown): Promise<Date> {
   return time ? new Date(time) : currentTime();
 }
 
-/** Checks every minute for due reminders while a user is logged in, and shows each in a dialog. Call it once. */
+/**
+ * Starts to ask the server every minute for due reminders while a user is logged in. Shows each in a dialog, also those
+ * that fell due while the app was closed. Call it once.
+ */
 export function startReminders(): void {
   let lastCheck: Date | undefined;
   let checkedUser = '';
@@ -136,8 +139,8 @@ const CHOICE_STORAGE_NAME = 'takvimgrupfilter';
 let groups: { login: number; keys: string } | undefined;
 
 /**
- * Returns the keys of the calendars of the user's groups, joined by commas, with "0" for his own. Fetched once for each
- * login. Only "0" if the server doesn't answer.
+ * Fetches the calendars of the user's groups, once for each login. Returns their keys joined by commas, after "0" for
+ * his own: "0,12,15". Only "0" if the server doesn't answer.
  */
 async function fetchGroupCalendars(): Promise<string> {
   const login = data.loginNumber;
@@ -154,8 +157,8 @@ async function fetchGroupCalendars(): Promise<string> {
 }
 
 /**
- * Returns the keys of the calendars that the user has chosen on this device; those of his groups if he has chosen none.
- * Deletes another user's choice.
+ * Returns the keys of the calendars that the user has chosen on this device, joined by commas: "0,12". If he has chosen
+ * none, fetches those of his groups. Deletes another user's choice.
  */
 async function readChosenCalendars(): Promise<string> {
   const user = keyText(data.kullaniciKey);
@@ -188,8 +191,8 @@ export const calendarChoice = {
 };
 
 /**
- * Returns how many of today's calendar entries aren't over yet, in the calendars that the user has chosen. 0 if the
- * server doesn't answer.
+ * Fetches today's calendar entries in the calendars that the user has chosen, and returns how many aren't over yet. 0
+ * if the server doesn't answer, which he isn't told.
  */
 export async function countTodaysEntries(): Promise<number> {
   const outcome = await webservice.call<CalendarEntry[]>(

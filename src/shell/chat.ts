@@ -15,8 +15,8 @@ export const personName = (login = ''): string =>
   data.kullaniciList.find(user => user.kullaniciadi === login)?.gercekadi || login;
 
 /**
- * Fetches the number of unread messages for the info bar. Does nothing if the user may not chat; without an answer the
- * number stays.
+ * Fetches the number of unread messages and shows it on the info bar. Does nothing if the user may not chat; without an
+ * answer the number stays, and he isn't told.
  */
 export async function refreshUnreadCount(): Promise<void> {
   if (!data.loginInfo || !data.session_id || !zxcommon.getAuth('gen.sis.sis5500.01')) return;
@@ -28,9 +28,9 @@ export async function refreshUnreadCount(): Promise<void> {
 
 /**
  * Fetches all people and groups that the user can write to, with their last messages, puts them into `chat` and returns
- * the outcome. Without an answer `chat` stays as it is.
+ * the outcome. After a failure `chat` stays as it is, and the caller tells the user.
  */
-export async function refreshConversations(silent = true): Promise<CallOutcome<Conversation[]>> {
+export async function refreshConversations(): Promise<CallOutcome<Conversation[]>> {
   // Without the user's own record his messages can't be told from others'.
   if (!(await userRecord.ensureLoaded())) return { state: 'unknown' };
   if (!userKeys().length)
@@ -50,7 +50,7 @@ export async function refreshConversations(silent = true): Promise<CallOutcome<C
         fromMobile: 'True',
       },
     }),
-    { silent },
+    { silent: true },
   );
   if (outcome.state === 'done')
     chat.setConversations(
@@ -94,7 +94,10 @@ const findConversation = (
     grupadi ? row.turu && row.grupadi === grupadi : !row.turu && sameKey(row._key, gonderici),
   );
 
-/** Opens the conversation of a push message, or the list of all if it isn't found. */
+/**
+ * Opens the conversation of a push message, or the list of all if it isn't found. Fetches the conversations first if it
+ * isn't among those in memory.
+ */
 async function openConversationOfMessage(message: { gonderici?: unknown; grupadi?: string }): Promise<void> {
   const find = () => findConversation(chat.state.get().conversations ?? [], message);
   if (!find()) await refreshConversations();
@@ -104,8 +107,8 @@ async function openConversationOfMessage(message: { gonderici?: unknown; grupadi
 }
 
 /**
- * Counts messages that arrive while the app is open, and shows a notification if the user is at the main menu. Call it
- * once.
+ * Starts to count messages that arrive while the app is open and the user isn't in the chat, and to show a notification
+ * if he is at the main menu. Call it once.
  */
 export function startChatNotifications(): void {
   let wasInChat = false;

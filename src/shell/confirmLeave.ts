@@ -3,7 +3,10 @@ import { findLeaveQuestion, UNSAVED_QUESTION } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { askUser } from '@/ui/dialogs/dialogs';
 
-/** Asks the user whether he wants to leave the app, and logs out if he does. */
+/**
+ * Asks the user whether he wants to leave the app, and logs out if he does. Doesn't mention unsaved changes: call it
+ * where there are none.
+ */
 export async function confirmAndLogout(): Promise<void> {
   const answer = await askUser({
     type: 'Warning',
@@ -15,8 +18,8 @@ export async function confirmAndLogout(): Promise<void> {
 }
 
 /**
- * Returns a function that calls `run`. If the user would lose unsaved changes, it asks him first and does nothing after
- * a no. `unsavedText` replaces the usual question.
+ * Returns a function that calls `run`. If unsaved changes would be lost on any open screen, it asks the user first, and
+ * doesn't call `run` after a no. `unsavedText` replaces the usual question.
  */
 export const withLeaveQuestion =
   (run: () => unknown, unsavedText = UNSAVED_QUESTION) =>

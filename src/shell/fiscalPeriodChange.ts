@@ -25,7 +25,7 @@ const hasPeriodEnded = (): boolean => data.loginInfo && hasPeriodEndedSince(data
 
 /**
  * Asks the user, if he is at the main menu, whether to change to the current fiscal period, because the open one has
- * ended. He is asked once only: a no counts until the next login. Does nothing if it hasn't ended.
+ * ended. Does nothing if it hasn't, or if he has said no before.
  */
 export async function offerCurrentPeriod(): Promise<void> {
   if (!hasPeriodEnded()) return;
@@ -49,7 +49,10 @@ export function usePeriodQuestion(name: string): boolean {
   return !isWaiting;
 }
 
-/** Reads the company's fiscal periods again, as the new one may have been created since the login. */
+/**
+ * Fetches the company's fiscal periods again and puts them into `data.donemler`, as the new one may have been created
+ * since the login. Without an answer they stay.
+ */
 async function refreshPeriods(): Promise<void> {
   const login = data.loginNumber;
   const companies = await fetchCompanies({ silent: true });
@@ -58,7 +61,9 @@ async function refreshPeriods(): Promise<void> {
 }
 
 let runningQuestion: Promise<void> | undefined;
-/** Asks whether to change the fiscal period, unless the question is open already, and waits for its end. */
+/**
+ * Asks whether to change the fiscal period and waits for the end of that. If the question is open already, only waits.
+ */
 function askOnce(): Promise<void> {
   runningQuestion ??= askToChangePeriod().finally(() => {
     runningQuestion = undefined;
@@ -71,7 +76,8 @@ const HOTEL_DAY_TIMEOUT_MS = 4000;
 
 /**
  * Returns whether the hotel's working day is still this one: the last day of a fiscal period lasts until the night
- * audit. Undefined if the server doesn't answer. `company` names another company than the open one.
+ * audit. False if the company is no hotel, undefined if the server doesn't answer. `company` names another company than
+ * the open one.
  */
 export async function isHotelStillOn(
   lastDay: Day,
@@ -82,8 +88,9 @@ export async function isHotelStillOn(
 }
 
 /**
- * Asks whether to change to the current fiscal period. After a yes opens the screen that does it; after a no the user isn't asked again.
- * Doesn't ask while there are unsaved changes, or before the hotel's night audit.
+ * Asks whether to change to the current fiscal period, and after a yes opens the screen that does it. After a no the
+ * user isn't asked about this period again; if he leaves the question, he is. Doesn't ask while there are unsaved
+ * changes, or before the hotel's night audit.
  */
 async function askToChangePeriod(): Promise<void> {
   const next = findCurrentPeriod(data.donemler);

@@ -17,8 +17,8 @@ function iconPath(address: string): string {
 }
 
 /**
- * Splits a chat message that may contain HTML into texts and emoticons. Keeps line breaks unless `oneLine`; all other
- * markup is dropped.
+ * Splits a chat message that may contain HTML into texts and emoticons, in order; [] if it has neither. Keeps line
+ * breaks unless `oneLine`; all other markup is dropped.
  */
 export function parseMessage(markup: string, { oneLine = false } = {}): MessagePart[] {
   const parts: MessagePart[] = [];

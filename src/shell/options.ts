@@ -10,7 +10,7 @@ const changes = new Observable(0);
 /** Draws the components again that read settings with `useOption`. */
 const redrawOptions = () => changes.set(changes.get() + 1);
 
-/** Reads the user's settings from the device into `data`. */
+/** Reads the user's settings from the device into `data`. Those that he never changed are false. */
 export async function loadOptions(): Promise<void> {
   const names = Object.keys(options) as OptionName[];
   await Promise.all(

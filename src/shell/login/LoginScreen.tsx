@@ -46,8 +46,8 @@ import { askTwoFactorCode } from './twoFactor';
 const EMPTY: LoginForm = { uye_kodu: '', user_name: '', password: '', remember: false, disconnect: false };
 
 /**
- * Asks the user whether to end the other login under his name. It may be a colleague's, or his own that he never
- * closed.
+ * Asks the user whether to end the other login under his name, which may be a colleague's, or his own that he never
+ * closed. Ends nothing itself.
  */
 const confirmEndOtherSession = async (): Promise<boolean> => {
   const end = 'Diğer Oturumu Kapat';

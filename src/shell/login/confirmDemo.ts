@@ -4,7 +4,8 @@ import { askForText, askUser } from '@/ui/dialogs/dialogs';
 
 /**
  * Asks the user whether to open the demo company; where the build has a mailing list, first for his e-mail address,
- * which is added to it. False if he leaves or that fails.
+ * which is stored and added to it. False if he leaves. Also false without a connection to the list, which he isn't
+ * told.
  */
 export async function confirmDemo(): Promise<boolean> {
   if (appinfo.mailingListUrl) {
@@ -29,7 +30,7 @@ export async function confirmDemo(): Promise<boolean> {
   return answer === 'Tamam';
 }
 
-/** Adds an address to the mailing list; false without a connection. */
+/** Adds an address to the mailing list. False without a connection; any answer counts as success. Shows nothing. */
 const subscribe = (email_address: string): Promise<boolean> =>
   fetch(appinfo.mailingListUrl, {
     method: 'POST',

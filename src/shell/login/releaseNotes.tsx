@@ -27,7 +27,7 @@ const NOTES: [string, string][] = [
   ['Tablet ve masaüstü', 'görünümünde alanlar yan yana durur, listeler tablo olur.'],
 ];
 
-/** Shows what is new in this version. Done when the user closes it. */
+/** Shows in a dialog what is new in this version, and waits until the user closes it. */
 export const showReleaseNotes = (version: string): Promise<unknown> => {
   const title = `${version} ${translate._('Sürümü Yenilikleri')}`;
   return openDialog(title, close => (

@@ -13,7 +13,10 @@ export const openReleaseNotes = openWhenLoaded(loadReleaseNotes, notes =>
   notes.showReleaseNotes(SHOWN_VERSION),
 );
 
-/** Shows what is new if the app has been updated since the last start. Shows nothing after the first installation. */
+/**
+ * Shows what is new if the app has got a new version, more than a correction, since the last start. Shows nothing after
+ * the first installation. Waits until the user has closed it. Rejects if the notes can't be loaded.
+ */
 export async function showNewReleaseNotes(): Promise<void> {
   const seen = await storage.get(SEEN_VERSION_NAME);
   if (seen === appinfo.VERSION) return;

@@ -6,7 +6,7 @@ let hasStarted = false;
 
 /**
  * Starts what runs besides all screens: chat, reminders and the count of unread messages. Only the first call does
- * something; without a login the work pauses.
+ * something; without a login the work pauses by itself.
  */
 export function startBackgroundWork(): void {
   if (hasStarted) return;

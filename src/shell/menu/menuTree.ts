@@ -21,7 +21,8 @@ export interface MenuEntry extends MenuNode {
 const isGroup = (item: MenuNode) => Boolean(item.submenu?.length);
 
 /**
- * Returns the menu without screens that this user or this build doesn't have, and without groups that are then empty.
+ * Returns the menu without entries that open no screen, or one that this build doesn't have, and without groups that
+ * are then empty. Checks no rights.
  */
 export const withoutUnusable = (nodes: MenuNode[]): MenuNode[] =>
   nodes.filter(Boolean).flatMap(item => {
@@ -41,7 +42,10 @@ export const toEntries = (nodes: MenuNode[] | undefined, group?: MenuEntry): Men
     path: [...(group?.path ?? []), item.caption],
   }));
 
-/** Returns all screens in a group and in its groups, its own first. */
+/**
+ * Returns all screens in a group and in the groups within it, at any depth, its own first. The groups themselves are
+ * left out.
+ */
 function screensBelow(group: MenuEntry): MenuEntry[] {
   const entries = toEntries(group.submenu, group);
   return [
@@ -58,8 +62,8 @@ export const searchableEntries = (sections: MenuEntry[], wholeTree: boolean): Me
   });
 
 /**
- * Returns the entries whose caption has all typed words in any order, or whose screen code is the first word. Case and
- * Turkish letters don't matter. [] for an empty text.
+ * Returns the entries whose caption has all typed words in any order, or whose screen code is the first word. Parts of
+ * words count; case and Turkish letters don't matter. [] for an empty text.
  */
 export function searchMenu(entries: MenuEntry[], text: string): MenuEntry[] {
   const words = normalizeForSearch(text).split(' ').filter(Boolean);

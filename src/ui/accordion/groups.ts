@@ -65,8 +65,8 @@ export const countChecked = (
   );
 
 /**
- * Returns the checked keys after a tap on one row, in the order of the rows. All rows below it follow; a group above it
- * is checked exactly if all its rows are.
+ * Returns the checked keys after a tap on one row, in the order of the rows; changes no list. All rows below it follow;
+ * a group above it is checked exactly if all its rows are. Stored keys that the list no longer has stay.
  */
 export function keysAfterToggle(
   rows: readonly AccordionRow[],

@@ -98,7 +98,7 @@ export function NuvActionButton<K = string>({
 /** Height of the menu's last row, and of what lies above and below the screens. */
 const SPACE_AROUND_ITEMS = 92;
 
-/** Returns the items in pages, each with as many as fit above the button in the user's letter size. */
+/** Returns the items in pages, in their order, each with as many as fit above the button in the user's letter size. */
 function splitIntoPages<T>(
   items: readonly T[],
   { height, fontScale }: ScaledSize,

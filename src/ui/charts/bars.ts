@@ -27,8 +27,8 @@ export function tickStep(range: number): number {
 }
 
 /**
- * Returns where rows and values are in a chart of this size. Bars are stacked, or side by side if `grouped`. The scale
- * reaches at least from 0 to `top`.
+ * Returns where rows and values are in a chart of this size, in pixels. Bars are stacked, or side by side if `grouped`.
+ * The scale reaches from 0, or the lowest negative value, to the highest bar, and at least to `top`.
  */
 export function computeScales<R extends object>(
   rows: readonly R[],
@@ -66,7 +66,10 @@ export interface Bar {
   height: number;
 }
 
-/** Returns the rectangles of all bars, one for each row and field. Stacked from below, or side by side if `grouped`. */
+/**
+ * Returns the rectangles of all bars, one for each row and field, also where the value is 0. Stacked from below, or
+ * side by side if `grouped`.
+ */
 export function computeBars<R extends object>(
   rows: readonly R[],
   valueFields: readonly (keyof R & string)[],

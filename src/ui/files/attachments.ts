@@ -33,7 +33,9 @@ const TYPES: [Viewer, readonly string[]][] = [
 export const viewerOf = (type: string): Viewer | undefined =>
   TYPES.find(([, types]) => types.some(one => one.toLowerCase() === type.trim().toLowerCase()))?.[0];
 
-/** Returns the text of a Base64 file in UTF-8, or in code page 857, which older programs used. */
+/**
+ * Returns the text of a Base64 file: in UTF-8, or in code page 857, which older programs used, if it isn't valid UTF-8.
+ */
 export function decodeText(content: string): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(fromBase64(content));

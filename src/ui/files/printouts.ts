@@ -147,9 +147,9 @@ export const printouts = {
     })),
 
   /**
-   * Asks for the type of printer, calls `create` for the PDF or text that this type needs, and prints it. Printers for text
-   * are offered only if `canBeText`. Returns true only after a print on a Bluetooth printer: the user is then done with
-   * the document.
+   * Asks for the type of printer, calls `create` for the PDF or text that this type needs, and prints it. Printers for
+   * text are offered only if `canBeText`. Returns true only after a print on a Bluetooth printer: the user is then done
+   * with the document.
    */
   async askPrinterAndPrint(
     create: (kind: Printout['kind']) => Promise<Printout | undefined>,

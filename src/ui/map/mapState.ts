@@ -33,7 +33,10 @@ export interface MapAreaProps extends Pick<MapState, 'region' | 'marker'> {
 const WHOLE_COUNTRY: Region = { latitude: 40, longitude: 38, latitudeDelta: 30, longitudeDelta: 30 };
 const STREET_SPAN = { latitudeDelta: 0.0922, longitudeDelta: 0.0421 };
 
-/** Returns the region that shows all the points, with some room around them. Without points, the whole country. */
+/**
+ * Returns the region that shows all the points, with some room around them; a single point with the streets around it.
+ * Without points, the whole country.
+ */
 export function regionAround(points: readonly Point[]): Region {
   if (!points.length) return WHOLE_COUNTRY;
   const [south, north] = minAndMax(points.map(point => point.latitude));
@@ -52,8 +55,8 @@ type Degrees = number | string | null | undefined;
 const wholeDegrees = (degrees: Degrees) => Math.trunc(Number(degrees));
 
 /**
- * Returns whether a place has coordinates. Records without a place have 0 in both, so anything nearer than one degree to 0
- * counts as none.
+ * Returns whether a place has coordinates. Records without a place have 0 in both, so anything nearer than one degree
+ * to 0 counts as none.
  */
 export const hasCoordinates = (at?: { latitude: Degrees; longitude: Degrees }): boolean =>
   !!at && !!wholeDegrees(at.latitude) && !!wholeDegrees(at.longitude);

@@ -7,7 +7,7 @@ const COORDINATES = /^\s*(-?\d{1,2}(?:[.,]\d+)?)\s*[,;\s]\s*(-?\d{1,3}(?:[.,]\d+
 
 /**
  * Returns the place that typed coordinates mean, such as "41.0082, 28.9784", also with decimal commas. Undefined if
- * they aren't coordinates.
+ * they aren't coordinates, or not on the map.
  */
 export function parseCoordinates(text: string): PlaceSuggestion | undefined {
   const found = COORDINATES.exec(text);
@@ -21,8 +21,8 @@ export function parseCoordinates(text: string): PlaceSuggestion | undefined {
 }
 
 /**
- * Returns places for a typed text: typed coordinates, or what the search service finds. Without its answer, the larger
- * cities that begin with the text.
+ * Returns places for a typed text: typed coordinates, or what the search service finds. If it finds nothing or doesn't
+ * answer, the larger cities that begin with the text; [] if there are none either.
  */
 export async function fetchSuggestions(text: string): Promise<PlaceSuggestion[]> {
   const typed = parseCoordinates(text);

@@ -19,7 +19,7 @@ export function useLabelsFitBeside(): boolean {
 }
 
 /**
- * Returns the shorter side of a phone or small tablet, Infinity for anything larger. Asks for the screen and not the
+ * Returns the shorter side of a phone or small tablet, Infinity for anything larger. Measures the screen and not the
  * window, whose height in a browser changes with the keyboard: another layout would then remove the field in use.
  */
 function portraitPhoneWidth(): number {

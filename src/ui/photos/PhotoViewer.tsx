@@ -26,7 +26,9 @@ interface Props {
   showsStrip?: boolean;
 }
 
-/** Downloads a photo and opens the share dialog for it. Tells the user if that fails. */
+/**
+ * Downloads a photo and opens the share dialog for it, then deletes the downloaded file. Tells the user if that fails.
+ */
 async function sharePhoto(photo: Photo) {
   try {
     const path = await FileHelper.dlFile(

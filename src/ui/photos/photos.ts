@@ -38,8 +38,8 @@ export const nextPosition = (photos: readonly Pick<Photo, 'order_id'>[]): number
   Math.max(0, ...photos.map(photo => Number(photo.order_id))) + 1;
 
 /**
- * Returns the photos whose position changes when two of them change places, with their new positions. Photos that share
- * a position get different ones.
+ * Returns which photos get another position when two of them change places, with the new one. Photos that share a
+ * position get different ones. Changes and sends nothing.
  */
 export function positionsAfterSwap(
   photos: readonly Photo[],
@@ -59,7 +59,10 @@ export function positionsAfterSwap(
 const isDone = (outcome: CallOutcome): boolean => outcome.state === 'done';
 
 export const photoCalls = {
-  /** Fetches a record's photos in order; undefined if the server doesn't answer. `isSilent`: the user hasn't asked for them, so a failure isn't shown. */
+  /**
+   * Fetches a record's photos in order. Undefined if the server doesn't answer. `isSilent`: the user hasn't asked for
+   * them, so a failure isn't shown.
+   */
   async fetchPhotos({ _key_kayit }: PhotoOwner, isSilent = false): Promise<Photo[] | undefined> {
     const outcome = await webservice.call<Photo[]>(
       methods.fotografListele,
@@ -79,7 +82,10 @@ export const photoCalls = {
       { kayitturu, _key_kayit, order_id, icerik, ek_bilgi: extraInfo },
       { silent: true, callerShowsRefusal: true },
     ),
-  /** Changes a photo's position on the server. Returns true only if the server has done it; otherwise the user was told. */
+  /**
+   * Changes a photo's position on the server. Returns true only if the server has certainly done it; otherwise the user
+   * was told.
+   */
   sendPosition: async ({ _key, kayitturu, _key_kayit }: Photo, order_id: number): Promise<boolean> =>
     isDone(
       await webservice.call(methods.fotografGuncelle, {
@@ -90,7 +96,10 @@ export const photoCalls = {
         ek_bilgi: '',
       }),
     ),
-  /** Deletes a photo on the server. Returns true only if the server has done it; otherwise the user was told. */
+  /**
+   * Deletes a photo on the server, without asking. Returns true only if the server has certainly done it; otherwise the
+   * user was told.
+   */
   deletePhoto: async (photo: Photo, { kayitturu, extraInfo = '' }: PhotoOwner): Promise<boolean> =>
     isDone(await webservice.call(methods.fotografSil, { key: photo._key, params: { extraInfo, kayitturu } })),
 };

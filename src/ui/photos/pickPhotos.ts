@@ -25,8 +25,8 @@ const FAILURE_TEXTS = {
 };
 
 /**
- * Lets the user choose images from the library, or take one with the camera. [] if he chooses none, or after telling
- * him that it failed.
+ * Lets the user choose images from the library, or take one with the camera. Returns them as the device gives them, not
+ * yet shrunk. [] if he chooses none, or after telling him that it failed.
  */
 export async function pickPhotos(source: PhotoSource, { multiple = true } = {}): Promise<PickedImage[]> {
   try {
@@ -52,7 +52,7 @@ const isGeneratedName = (name: string) => /^(foto|[\da-f-]+)\.\w+$/i.test(name);
 
 /**
  * Returns the name under which a photo is sent: its own, or "Foto 24.12.2026 14.05.33.jpg" if a device made that up.
- * `index` tells photos of the same second apart.
+ * `index` tells photos of the same second apart: the next one ends with "(2).jpg".
  */
 function photoFileName(name: string, index: number, at = currentTime()): string {
   const again = index ? ` (${index + 1})` : '';
@@ -62,7 +62,10 @@ function photoFileName(name: string, index: number, at = currentTime()): string 
     : name;
 }
 
-/** Lets the user choose or take photos, and returns them as files ready to be sent. [] if he cancels or it failed. */
+/**
+ * Lets the user choose or take photos, and returns them as files small enough to be sent; sends nothing. [] if he
+ * cancels, or after telling him that it failed. Rejects if a photo can't be read, which he isn't told.
+ */
 export async function pickPhotoFiles(source: PhotoSource, { multiple = true } = {}): Promise<PickedFile[]> {
   const images = await pickPhotos(source, { multiple });
   if (!images.length) return [];
@@ -70,7 +73,10 @@ export async function pickPhotoFiles(source: PhotoSource, { multiple = true } = 
   return made ?? [];
 }
 
-/** Returns the images as files small enough to be sent. One after the other, because each needs much memory. */
+/**
+ * Returns the images as files small enough to be sent. Works on one after the other, because each needs much memory.
+ * Rejects if one can't be read.
+ */
 async function prepareFiles(images: PickedImage[]): Promise<PickedFile[]> {
   const made: PickedFile[] = [];
   for (const [place, image] of images.entries()) {

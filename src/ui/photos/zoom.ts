@@ -15,7 +15,7 @@ const MAX_SCALE = 6;
 
 const clamp = (value: number, limit: number) => Math.max(-limit, Math.min(limit, value));
 
-/** Returns the zoom, limited so that the content always fills the frame. */
+/** Returns the zoom, limited so that the content always fills the frame and is enlarged 6 times at most. */
 export function limitZoom(zoom: Zoom, { width, height }: Size): Zoom {
   const scale = Math.max(1, Math.min(MAX_SCALE, zoom.scale));
   return {
