@@ -8,14 +8,15 @@ import { useForm } from './useForm';
 import { sideTotals } from './vouchers';
 
 interface BalanceBarOptions {
-  /** Whether a difference is an error, shown in red. Always, if not given. */
+  /** Whether a difference is shown in red. Always, if not given. */
   mustBalance?(form: Form): boolean;
   /** Whether this record has a balance at all. Always, if not given. */
   isShown?(form: Form): boolean;
 }
 
 /**
- * Creates a component for a form's 'bar' that shows the totals of debit and credit of its lines, and their difference.
+ * Creates a component for a form's 'bar' that shows the totals of debit and credit of these lines in the main currency,
+ * and their difference without a sign. Stops no save.
  */
 export const createBalanceBar = (
   linesField: string,

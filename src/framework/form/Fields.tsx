@@ -40,8 +40,8 @@ type ScrollViewRef = RefObject<ComponentRef<typeof ScrollView> | null>;
 export const FieldScrollContext = createContext<ScrollViewRef | undefined>(undefined);
 
 /**
- * Scrolls to a field when the form's `target` names it, also if its page is only opened for that. Returns the ref for
- * the field's view.
+ * Scrolls to the field as soon as `form.fieldToReveal` names it, also if its page is only opened for that. Returns the
+ * ref for the field's view.
  */
 function useScrollToField(form: FormModel, name: string) {
   const box = useRef<ComponentRef<typeof View>>(null);
@@ -60,8 +60,8 @@ function useScrollToField(form: FormModel, name: string) {
 }
 
 /**
- * Returns whether a field is left out when the record is only viewed, because it has no value. Fields with an own
- * control are always shown.
+ * Returns whether a view-only record leaves the field out because it is empty. 0 and "no" aren't empty. Fields with a
+ * control of the form's own (`def.controls`) are never left out.
  */
 function isHiddenInReadView(form: FormModel, name: string): boolean {
   const { field, value } = form.observableField(name).get();
@@ -144,7 +144,10 @@ function FieldRows({ form, names }: FieldsProps) {
   );
 }
 
-/** Returns the form's leading fields among `names`. On the first page of a view-only record, those of all pages. */
+/**
+ * Returns the whole names of the form's leading fields among `names`, the most important first. On the first page of a
+ * view-only record also those of the other pages.
+ */
 function leadingFieldNames(form: FormModel, names: readonly string[]): string[] {
   const pages = form.shownPages.get();
   const candidates =

@@ -227,8 +227,9 @@ export function FormPages({ open, form, saveText, onSave, ...p }: FormPagesProps
 }
 
 /**
- * Returns the name of the field that gets the focus in a new record. On the first page that is the first empty required
- * field, else an empty leading field, else the first empty one that isn't a time. "" if there is none.
+ * Returns the value name of the field on the first page in which the user should begin to type: the first empty
+ * required one, else an empty leading one, else the first empty one that isn't a time. "" if there is none. Sets no
+ * focus.
  */
 function firstFieldToFill(form: FormModel): string {
   const views = (form.shownPages.get()[0]?.fields ?? []).map(name => form.observableField(name).get());

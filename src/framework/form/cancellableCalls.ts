@@ -26,14 +26,20 @@ export class CancellableCalls {
     });
   }
 
-  /** Ends all waiting at once. Nothing more is sent until `resume`. */
+  /**
+   * Ends all waits at once, also those for typed codes. What was sent goes on, but its answer is ignored. Rules can't
+   * call the server any more until `resume`.
+   */
   cancelAll = (): void => {
     this.isCancelled = true;
     stopWaitingForLookups();
     this.endWaits();
   };
 
-  /** Ends all waiting for good, because the record was left. Its rules can't send, show or ask anything any more. */
+  /**
+   * Ends all waits for good, because the user has left the record. Its rules can't call the server, show messages or
+   * ask questions any more.
+   */
   close(): void {
     this.isClosed = true;
     this.isCancelled = true;
@@ -45,7 +51,10 @@ export class CancellableCalls {
     return this.isCancelled;
   }
 
-  /** Waits for a promise. Returns `resultIfCancelled` as soon as the user stops waiting; the work itself goes on. */
+  /**
+   * Waits for a promise and returns its result, or throws its error. Returns `resultIfCancelled` as soon as the user
+   * stops waiting; the work itself goes on.
+   */
   async waitOrCancel<T>(work: Promise<T>, resultIfCancelled: T): Promise<T> {
     this.pendingCount.set(this.pendingCount.get() + 1);
     try {
@@ -56,8 +65,9 @@ export class CancellableCalls {
   }
 
   /**
-   * Returns the same services, but reading calls end as "unknown" when the user stops waiting. Calls that change
-   * something are always waited for. After `close` the services show and ask nothing.
+   * Returns the same services, except that the user can stop waiting for calls that only read: they then end as
+   * "unknown". Calls that change something are waited for. After `close` the services show no message, and questions
+   * give undefined.
    */
   wrapServices = (app: AppServices): AppServices => ({
     ...app,

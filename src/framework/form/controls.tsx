@@ -45,8 +45,8 @@ export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone
 const TAXPAYER_NUMBERS = ['tckimliknotnb', 'verginumarasitnb', 'tnb'];
 
 /**
- * Returns what kind of text a field takes, which decides on keyboard and checks. Names such as "eposta" count as e-mail
- * even if the server doesn't say so.
+ * Returns what kind of text a field takes, which decides on its keyboard and checks. A field named like "eposta" takes
+ * an e-mail address even if the server doesn't say so.
  */
 function textKindOf({ fieldname, widgettype, extrawidgettype: extra }: FieldDefinition): TextKind {
   if (widgettype === 'note' || widgettype === 'txe') return 'note';
@@ -56,7 +56,10 @@ function textKindOf({ fieldname, widgettype, extrawidgettype: extra }: FieldDefi
   return extra === 'email' || /e-?(posta|mail)\d?$/i.test(fieldname) ? 'email' : 'text';
 }
 
-/** Creates the button that calls a phone number or writes to an e-mail address. */
+/**
+ * Creates the button that opens the device's phone app with this number, or its mail app with this address. It also
+ * works in a locked field.
+ */
 const createContactButton = (kind: 'phone' | 'email', text: string): FieldAction => ({
   icon: kind === 'phone' ? 'ico_phone_call' : 'ico_send_email',
   label: kind === 'phone' ? 'Ara' : 'E-posta gönder',
@@ -65,8 +68,8 @@ const createContactButton = (kind: 'phone' | 'email', text: string): FieldAction
 });
 
 /**
- * Creates the field's extra button. It emits 'press:<field>' for the form's rules, after the typed text has been taken
- * over.
+ * Creates the field's extra button. Pressing it first takes over the typed text, then emits 'press:<value name>' for
+ * the form's rules.
  */
 const createRuleButton = (field: FieldDefinition, form: FormModel): FieldAction => ({
   icon: 'sync',
@@ -94,10 +97,13 @@ function TextControl({ field, ...p }: ControlProps) {
 }
 
 /**
- * Returns a function for each discount field after this one, that enters a value there. Typed as "5+3", several
- * discounts fill one field each. Undefined if the field isn't a discount.
+ * Returns a function for each later discount field that is shown and not locked. It enters a value there and runs the
+ * rules, so that "5+3", typed in this field, fills the next one, too. Undefined if this field isn't a discount.
  */
-function settersOfLaterDiscounts({ fieldname }: FieldDefinition, form: FormModel) {
+function settersOfLaterDiscounts(
+  { fieldname }: FieldDefinition,
+  form: FormModel,
+): ((value: string) => void)[] | undefined {
   const [, name = '', number] = /^(.*indirim)(\d)$/.exec(fieldname) ?? [];
   if (!number) return undefined;
   return form.shownFields
@@ -124,7 +130,10 @@ function NumberControl({ field, ...p }: ControlProps) {
   );
 }
 
-/** Returns what a lookup control needs to know of its field. */
+/**
+ * Returns those props of a lookup control that its field decides: the list in which the user picks, its filter, and
+ * which field of the picked row is shown (`_key` if the template names none).
+ */
 export const lookupPropsOf = (field: FieldDefinition) => ({
   targetscreenid: field.targetscreenid ?? '',
   targetresultkey: field.targetresultkey ?? '_key',

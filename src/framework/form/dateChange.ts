@@ -53,7 +53,7 @@ const TYPED_EARLIER: Origin = { by: 'user', at: -1 };
 
 /**
  * Fetches the rates that these rows need on another day. Returns a function that computes what they change in a row,
- * also if the row has changed meanwhile.
+ * also if the row has changed meanwhile. It changes nothing itself.
  */
 async function fetchRateUpdater(
   form: Form,
@@ -61,7 +61,7 @@ async function fetchRateUpdater(
   rows: readonly Values[],
   newDay: unknown,
   options: RateUpdateOptions,
-) {
+): Promise<(row: Values) => RateUpdate> {
   const { rateFields = VOUCHER_RATES, linkedFields = [], rateParameter, dateField = 'tarih' } = options;
   const currencyIn = (row: Values, name: string) => keyText(keyOf(row[rateFields[name]!]));
   // A row that was entered or changed in this form has the day's rate under its $ name; a stored one doesn't.
@@ -136,8 +136,8 @@ async function fetchRateUpdater(
 }
 
 /**
- * Creates a rule for a record with own rates: when its date changes, it gets the rates of that day. Rates and amounts
- * that somebody has negotiated stay. The user is told of a rate that isn't found.
+ * Creates a rule: when the record's date changes, it gets the rates of that day, without a question. Rates and amounts
+ * that somebody has negotiated stay. A rate that isn't found is emptied, and the user is told to type it.
  */
 export const updateRatesWithDate = (options: RateUpdateOptions = {}): FieldRule => ({
   on: 'tarih',
@@ -166,8 +166,8 @@ export const updateRatesWithDate = (options: RateUpdateOptions = {}): FieldRule 
 });
 
 /**
- * Creates a rule for the question before a save: warns of each rate that isn't the one of the day, in the record or in
- * its lines. A missing digit in an amount shows there.
+ * Creates a rule for the question before a save: adds a warning for each rate that isn't the official one of its day,
+ * in these lines or, without `linesField`, in the record. Nothing if one of the two rates isn't known.
  */
 export const warnOfUnusualRates =
   (linesField?: string, rateFields = VOUCHER_RATES): ConfirmationRule<Form> =>
@@ -196,9 +196,9 @@ interface LineUpdateOptions extends Omit<RateUpdateOptions, 'parameter'> {
 }
 
 /**
- * Creates a rule for a voucher's lines: when its date changes, asks the user whether they get the rates of that day,
- * and whether their due dates move. Each is only asked if it would change something. Rates and amounts that somebody
- * has negotiated stay.
+ * Creates a rule: when a voucher's date changes, asks the user whether its lines get the rates of that day, then
+ * whether they become due on that day. Asks only what would change something. Negotiated rates and amounts stay; so do
+ * lines for which no rate is found, and the user is told.
  */
 export const updateLinesWithDate = (
   linesField: string,
@@ -266,7 +266,10 @@ export const updateLinesWithDate = (
   },
 });
 
-/** Returns a patch that changes each line as it is when all earlier patches have been applied. */
+/**
+ * Returns a patch that merges what `change` returns into each line, after all earlier patches; undefined leaves the
+ * line as it is.
+ */
 export const createLinesPatch = (
   linesField: string,
   change: (line: Values) => Values | undefined,

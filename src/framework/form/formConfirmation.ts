@@ -25,7 +25,10 @@ import {
 } from './template';
 import type { LiveForm } from './types';
 
-/** Returns a value as the user reads it in its field. "" for none. */
+/**
+ * Returns a field's value as a text for the user: the name of a lookup's record or of a choice, a formatted number or
+ * day, "Evet" or "Hayır" for a check box. "" if it is empty, or a lookup's key without its record.
+ */
 export function formatValue(field: FieldDefinition, value: any): string {
   switch (field.widgettype) {
     case 'lookup': {
@@ -70,8 +73,8 @@ const DATE_FIELDS = ['tarih', 'bordrotarihi'];
 const OUTSIDE_PERIOD = 'Tarih açık dönemin dışında: kayıt bu dönemin listelerinde görünmeyebilir.';
 
 /**
- * Returns lines for the question before a save: the record's kind, and its date unless that is today. Warns of a date
- * outside the fiscal period with the code `period`, or the open one if not given.
+ * Returns lines for the question before a save: the record's kind, and its date unless that is today. A date outside
+ * the fiscal period is always named, with a warning. `period`: code of that period, the open one if not given.
  */
 export function describeKindAndDate(kind: string, day: unknown, period?: number): RuleAnswer {
   const date = String(day ?? '').slice(0, 10);
@@ -87,9 +90,9 @@ export function describeKindAndDate(kind: string, day: unknown, period?: number)
 }
 
 /**
- * Returns what the question before a save says of a form: its leading fields, else what the user has typed, then what
- * the form's rules add. If a rule adds a line in large letters, the leading fields are left out. At least the record's
- * kind is always there. `period`: code of the record's fiscal period, if that isn't the open one.
+ * Returns the lines of the question before a save, without asking it: the form's leading fields (left out if a rule
+ * adds a line in large letters), else what the user has typed, then what the rules add. At least the record's kind is
+ * there. `period`: code of the record's fiscal period, if that isn't the open one.
  */
 export async function formConfirmationLines(
   form: FormModel,
@@ -111,7 +114,10 @@ export async function formConfirmationLines(
   return lines.length ? lines : confirmationLines({ text: translate._(kind), kind: 'recordKind' });
 }
 
-/** Returns the first fields that the user has typed, and the number of lines in each tab. */
+/**
+ * Returns "title: value" for the first three fields that the user has typed, and "title: number of lines" for each tab
+ * that has any.
+ */
 function describeTypedFields(form: FormModel): RuleAnswer {
   const typed = form.shownFields
     .filter(({ fieldname }) => form.namesSetByUser.includes(valueName(fieldname)))
@@ -129,8 +135,8 @@ function describeTypedFields(form: FormModel): RuleAnswer {
 }
 
 /**
- * Returns the leading fields that have a value. The first text and the amounts are in large letters; a missing account
- * is named as missing.
+ * Returns the values of the leading fields, for a tab the sum of its lines. The first text and the amounts are in large
+ * letters. Empty fields and amounts of 0 are left out, but a missing account is named as missing.
  */
 function describeLeadingFields(form: FormModel): RuleAnswer[] {
   const { def, values, shownFields } = form;

@@ -37,7 +37,10 @@ export interface FormDraft extends DraftInfo {
 const MAX_TEXTS = 3;
 const FIELDS_REMOVED = 'Bu formun alanları değiştirilmiş. Getirilemeyenler:';
 
-/** Returns a text by which the user recognises the draft: what he has typed, how many lines, and the time. */
+/**
+ * Returns a text by which the user recognises the draft: the first three values that he has typed, the number of lines,
+ * and the present time.
+ */
 function draftDescription(form: FormModel): string {
   const lines = form.linesFields.reduce((sum, linesField) => sum + form.lineList(linesField).list.length, 0);
   const inLine = form.openLine?.form.descriptionTexts() ?? [];
@@ -50,7 +53,10 @@ function draftDescription(form: FormModel): string {
 const newLinesOf = (form: FormModel, linesField: string): Line[] =>
   form.lineList(linesField).list.filter(({ values }) => !hasKey(values._key));
 
-/** Returns what a draft stores of the open line form. Undefined if there is none, or nothing was changed in it. */
+/**
+ * Returns what a draft stores of the line that is open in its own form. Undefined if none is open, or nothing was
+ * changed in it.
+ */
 function createOpenLineDraft({ openLine }: FormModel): FormDraft['line'] {
   if (!openLine?.form.hasUnsavedChanges) return undefined;
   const { linesField, lineId: id, form } = openLine;
@@ -60,8 +66,8 @@ function createOpenLineDraft({ openLine }: FormModel): FormDraft['line'] {
 }
 
 /**
- * Tells the user which values of a draft couldn't be restored, then opens the line form that was open when the app was
- * closed, and waits until the user leaves it.
+ * Does what is left after `restoreFormDraft`: tells the user which values couldn't be restored, then opens the line
+ * form that was open when the app was closed, and waits until he leaves it. Does nothing if neither applies.
  */
 export async function finishRestoring(
   app: AppServices,
@@ -84,8 +90,8 @@ export async function finishRestoring(
 }
 
 /**
- * Returns the form's present state as a draft. Stores nothing. `convertLines`: changes what the draft has of a tab's
- * lines.
+ * Returns the form's present state as a draft, with the line that is open in its own form. Stores nothing.
+ * `convertLines`: changes what the draft has of a tab's lines.
  */
 export function createFormDraft(
   form: FormModel,
@@ -114,7 +120,10 @@ export function createFormDraft(
   };
 }
 
-/** Returns a line of a draft with its own lines. Loads the definition of the line's form for that. */
+/**
+ * Returns a line of a draft as the form needs it, with the lines within it. Loads the definition of the line's form for
+ * that.
+ */
 async function reviveLine({ inner: ownLines, ...line }: DraftLine, form: string | undefined): Promise<Line> {
   if (!ownLines || !form) return line;
   const def = (await loadDefinition(form)) as { line?: { tabs?: LinesTab[] } } | undefined;
@@ -127,8 +136,8 @@ async function reviveLine({ inner: ownLines, ...line }: DraftLine, form: string 
 }
 
 /**
- * Puts a draft's values and lines into the form and runs the rules that hadn't answered. Leaves out what the form
- * doesn't have any more.
+ * Puts a draft's values and lines into the form and starts the rules that hadn't answered, without waiting for them.
+ * Leaves out what the form doesn't have any more; `finishRestoring` tells the user.
  */
 export async function restoreFormDraft(
   form: FormModel,

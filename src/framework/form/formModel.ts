@@ -130,7 +130,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Sets the initial values of a new record or line once more, after they have changed. What the user has set stays.
+   * Computes the initial values of a new record or line again, sets those that have changed since last time, and runs
+   * their rules. What the user has set stays, and so does what has followed from that.
    */
   resetInitialValues(carriedValues?: Values): void {
     const before = this.initialValues;
@@ -139,8 +140,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Sets the values of `after` that differ from `before`. What the user has set stays, and so does what is undefined in
-   * `after`.
+   * Sets the values of `after` that differ from `before`, and runs their rules. Leaves alone what the user has set,
+   * what has followed from that, and what is undefined in `after`.
    */
   takeOverChanges(before: Values, after: Values): void {
     const set = Object.entries(after).filter(
@@ -150,8 +151,7 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Runs the rules for 'open', and those with `alsoRunsFor` for the values that the form was opened with. Waits for
-   * their answers.
+   * Runs the rules for 'open', and those with `alsoRunsFor` for each value that isn't empty. Waits for their answers.
    */
   async runOpeningRules(): Promise<void> {
     const by: ChangedBy = this.isNew ? 'form' : 'load';
@@ -200,7 +200,10 @@ export class FormModel extends FormRecord implements LiveForm {
     this.editCount.set(this.editCount.get() + 1);
   }
 
-  /** Notes that a code was typed into a lookup and its record isn't known yet. Without `lookup` that is over. */
+  /**
+   * Notes a code that was typed into a lookup and whose record isn't known yet. It is stored in the draft, and stops a
+   * save. Without `lookup` the code is forgotten.
+   */
   setPendingLookup(fieldname: string, lookup?: PendingLookup): void {
     const name = valueName(fieldname);
     const before = this.pendingLookups.get(name);
@@ -234,8 +237,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Describes each field whose value can't be saved: its title, the value and the reason. Without codes that are still
-   * being looked up.
+   * Texts for the user about each value that can't be saved: "title value: reason". Without codes that are still being
+   * looked up.
    */
   get invalidInputs(): string[] {
     return this.allFields.flatMap(({ template, name }) => {
@@ -246,8 +249,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Called when the user leaves a field. Runs the rules if he has changed its value or picked a `row`; else does
-   * nothing.
+   * Called when the user leaves a field. Runs the rules, without waiting for them, if he has changed the value or
+   * picked a `row`; else does nothing.
    */
   leaveField(fieldname: string, row?: Values): void {
     const name = valueName(fieldname);
@@ -320,8 +323,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Notes that the user has changed something other than a field, so that leaving asks him. Runs the rules for the
-   * lines of `linesField`, if given.
+   * Notes that the user has changed something other than a field, so that he is asked before he leaves the form. Runs
+   * the rules for the lines of `linesField`, if given.
    */
   markAsChanged(linesField?: string): void {
     this.hasOtherChanges = true;
@@ -359,7 +362,10 @@ export class FormModel extends FormRecord implements LiveForm {
   /** Scanned codes, which run the rules for 'scan' one after the other. */
   readonly scanQueue = new ScanQueue((kind, [entry]) => this.runScanRules({ ...entry, kind }));
 
-  /** Runs the rules for 'scan' with a code and waits for their answers. Returns whether any rule has accepted it. */
+  /**
+   * Runs the rules for 'scan' with a code, one after the other, and applies what they return. Returns whether any has
+   * returned a patch; otherwise the code counts as not accepted.
+   */
   private async runScanRules(value: ScanEntry): Promise<boolean> {
     let taken = false;
     for (const rule of this.def.rules ?? []) {
@@ -380,8 +386,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Leaves the field in which the user is typing, then waits until all scanned codes and rules have their answers.
-   * Doesn't wait for answers that would be ignored.
+   * Leaves the field in which the user is typing, which runs its rules, then waits until all scanned codes and rules
+   * have their answers. Doesn't wait for answers that would be ignored.
    */
   async waitForRules(): Promise<void> {
     // Rules don't run for values that can't be saved.
@@ -398,7 +404,7 @@ export class FormModel extends FormRecord implements LiveForm {
   // ---- rules --------------------------------------------------------------------------------------
 
   /**
-   * Computes linked values, updates the fields and runs the rules that these changes concern.
+   * Computes linked values, updates the fields and runs the rules that these changes concern, without waiting for them.
    * @param causingRules rules that have led to the changes and don't run again
    */
   private runRulesAfter(changes: FieldChange[], causingRules: ReadonlySet<FieldRule>, cause: Cause): void {
@@ -533,8 +539,8 @@ export class FormModel extends FormRecord implements LiveForm {
     (this.pendingLookups.get(name)?.since ?? 0) > since;
 
   /**
-   * Puts a patch into the form and runs the rules for what has changed. Values and lines that the user has changed
-   * since `at` stay, unless the patch has `overridesUser`.
+   * Puts a patch into the form and runs the rules for what has changed. Values that the user has changed since `at`
+   * stay, unless the patch has `overridesUser`; lines that he has changed always stay. The caller waits for `later`.
    * @param linesWhenAsked the lines as they stood when the patch was asked for
    */
   private applyPatch(
@@ -644,6 +650,7 @@ export class FormModel extends FormRecord implements LiveForm {
 
   /**
    * Sets the days and hours that nobody has typed to those of the new day, and runs the rules for them and for 'day'.
+   * What the user has typed stays.
    * @param templateDefaults default values that the server's template has today
    */
   moveToNewDay(templateDefaults: Values): void {
@@ -657,7 +664,10 @@ export class FormModel extends FormRecord implements LiveForm {
     this.emit('day');
   }
 
-  /** Puts the values and lines of a draft into the form, and runs the rules that hadn't answered when it was stored. */
+  /**
+   * Puts the values and lines of a draft into the form, and starts the rules that hadn't answered when it was stored.
+   * The form then has unsaved changes.
+   */
   restoreDraft(draft: FormDraftValues, lines: Record<string, DraftLines<Line>>): void {
     const { values, base, next, sought, typing = [], refused = [], asked = [] } = draft;
     const { going = Object.keys(values) } = draft;
@@ -701,7 +711,10 @@ export class FormModel extends FormRecord implements LiveForm {
 
   // ---- invalid values -----------------------------------------------------------------------------
 
-  /** Notes why the present value of a field can't be saved; without a reason it can. */
+  /**
+   * Notes why the present value of a field can't be saved; that is forgotten as soon as the value changes. Without a
+   * reason the value can be saved.
+   */
   setInvalidReason(fieldname: string, reason?: string): void {
     const name = valueName(fieldname);
     if (reason === this.invalidReason(name)) return;
@@ -721,8 +734,9 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Returns the first shown field that stops a save, and why: an invalid value, a code whose record isn't known yet, or
-   * linked values that don't fit each other. Undefined if there is none.
+   * Returns the first shown field whose value stops a save, and why: an invalid value, a code whose record isn't known
+   * yet, or linked values that don't fit each other. Undefined if there is none. Empty required fields are in
+   * `missingFields`.
    */
   firstInvalidField(): (FieldLocation & { reason: string }) | undefined {
     const reasonFor = ({ name }: (typeof this.allFields)[number]) =>

@@ -132,7 +132,8 @@ export abstract class FormRecord extends FormView implements Form {
   }
 
   /**
-   * Creates the lines of each tab.
+   * Creates the lines of each tab from the record. A new record gets the tab's `initialLines`; a copy gets its source's
+   * lines, changed by `valuesInCopy` and without their keys (but see `keepsKeysInCopy`).
    * @param inner the lines within a line, as its form left them last time
    */
   private createLineLists(inner?: Readonly<Record<string, LineList>>): void {
@@ -174,7 +175,10 @@ export abstract class FormRecord extends FormView implements Form {
     }
   }
 
-  /** Sets each field's first value. New record: initial values and the template's defaults; else what was read. */
+  /**
+   * Sets each field's first value: in a new record the initial values, else the template's defaults; in a stored one
+   * what was read. A copy has its source's values, but new days and what `resetInCopy` names.
+   */
   private setInitialValues(carriedValues?: Values): void {
     this.createFields();
     const resetNames = (this.isCopy && this.def.resetInCopy) || [];
@@ -285,8 +289,8 @@ export abstract class FormRecord extends FormView implements Form {
   // ---- colleagues' changes ------------------------------------------------------------------------
 
   /**
-   * Names of what the user has changed and of what has followed from that, in groups that are merged together. Lines
-   * are named by their `linesField`.
+   * Names of what the user has changed and of what has followed from that, in groups that are merged together. A group
+   * also names its unchanged values. Lines are named by their `linesField`. [] if nothing has changed.
    */
   private get changedGroups(): string[][] {
     const { linkedFields = [], mergeTogether = [] } = this.def;
@@ -326,8 +330,8 @@ export abstract class FormRecord extends FormView implements Form {
 
   /**
    * Returns what both the user and a colleague have changed since the record was read; [] if there is nothing. Computed
-   * values and ticked choices are merged without a question, so they aren't among them. `stored`: the record as the
-   * server has it now.
+   * values and ticked choices are merged without a question, so they aren't among them. Asks nobody. `stored`: the
+   * record as the server has it now.
    */
   findConflicts(stored: Values): Conflict[] {
     const own = this.conflictingGroups(stored);
@@ -361,9 +365,9 @@ export abstract class FormRecord extends FormView implements Form {
   }
 
   /**
-   * Takes over what colleagues have changed, and keeps the user's changes on top. Returns whether that has changed
-   * anything in the form.
-   * @param theirs paths of conflicting values for which the colleague's change counts
+   * Takes over what colleagues have changed, and keeps the user's changes on top, without a question. Returns whether
+   * that has changed anything in the form.
+   * @param theirs paths of conflicting values for which the colleague's change counts; for all others the user's does
    */
   rebaseOnto(stored: Values, theirs: ReadonlySet<string> = new Set()): boolean {
     const before = toJson([this.values, this.linesFields.map(this.lines)]);

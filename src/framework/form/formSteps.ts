@@ -28,9 +28,9 @@ export interface LineFormParams {
 }
 
 /**
- * Lets the user edit a line in its form, or add one if there is no `lineId`, and waits. Puts the result into `form`;
- * returns true if it did. A locked line is only shown. For a new line, calls the tab's `pickNewLines` instead if there
- * is one.
+ * Lets the user edit a line in its form, or add one if there is no `lineId`, and waits. Changes only `form`; nothing is
+ * sent. Returns whether it has changed. A locked line is only shown. New lines come from the tab's `pickNewLines`, if
+ * there is one.
  */
 export async function editLine(
   app: AppServices,
@@ -78,8 +78,8 @@ export function addLine(app: AppServices, form: FormModel, linesField: string): 
 const isPlainRead = (method: string) => READ_METHODS.test(method) && !method.endsWith('_hesapla');
 
 /**
- * Returns the services for a form's rules and checks. The form shows that it is waiting for their calls, and reading
- * calls are repeated on a bad connection.
+ * Returns the services for a form's rules and checks. The form shows that it is waiting for their calls, and calls that
+ * only read are sent up to three times if no answer comes.
  */
 export const servicesForForm = (app: AppServices, form: FormModel): FormServices => ({
   ...app,
@@ -108,7 +108,7 @@ interface SaveProblem {
 
 /**
  * Returns the first field whose value can't be saved, such as a typed code without a record. Undefined if there is
- * none. Shows nothing.
+ * none; empty required fields don't count. The caller shows it with `showSaveBlocker`.
  */
 export function findInvalidField(form: FormModel): SaveProblem | undefined {
   const field = form.firstInvalidField();
@@ -122,8 +122,9 @@ export function findInvalidField(form: FormModel): SaveProblem | undefined {
 }
 
 /**
- * Runs all checks before a save, which may ask the user or the server. Returns the first problem, undefined if there is
- * none. If there is one, marks all missing fields in the form.
+ * Runs all checks before a save, which may ask the user or the server. Returns the first problem, for the caller to
+ * show with `showSaveBlocker`; {} if the user knows it already; undefined if there is none. May mark the empty required
+ * fields.
  */
 export async function findSaveBlocker(
   form: FormModel,
@@ -132,7 +133,6 @@ export async function findSaveBlocker(
 ): Promise<SaveProblem | undefined> {
   const refused = findInvalidField(form);
   if (refused) return refused;
-  // Marks all missing fields, whatever stops the save.
   /** Marks the missing fields, and returns a problem that is shown at the first of them. */
   const problemAt = (text: string, one = form.missingFields()[0]): SaveProblem => {
     if (one) form.marksMissingFields.set(true);
@@ -170,8 +170,8 @@ const WAITING_CANCELLED =
   'Yanıt beklenmedi, hiçbir şey kaydedilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
 
 /**
- * Waits for lookups and rules, then runs `save`, and shows all the while that a save is under way. Doesn't run `save`
- * if the user has stopped waiting. An error is shown, not thrown.
+ * Waits for lookups and rules, then runs `save`, and shows all the while that a save is under way. If the user stops
+ * waiting, doesn't run `save` and tells him that nothing was saved. An error is shown, not thrown.
  */
 export async function runSave(
   app: Pick<AppServices, 'waitForLookups'>,
@@ -196,8 +196,8 @@ export async function runSave(
 }
 
 /**
- * Shows what stops a save: turns to the page, brings the field into view and shows the text, which disappears once the
- * user has filled what was missing. Doesn't show a text if there is none.
+ * Shows what stops a save, without waiting: turns to the page, brings the field into view and shows the text until the
+ * user has filled what was missing. Without a text only turns there.
  */
 export function showSaveBlocker(
   app: AppServices,
@@ -214,8 +214,8 @@ export function showSaveBlocker(
 }
 
 /**
- * Clears `problem` as soon as the user has changed something and this field is filled; without `field`, when all
- * required ones are.
+ * Empties `problem` as soon as the user has changed something and this field is filled; without `field`, when all
+ * required ones are. Leaves a newer text alone.
  */
 export function clearMessageWhenFilled(form: FormModel, problem: Observable<string>, field?: string): void {
   const [text, editCountBefore] = [problem.get(), form.editCount.get()];

@@ -83,7 +83,7 @@ export abstract class FormView {
   private pageStateOf = (page: Page): FieldState | undefined =>
     this.states[`tab:${page.pagename}`] ?? (page.tagname ? this.states[`tab:${page.tagname}`] : undefined);
 
-  /** Takes over new field states and updates the fields that they or new values have changed. */
+  /** Takes over new field states and updates what fields and pages show, also after new values. */
   protected applyStates(states: FieldStates): void {
     this.states = states;
     for (const field of this.allFields) {
@@ -119,7 +119,7 @@ export abstract class FormView {
     };
   }
 
-  /** Updates one field after its value or state has changed. Does nothing if both are the same. */
+  /** Updates what a field shows after its value or state has changed. Does nothing if both are the same. */
   private updateField(field: FormField, state: FieldState | undefined): void {
     const old = field.observable.get();
     const value = displayedValue(field.template, this.values, old.value);
@@ -218,7 +218,10 @@ export abstract class FormView {
   private isExcluded = (name: string): boolean =>
     this.allFields.some(field => field.name === name && this.stateOf(field)?.shown === 'hiddenAndNotSent');
 
-  /** Returns the shown fields that are required and empty, in the order of the form. */
+  /**
+   * Returns the shown fields that are required and empty, in the order of the form. 0 counts as empty only with
+   * `required: 'amount'`. Locked fields are never missing.
+   */
   missingFields(): FieldLocation[] {
     return this.allFields
       .filter(field => {
@@ -254,7 +257,7 @@ export function valueNames(field: FieldDefinition): string[] {
   return field.widgettype === 'coordinate' && x && y ? [valueName(x), valueName(y)] : [valueName(fieldname)];
 }
 
-/** Returns the value that a control gets: { x, y } for a coordinate. */
+/** Returns the value that a control gets: { x, y } for a coordinate, or `before` if that has the same x and y. */
 function displayedValue(field: FieldDefinition, values: Values, before?: unknown): any {
   const [x, y] = valueNames(field);
   if (!y) return values[x!];
@@ -266,7 +269,7 @@ function displayedValue(field: FieldDefinition, values: Values, before?: unknown
 const isSameDisplay = (a: DisplayedPage, b: DisplayedPage | undefined): boolean =>
   !!b && a.page === b.page && a.title === b.title && isSameFieldValue(a.fields, b.fields);
 
-/** Returns the template's field with its state applied. */
+/** Returns a copy of the template's field with its state applied, except `shown` and `locked`. */
 function withState(field: FieldDefinition, state: FieldState | undefined): FieldDefinition {
   if (!state) return field;
   const {

@@ -12,8 +12,9 @@ export const CHECK_HOTEL_DAY = 'press:gun';
 const knownDays = new WeakMap<Form, { askedOn: Day; answer: Promise<string | undefined> }>();
 
 /**
- * Returns the hotel's current day, which ends with the night audit and not at midnight. Asks the server once for each
- * form, and again on the next date. "" if the company has none, undefined if the server didn't answer.
+ * Fetches the hotel's working day, which ends with the night audit and not at midnight. Asks the server once a day for
+ * each form and its lines, and again if it had no answer. "" if the company has none, undefined if the server didn't
+ * answer.
  */
 export function fetchHotelDayOnce(form: Form, app: AppServices): Promise<string | undefined> {
   const owner = form.parentForm ?? form;
@@ -26,8 +27,8 @@ export function fetchHotelDayOnce(form: Form, app: AppServices): Promise<string 
 }
 
 /**
- * Creates a rule that sets these date fields of a new record or copy to the hotel's day: all of them, or none if the
- * user has set one.
+ * Creates a rule that sets these date fields of a new record or copy to the hotel's working day: all of them, or none
+ * if the user has set one or the day isn't known.
  */
 export const startOnHotelDay = (...dateFields: string[]): FieldRule => ({
   on: ['open', 'day', CHECK_HOTEL_DAY],

@@ -14,13 +14,14 @@ export interface CardColumns {
 }
 
 /** Returns how a card's layout names a field. A lookup shows a field of its record, as in "_key_sis_doviz.adi". */
-export const cardFieldName = (field: FieldDefinition) =>
+export const cardFieldName = (field: FieldDefinition): string =>
   field.widgettype === 'lookup' && field.targetresultkey
     ? `${valueName(field.fieldname)}.${field.targetresultkey}`
     : valueName(field.fieldname);
 
 /**
- * Returns titles and types of the fields that the cards of a page can show. `choiceTexts` replaces texts of choices.
+ * Returns titles and types of the fields that the cards of a page can show. `choiceTexts`: other texts for choices, by
+ * field and key.
  */
 export function cardColumns(page: Page, choiceTexts: LinesTab['choiceTexts'] = {}): CardColumns {
   const types: FieldTypeMap = {};
@@ -41,8 +42,8 @@ export function cardColumns(page: Page, choiceTexts: LinesTab['choiceTexts'] = {
 const designsByRecord = new WeakMap<object, Record<string, ReturnType<typeof getListDesign>>>();
 
 /**
- * Returns the layout of a tab's cards and a function that opens the designer, in which the user changes the layout.
- * `standard` is used until his own has been read, or if he has none. The server stores the layout under `designName`.
+ * Returns the layout of a tab's cards, and a function that opens the designer, where the user changes his own layout
+ * and stores it on the server under `designName`. `standard` counts until his own has been fetched, and if he has none.
  */
 export function useCardDesign(record: object, designName: string, standard: RowDesign, columns: CardColumns) {
   const [userDesign, setUserDesign] = useState<RowDesign | null>(null);

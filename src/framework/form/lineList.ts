@@ -42,15 +42,18 @@ export interface DraftLines<L = DraftLine> {
 }
 
 /** Returns what `make` gives for the lines of each tab, under the same names. */
-export const mapTabs = <A, B>(tabs: Readonly<Record<string, A>>, make: (lines: A, linesField: string) => B) =>
+export const mapTabs = <A, B>(
+  tabs: Readonly<Record<string, A>>,
+  make: (lines: A, linesField: string) => B,
+): Record<string, B> =>
   Object.fromEntries(
     Object.entries(tabs).map(([linesField, lines]) => [linesField, make(lines, linesField)]),
   );
 
 /** Returns all names once. */
-const union = (...lists: (readonly string[])[]) => [...new Set(lists.flat())];
+const union = (...lists: (readonly string[])[]): string[] => [...new Set(lists.flat())];
 /** Returns the names of all values except `_key`. */
-const namesWithoutKey = (values: Values) => Object.keys(values).filter(name => name !== '_key');
+const namesWithoutKey = (values: Values): string[] => Object.keys(values).filter(name => name !== '_key');
 
 /**
  * Whether the line is stored, or was taken over from another record (`$of`). False for what the user has entered here.
@@ -58,7 +61,7 @@ const namesWithoutKey = (values: Values) => Object.keys(values).filter(name => n
 export const isStoredOrCopied = (line: Values): boolean => hasKey(line._key) || line.$of !== undefined;
 
 /** Returns the names of the values that differ between two states of a line, without $ names. */
-const changedNames = ({ values }: Line, before: Line) =>
+const changedNames = ({ values }: Line, before: Line): string[] =>
   union(Object.keys(values), Object.keys(before.values)).filter(
     name => !name.startsWith('$') && !isSameFieldValue(values[name], before.values[name]),
   );
@@ -93,7 +96,10 @@ export class LineList {
     this.baseLines = new Map(stored.map(line => [keyText(line._key), line]));
   }
 
-  /** Returns a copy. A line form changes the copy, which replaces the original when the line is accepted. */
+  /**
+   * Returns a copy that can be changed without changing this list. A line form works on one, which replaces the
+   * original when the line is accepted.
+   */
   clone(): LineList {
     const copy = new LineList([], false, this.namesToSend, this.tab);
     copy.observableLines.set(this.list);
@@ -103,7 +109,7 @@ export class LineList {
     return copy;
   }
 
-  /** Returns what a draft stores of the lines: without those that nobody has changed. */
+  /** Returns what a draft stores: the new, changed and removed lines. */
   toJSON(): DraftLines {
     const list = this.list
       .filter(line => line.state !== 'unchanged')
@@ -157,8 +163,8 @@ export class LineList {
   }
 
   /**
-   * Returns what both the user and a colleague have changed since the lines were read. `stored`: the lines as the
-   * server has them now.
+   * Returns what both the user and a colleague have changed since the lines were read, also lines that one has changed
+   * and the other removed. [] if there is nothing. `stored`: the lines as the server has them now.
    */
   findConflicts(stored: readonly Values[], path: string, page?: Page): Conflict[] {
     const isNeverAsked = (name: string) =>
@@ -192,8 +198,8 @@ export class LineList {
   }
 
   /**
-   * Takes over the lines as they are stored now and puts the user's changes on top. Lines without keys stay as they
-   * are.
+   * Takes over the lines as they are stored now and puts the user's changes on top. A line that he has changed and a
+   * colleague has removed becomes a new one. Does nothing if a stored line has no key.
    * @param theirs paths of conflicting values for which the colleague's change counts
    */
   rebaseOnto(stored: readonly Values[], path = '', theirs: ReadonlySet<string> = new Set()): void {
@@ -227,8 +233,8 @@ export class LineList {
   }
 
   /**
-   * Replaces all lines by the stored ones, or, if not `isTheirs`, keeps all of the user's. For lines that only make
-   * sense together.
+   * Replaces all lines by the stored ones if `isTheirs`, else keeps all of the user's. For lines that only make sense
+   * together.
    */
   resolveAsWhole(stored: readonly Values[], isTheirs: boolean): void {
     const own = this.values;
@@ -246,7 +252,8 @@ export class LineList {
   }
 
   /**
-   * Merges values into a line and marks it as changed. Does nothing if nothing differs or the line is gone.
+   * Merges values into a line, which then counts as changed (a new one stays new). Does nothing if nothing differs or
+   * the line is gone.
    * @param lineWhenOpened the line as its form got it: what rules have changed since then stays, unless the user has
    * changed the same
    */
@@ -293,7 +300,9 @@ export class LineList {
     }
   }
 
-  /** Removes a line, without a question. Does nothing if it is gone. */
+  /**
+   * Removes a line, without a question. The server is told when the form is saved. Does nothing if the line is gone.
+   */
   remove(id: number): void {
     const line = this.list.find(one => one.id === id);
     if (!line) return;
@@ -302,8 +311,8 @@ export class LineList {
   }
 
   /**
-   * Replaces all lines. Those with the key of a present line change that line; present lines that aren't among the new
-   * ones are removed.
+   * Replaces all lines. New ones with the key of a present line are merged into that line and count as changed; the
+   * other present lines are removed.
    */
   replaceAll(all: readonly Values[]): void {
     const old = this.list;
@@ -331,7 +340,7 @@ export class LineList {
 
 /**
  * Returns the stored line with the user's changes on top, except those for which the colleague's change counts
- * (`theirs`).
+ * (`theirs`). Changes neither.
  */
 function mergeLine(line: Line, now: Values, path: string, theirs: ReadonlySet<string>): Line {
   const groups = (line.groups ?? []).map(group => group.filter(name => !theirs.has(`${path}/${name}`)));

@@ -21,8 +21,8 @@ interface LineMenuOptions {
 }
 
 /**
- * Shows the menu of a line, waits for the user, and runs what he chooses: open, one of `extraEntries`, remove, or
- * change the layout. Does nothing if he leaves.
+ * Shows the menu of a line, runs what the user chooses (open, one of `extraEntries`, remove, or change the layout), and
+ * waits until that is done. Does nothing if he closes the menu.
  */
 export async function chooseLineAction({
   title,

@@ -99,7 +99,7 @@ export type FormStage =
 
 /**
  * Waits until a form is loaded. If that throws, shows an error in place of the form and calls `releaseDraft`, so that
- * the draft is offered again at the next try.
+ * the draft is offered again at the next try. Never throws.
  */
 export async function showWhenLoaded(
   stage: Observable<FormStage>,
@@ -221,7 +221,10 @@ export class OpenForm {
     return { key: keyOf(key), row: this.row, screenParams, isCopy: this.isCopy };
   }
 
-  /** Returns the outcome with the template's pages, from the server or from the definition. */
+  /**
+   * Fetches the template's pages from the server, or takes them from the definition, and returns them as a call's
+   * outcome.
+   */
   private async fetchPages(): Promise<CallOutcome> {
     const { template } = this.def;
     if (isServerTemplate(template)) {
@@ -252,7 +255,7 @@ export class OpenForm {
 
   /**
    * Loads template and record, offers the user his drafts, and shows the form. Shows an error in its place if that
-   * fails. Closes it if the user has no right to change the record, or leaves when he is asked about a draft.
+   * fails. Closes the screen if the user has no right to change the record, or leaves when he is asked about a draft.
    * @param createDraftToAdd returns changes that are added to the loaded record; drafts aren't offered then
    */
   load(createDraftToAdd?: typeof this.createDraftToAdd): Promise<void> {
@@ -264,7 +267,7 @@ export class OpenForm {
     });
   }
 
-  /** Does what `load` says. Throws if an answer can't be understood. */
+  /** Loads template and record and shows the form; see `load`. Throws if an answer can't be understood. */
   private async fetchAndShow(createDraftToAdd?: typeof this.createDraftToAdd): Promise<void> {
     const loadNumber = ++this.loadCount;
     this.createDraftToAdd = createDraftToAdd;
@@ -337,7 +340,10 @@ export class OpenForm {
     this.app = this.cancellableCalls.wrapServices(this.appWithoutCancel);
   }
 
-  /** Returns the outcome with the record. Without a `read` method that is the row from which the form was opened. */
+  /**
+   * Fetches the record and returns the call's outcome. Without a `read` method the record is the row from which the
+   * form was opened. After a refusal, open lists fetch their rows again.
+   */
   private async fetchRecord(get = apiMethodsOf(this.def).read): Promise<CallOutcome> {
     if (!get) return createDoneOutcome(this.row);
     const outcome = await (typeof get === 'string'
@@ -349,8 +355,8 @@ export class OpenForm {
   }
 
   /**
-   * Sends the record to be stored and returns the outcome. That is "unknown" if the user stops waiting; if he had done
-   * so before, nothing is sent.
+   * Sends the record to be stored and returns the call's outcome, without closing the form. "unknown" if the user stops
+   * waiting, though it may still be stored; if he had stopped before, nothing is sent.
    */
   private sendRecord(form: FormModel, body: Values): Promise<CallOutcome> {
     const { add, change = add, copy = add } = apiMethodsOf(this.def);
@@ -369,7 +375,11 @@ export class OpenForm {
     return this.cancellableCalls.waitOrCancel(answer, { state: 'unknown' });
   }
 
-  /** Asks the server whether an earlier save was stored, after the call that sent it has ended. */
+  /**
+   * Searches the server for an earlier save that got no answer, after waiting for the call that sent it to end.
+   * Undefined if the server can't tell now.
+   * @param isStored it is known to be stored, so only the record is looked for
+   */
   private async findUnconfirmed(
     sent: SentForm,
     opening: FormTarget,
@@ -481,8 +491,8 @@ export class OpenForm {
   }
 
   /**
-   * Creates the form of a record that was read, puts the draft into it if there is one, and shows it. Waits for the
-   * rules that run on opening.
+   * Creates the form of a record that was read, puts the draft into it if there is one, shows it and waits for its
+   * opening rules. A locked record is shown read-only and without the draft, and the user is told why.
    */
   private async createAndShowForm(fetched: Values, draft?: DraftState<FormDraft>): Promise<void> {
     const { def, app, isCopy, mode, pages } = this;
@@ -526,7 +536,10 @@ export class OpenForm {
     await form.runOpeningRules();
   }
 
-  /** Called when a new day has begun. Moves a new record to that day, unless the user had entered something before. */
+  /**
+   * Called when a new day has begun. Moves a new record to that day, unless the user had entered something before. Does
+   * nothing for stored records and copies.
+   */
   followNewDay = async (): Promise<void> => {
     const { form, periodAndDay } = this;
     const keepsItsDay = () => !form?.isNew || (form.hasUnsavedChanges && periodAndDay.begun !== today());
@@ -540,8 +553,8 @@ export class OpenForm {
   };
 
   /**
-   * Sets the initial values again in a new record with `followsClock`. Does nothing after it was sent, because it is
-   * searched for as it was.
+   * Sets the initial values again in a new record with `followsClock`; what the user has set stays. Does nothing after
+   * the record was sent, because it is searched for as it was.
    */
   refreshClockValues = (): void => {
     if (this.def.followsClock && this.form?.isNew && !this.unconfirmedSave.get())
@@ -579,7 +592,7 @@ export class OpenForm {
 
   /**
    * Checks the form, asks the user to confirm, sends the record and closes the form. If anything fails, shows why and
-   * keeps the input. Does nothing while another save is under way.
+   * keeps the input. Does nothing in view mode or while another save is under way.
    * @param pressedButton key of the button that was pressed in place of "Kaydet"
    */
   async save(pressedButton?: string): Promise<void> {
@@ -603,8 +616,9 @@ export class OpenForm {
   }
 
   /**
-   * Sends the record and does what follows from the result. If the server refuses a document number that is taken,
-   * sends once more with a new one.
+   * Sends the record, then closes the form, or shows why it isn't stored. If the server refuses a new record whose
+   * number is taken, sends it once more with a new number.
+   * @param isChecked false: the checks haven't run yet, so they run before sending
    * @param newNumberText what to tell the user of that new number
    */
   private async sendAndFinish(
@@ -645,8 +659,8 @@ export class OpenForm {
   }
 
   /**
-   * Draws new document numbers in place of those that the form has drawn itself. Returns a text that names them; "" if
-   * there are none. Numbers that the user has typed stay.
+   * Fetches new document numbers and sets them in place of those that the form has drawn itself; numbers that the user
+   * has typed stay. Returns a text that names the new ones, for the caller to show; "" if there are none.
    */
   private async replaceTakenNumbers(form: FormModel): Promise<string> {
     const news: string[] = [];
@@ -670,7 +684,8 @@ export class OpenForm {
 
   /**
    * Sends the record so that it is stored only once. Before that, looks for an earlier save without an answer and takes
-   * over what colleagues have changed. May ask the user.
+   * over what colleagues have changed. May ask the user. The caller shows the result, except 'stopped': the user knows
+   * why.
    * @param isChecked false: the checks haven't run yet, so they run before sending
    */
   private checkAndSend(form: FormModel, isChecked: boolean): Promise<SendResult> {
@@ -714,8 +729,9 @@ export class OpenForm {
   }
 
   /**
-   * Reads the stored record again and takes over what colleagues have changed; asks the user about conflicts. Returns
-   * whether that has changed the form. Undefined if nothing can be sent now: the user has been told why.
+   * Fetches the stored record and takes over what colleagues have changed; asks the user about conflicts. Returns
+   * 'some' if that has changed the form. Undefined if nothing can be sent now, after telling the user why; closes the
+   * form if he has given up all his changes.
    */
   private async mergeStoredRecord(form: FormModel): Promise<'some' | 'none' | undefined> {
     const { app, def } = this;
@@ -749,7 +765,7 @@ export class OpenForm {
 
   /**
    * An earlier save turns out to be stored as `record`, and the user has changed something since: loads that record and
-   * saves the later changes in it.
+   * saves the later changes in it. If it is locked by now, they aren't saved, and the user is told.
    */
   private async addChangesToStored(form: FormModel, record: Values, pressedButton?: string): Promise<void> {
     const sent = this.unconfirmedSave.get()!;
@@ -768,7 +784,10 @@ export class OpenForm {
     }
   }
 
-  /** Tells the user which records were stored twice. Opens the list if he wants to delete them. */
+  /**
+   * Tells the user which records were stored twice, and opens their list if he wants to delete them. Deletes nothing
+   * itself.
+   */
   private async showDuplicates(form: FormModel, duplicates: readonly Values[]): Promise<void> {
     savedChanges.reloadLists();
     if (await askToOpenDuplicates(this.app, form, duplicates)) this.openNewestRecords(form);
@@ -784,7 +803,10 @@ export class OpenForm {
     // A line that a colleague has removed isn't announced as news.
     (read, now) => (now.lines.length < read.lines.length ? [] : undefined),
   );
-  /** Asks the user whether to save. Returns true without asking if the form has no such question. */
+  /**
+   * Asks the user whether to save. Returns true without asking if the form has no such question (`saveQuestion`), or if
+   * he has agreed to the same already.
+   */
   private async confirmSave(form: FormModel): Promise<boolean> {
     const { alertApproveParams: given } = this.props.alertParams ?? {};
     const { saveQuestion: own } = this.def;
@@ -796,7 +818,9 @@ export class OpenForm {
     );
   }
 
-  /** Returns the list in which the user can see whether the record is stored. Undefined if there is none. */
+  /**
+   * Returns the name of the list in which the user can see whether the record is stored. Undefined if there is none.
+   */
   listScreenFor(form: FormModel): string | undefined {
     const { listScreen = this.def.code.replace(/1$/, '0'), code } = this.def;
     const name = typeof listScreen === 'function' ? listScreen(form) : listScreen;
@@ -815,8 +839,8 @@ export class OpenForm {
   }
 
   /**
-   * Called when the record is stored: deletes the draft, shows that it is saved, runs `afterSave`, and closes the form
-   * or starts the next record.
+   * Called when the record is stored: deletes the draft, tells the user that it is saved, runs `afterSave`, and closes
+   * the form or starts the next record.
    */
   private async finishSave(
     form: FormModel,
@@ -861,7 +885,8 @@ export class OpenForm {
   }
 
   /**
-   * Saves one more record that differs from the last only in these values. As with any save, checks may ask the user.
+   * Saves one more new record that differs from the last only in these values. The checks and the question before a
+   * save don't run again. If it can't be saved, the form shows it with the reason.
    */
   private async saveAnotherLike(
     form: FormModel,
@@ -876,7 +901,10 @@ export class OpenForm {
     await this.sendAndFinish(this.form!, true, pressedButton);
   }
 
-  /** Returns what the definition's `afterSave` returns. Shows an error if that throws. */
+  /**
+   * Runs the definition's `afterSave` and returns what that returns. If it throws, tells the user that the record is
+   * saved all the same.
+   */
   private async runAfterSave(
     form: FormModel,
     reply: WsReply,
@@ -905,7 +933,8 @@ export class OpenForm {
 
   /**
    * Closes the form, for the back key, the back button and the close button. Asks first if unsaved changes would be
-   * lost. After an unconfirmed save doesn't ask, but says that it may be stored and keeps the draft.
+   * lost, and stays if the user doesn't agree. After an unconfirmed save doesn't ask, but says that it may be stored
+   * and keeps the draft. Does nothing during a save.
    */
   async leave(): Promise<void> {
     if (this.isAsking || this.saving.get()) return;

@@ -27,7 +27,10 @@ export class OpenLine {
   private isAsking = false;
   private stopWatching = () => {};
 
-  /** @param closeWith closes the screen. Gets the accepted line; undefined if the user has left without accepting */
+  /**
+   * @param closeWith closes the screen. Gets the accepted line; undefined if the user has left without accepting, or a
+   * rule has closed the form
+   */
   constructor(
     private readonly def: LineFormDefinition,
     private readonly params: LineFormParams,
@@ -73,8 +76,8 @@ export class OpenLine {
   }
 
   /**
-   * Takes over what the form above changes in the line while it is open, such as another day's rate. Returns a function
-   * that stops that.
+   * Takes over what the form above changes in the line while it is open, such as another day's rate; what the user has
+   * set stays. Returns a function that stops that.
    */
   private followParentLine(): () => void {
     const { parentForm, linesField, lineId } = this.params;
@@ -128,7 +131,10 @@ export class OpenLine {
     return this.form.hasUnsavedChanges;
   }
 
-  /** Closes the line form without accepting the line. Asks the user first if he has changed something. */
+  /**
+   * Closes the line form without accepting the line. Asks the user first if he has changed something, and stays if he
+   * doesn't agree. Does nothing during a save.
+   */
   async leave(): Promise<void> {
     if (this.isAsking || this.saving.get()) return;
     this.isAsking = true;

@@ -37,8 +37,8 @@ export function selectedEntry(value: unknown): OptionEntry | undefined {
 }
 
 /**
- * Returns the key that has, among new choices, the text of the selected old one: after a change of product, boxes stay
- * boxes. `fallback` if there is none.
+ * Returns the key among new choices whose text is that of the selected old one: after a change of product, boxes stay
+ * boxes. `fallback` if no text is the same.
  */
 export function keyOfSameName(
   selected: unknown,
@@ -51,8 +51,8 @@ export function keyOfSameName(
 }
 
 /**
- * Creates a rule that empties a lookup when the user changes another field, because the old record doesn't belong to
- * that field's new value. A code that is still being looked up is emptied, too.
+ * Creates a rule that empties a lookup without a question when the user changes another field, because the old record
+ * doesn't belong to that field's new value. A code that is still being looked up is emptied, too.
  */
 export const clearWhenChanged = (changedField: string, fieldToClear: string): FieldRule => ({
   on: changedField,

@@ -70,8 +70,8 @@ interface ComputeOptions {
 }
 
 /**
- * Computes the values that are linked to the changed ones and sets them in `form.values` and `origins`. Returns the
- * names of the values that it has changed.
+ * Computes the values that are linked to the changed ones and sets them in `form.values` and `origins`, without running
+ * rules. Returns the names of the values that it has changed. A field in which the user is typing stays.
  */
 export function computeLinkedFields(
   form: Form,

@@ -72,7 +72,7 @@ export const unitLineForm: Omit<LineFormDefinition, 'code'> = {
 
 /**
  * Fetches the units of a product, each with its quantity in the main unit (`carpan`). Undefined without a product, or
- * if the server doesn't answer.
+ * if the server doesn't answer, after telling the user.
  */
 export async function fetchProductUnits(
   productKey: unknown,

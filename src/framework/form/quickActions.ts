@@ -13,8 +13,8 @@ interface QuickAction {
 }
 
 /**
- * Returns the quick actions of a field: screens about the selected record, or ways to find a price. [] if no record is
- * selected.
+ * Returns the quick actions of a field that the user may use: screens about the selected record ([] if none is
+ * selected), or, for a unit price, ways to find one. Runs none.
  */
 function quickActionsOf(app: AppServices, form: FormModel, field: FieldDefinition): QuickAction[] {
   const rows: any[][] = Array.isArray(field.helperscreen) ? field.helperscreen : [];
@@ -44,7 +44,9 @@ function quickActionsOf(app: AppServices, form: FormModel, field: FieldDefinitio
 export const hasQuickActions = (field: FieldDefinition): boolean =>
   Array.isArray(field.helperscreen) && field.helperscreen.length > 0;
 
-/** Lets the user choose a quick action and runs it. Without a selected record, tells him to select one. */
+/**
+ * Lets the user choose a quick action of the field and runs it. If there is none, tells him to select a record first.
+ */
 export async function openQuickActions(
   app: AppServices,
   form: FormModel,

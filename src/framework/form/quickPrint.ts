@@ -12,7 +12,7 @@ import type { Values } from './types';
  * Fetches the code of the company's own version of a standard report. Returns the standard code if it has none, and
  * undefined if the server didn't answer.
  */
-export async function fetchCompanyReport(
+export async function fetchCompanyReportCode(
   call: ServerCall,
   standardReport: string,
 ): Promise<string | undefined> {
@@ -38,8 +38,9 @@ interface QuickPrintOptions {
 }
 
 /**
- * Fetches a record's report and prints it, without asking for its parameters. False if nothing was printed; the user
- * has been told why.
+ * Fetches a record's report as a PDF and opens the device's print dialog, without asking for parameters. Returns true
+ * once that was opened, even if nothing gets printed there. False if there is no report to print: the user has been
+ * told why.
  */
 export async function printQuickly(
   app: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage' | 'userSettings'>,
@@ -51,7 +52,7 @@ export async function printQuickly(
   }
   // The record is already stored, so the user needn't wait for a slow report.
   const showProgress = <T>(answer: Promise<T>) => waitWithProgress('Yazdırılıyor', answer);
-  const report_code = await showProgress(fetchCompanyReport(app.callServer, reportCode));
+  const report_code = await showProgress(fetchCompanyReportCode(app.callServer, reportCode));
   if (!report_code) return false;
   const request = { report_code, _fromMobile: true };
   const pages = await showProgress(app.callServer<Page[]>('rpr_dinamik_raporparametreleri_getir', request));

@@ -82,8 +82,8 @@ const isRateFixed = (form: Form, [amountField, rateField, mainAmountField]: Conv
 const ZERO = '0.00';
 
 /**
- * Returns new values for the field that is computed from the other two. Without a rate that field is emptied; if the
- * given amount is 0, so is the other. {} if two typed amounts meet a fixed rate.
+ * Returns new values for the field that is computed from the other two, without setting them. Without a rate that field
+ * is emptied; if the given amount is 0, so is the other. {} if two typed amounts meet a fixed rate.
  */
 function computeConversion(
   form: Form,
@@ -265,7 +265,10 @@ export const hiddenMainAmounts: LinkedFields = {
   }),
 };
 
-/** Returns what changes in a line with other rates, computed as its own form would. The line itself stays as it is. */
+/**
+ * Returns these rates and all values that they change in a line, computed as its own form would. The line itself stays
+ * as it is.
+ */
 export function computeLineAtRates(
   parentForm: Form,
   line: Values,
@@ -313,7 +316,8 @@ interface RateOptions {
 }
 
 /**
- * Fetches a currency's rate on a day. The main currency has 1, without asking the server. Undefined if there is none.
+ * Fetches a currency's rate on a day. The main currency has '1', without asking the server. Undefined if there is no
+ * rate or no answer.
  */
 export const fetchDayRate = async (
   form: Form,
@@ -321,7 +325,8 @@ export const fetchDayRate = async (
   currency: unknown,
   day: unknown,
   rateParameter = 'sis.doviz.genel',
-) => (isMainCurrency(form, currency) ? '1' : app.fetchRate(currency, day, rateParameter));
+): Promise<string | undefined> =>
+  isMainCurrency(form, currency) ? '1' : app.fetchRate(currency, day, rateParameter);
 
 /** Tells the user to type a rate that wasn't found. Says nothing for the rate of reports, which isn't needed. */
 export function showRateNotFound(app: AppServices, rateField: string): void {
@@ -363,8 +368,9 @@ function createRatePatch(
 }
 
 /**
- * Creates a rule that fetches the rate when the currency changes. A missing rate is fetched again before a save. A
- * stored rate stays: for changes of the date see `dateChange.ts`.
+ * Creates a rule that fetches the rate when the currency changes, also in place of a typed one. If none is found, the
+ * rate is empty and the user is told to type it. A missing rate is fetched again before a save. A stored rate stays:
+ * for changes of the date see `dateChange.ts`.
  */
 export const rateRule = (
   currencyField: string,

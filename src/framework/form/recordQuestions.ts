@@ -74,8 +74,8 @@ function conflictText(
 }
 
 /**
- * Asks the user whether his change or his colleague's counts. Returns 'theirs' without asking if he may not see the
- * values; undefined if he leaves.
+ * Asks the user whether his change or his colleague's counts, and changes nothing itself. Returns 'theirs' without
+ * asking if he may not see the values; undefined if he leaves.
  * @param changedAt when the colleague has saved
  */
 export async function askWhoseValue(
@@ -98,7 +98,8 @@ export async function askWhoseValue(
 
 /**
  * Asks the user about each value that he and a colleague have both changed. Returns the paths for which the colleague's
- * change counts; an empty set if there are no conflicts. Undefined if he leaves: then nothing may be sent.
+ * change counts, for `rebaseOnto`; an empty set if there are no conflicts. Undefined if he leaves: then nothing may be
+ * sent.
  */
 export async function resolveConflicts(
   app: AppServices,
@@ -122,8 +123,8 @@ const TWICE =
 
 /**
  * Asks the user whether the first of these records is the one that an earlier save without an answer has stored.
- * Returns the record, 'missing' if his shall be sent again, undefined if he leaves. Without records, warns him that
- * sending again can store it twice.
+ * Returns the record, 'missing' if his shall be sent again, undefined if he leaves. Without records, asks whether to
+ * send again although that can store it twice. Sends nothing itself.
  */
 export async function askWhichRecord(
   app: AppServices,
@@ -138,7 +139,10 @@ export async function askWhichRecord(
   return answer === AGAIN ? 'missing' : answer === 'Evet' ? one : undefined;
 }
 
-/** Tells the user what was stored twice, and waits. Returns true if he wants to open the list to delete it. */
+/**
+ * Tells the user what was stored twice, and waits. Returns true if he wants to open the list to delete it. Opens and
+ * deletes nothing itself.
+ */
 export async function askToOpenDuplicates(
   app: AppServices,
   form: FormModel,

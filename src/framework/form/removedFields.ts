@@ -59,7 +59,7 @@ export function describeDraftFields(form: FormModel, { values, sought }: FormDra
 
 /**
  * Returns the names of values and tabs in the draft that the form doesn't have any more, or whose choice it doesn't
- * offer. Only what the user has set.
+ * offer; [] if there are none. Only what the user has set.
  */
 export function removedFieldsIn(form: FormModel, { places = {}, typed }: FormDraft): string[] {
   const fields = shownFieldsByName(form);

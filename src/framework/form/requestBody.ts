@@ -31,7 +31,10 @@ function createLineBody(line: Line, page: Page | undefined, keepsKey = false): V
   return { ...body, _key: line.state === 'new' && !keepsKey ? 0 : (line.values._key ?? 0) };
 }
 
-/** Returns a tab's lines as they are sent, and the keys of removed lines if the server has the record (`isStored`). */
+/**
+ * Returns a tab's lines as they are sent (`linesToSend` says which), and the keys of removed lines if the server has
+ * the record (`isStored`).
+ */
 function createLinesBody(lines: LineList, tab: LinesTab, page: Page | undefined, isStored: boolean): Values {
   const {
     linesField,
@@ -60,7 +63,7 @@ function createFieldsBody(form: FormModel): Values {
   return body;
 }
 
-/** Returns what is sent to the server when the form is saved. Changes nothing in the form. */
+/** Returns what is sent to the server when the form is saved. Sends nothing, and changes nothing in the form. */
 export function createRequestBody(form: FormModel): Values {
   const body = createFieldsBody(form);
   for (const linesField of form.linesFields) {
@@ -74,7 +77,10 @@ export function createRequestBody(form: FormModel): Values {
   return form.def.prepareBody?.(body, form) ?? body;
 }
 
-/** Returns what a line form hands back to the form above when the line is accepted. */
+/**
+ * Returns what a line form hands back to the form above when the line is accepted: all its values, and which of them
+ * are sent and were changed.
+ */
 export function createLineResult(form: FormModel): LineResult {
   const plain = createFieldsBody(form);
   const sent = form.def.prepareBody?.({ ...plain }, form) ?? plain;

@@ -80,7 +80,10 @@ function describeSentLines(
   };
 }
 
-/** Returns what is noted of a save before it is sent. Of a stored record only what it changes. */
+/**
+ * Returns what is noted of a save before it is sent, to find it on the server if the answer is lost. Of a stored record
+ * only what it changes.
+ */
 export function createSentForm(form: FormModel, body: Values): Omit<SentForm, 'at'> {
   if (form.isNew || form.isCopy) return { body, numbers: form.numberFields, amounts: form.amountFields };
   const names = form.changedFieldGroups
@@ -246,8 +249,8 @@ export function methodStem(api: string | FormApi): string | undefined {
 }
 
 /**
- * Asks the server whether an earlier save was stored. Undefined if it can't tell now, such as without a connection. If
- * it never can, returns `candidates`: then only the user can tell.
+ * Searches the server for an earlier save, without telling or asking the user. Undefined if it can't tell now, such as
+ * without a connection. If it never can, returns empty `candidates`: then only the user can tell.
  * @param isStored it is known to be stored, so only the record is looked for
  */
 export async function findSent(

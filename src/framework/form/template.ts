@@ -128,7 +128,10 @@ export function initialChoice(field: FieldDefinition): unknown {
 /** Returns the name in a stored branch or warehouse that isn't among the user's choices. Undefined for other values. */
 export const branchOrWarehouseName = (value: any): string | undefined => value?.depoadi ?? value?.subeadi;
 
-/** Returns what the server needs to draw the next number for this field. */
+/**
+ * Returns what the server needs to draw the next number for this field: its table and column, and what restricts the
+ * series. Draws none.
+ */
 export function numberSeriesOf({ fieldname, ...field }: FieldDefinition): NumberSeries {
   const point = fieldname.indexOf('.');
   return {
@@ -152,8 +155,8 @@ const formatNumberForServer = (value: unknown) =>
   typeof value === 'number' || typeof value === 'bigint' ? toBigOrZero(value).toFixed() : value;
 
 /**
- * Returns a field's value as the server expects it, such as the key of a lookup's row. Without a `widget`, judges by
- * the value.
+ * Returns a field's value as the server expects it, such as the key of a lookup's row. Nothing is 0 for a lookup, null
+ * for a number or day, [] for several choices, and "" for a text. Without a `widget`, judges by the value.
  */
 export function toServerValue(widget: string | undefined, value: any): any {
   switch (widget) {
@@ -196,7 +199,9 @@ const toServerLine = (line: Record<string, unknown>) =>
 /** Whether there is any value. True for 0, false and []. */
 const hasContent = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
 
-/** Whether the user hasn't filled the field. A number 0 counts as filled, a lookup without a key doesn't. */
+/**
+ * Whether the field is empty. A number 0 and a check box that is off count as filled, a lookup without a key doesn't.
+ */
 export function isEmptyValue(widget: string | undefined, value: unknown): boolean {
   if (widget === 'lookup') return !keyText(keyOf(value));
   if (widget === 'date') return !formatDay(value as string);
@@ -209,7 +214,10 @@ export const isMissingValue = (field: FieldDefinition, value: unknown): boolean 
   isYes(field.mandatory) &&
   (isEmptyValue(field.widgettype, value) || (!!field.nonzero && toBigOrZero(value).eq(0)));
 
-/** Whether two values of a field mean the same: 5 and "5" do, and so do null and "". */
+/**
+ * Whether two values of a field are the same: 5 and "5" are, and so are null, undefined and "". 0 and "" aren't, nor
+ * are "2.5" and "2.50". Records are compared by all their values, not only by their keys.
+ */
 export function isSameFieldValue(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (!hasContent(a) || !hasContent(b)) return !hasContent(a) && !hasContent(b);

@@ -27,15 +27,18 @@ import type {
 
 /** What the forms of vouchers share: debit and credit, projects, salespersons, first values, printing. */
 
-/** Gives several fields the same state: statesFor('borc yerelborc', { shown: false }). */
+/** Returns the same state for several fields, named in one text: statesFor('borc yerelborc', { shown: false }). */
 export const statesFor = (names: string, state: FieldState): FieldStates =>
   Object.fromEntries(names.split(' ').map(name => [name, state]));
 
-/** Locks several fields, named in one text, or unlocks them if `isLocked` is false. */
+/** Returns states that lock several fields, named in one text, or unlock them if `isLocked` is false. */
 export const lockedWhen = (names: string, isLocked: boolean): FieldStates =>
   statesFor(names, { locked: isLocked });
 
-/** Hides these fields of a stored line from users without the right. What somebody enters himself he always sees. */
+/**
+ * Returns states that hide these fields of a stored line from users without the right; {} for the others, and for lines
+ * that somebody enters now.
+ */
 export const hiddenAmounts = (form: Form, right: string, names: string[]): FieldStates =>
   isStoredOrCopied(form.record) && !form.hasRight(right) ? statesFor(names.join(' '), { shown: false }) : {};
 
@@ -80,8 +83,8 @@ const HALF_A_CENT = '0.005';
 
 /**
  * Creates a rule for transfers between currencies: when their two sides nearly match, it changes the rate of one line a
- * little, so that they are equal. Amounts and rates that the user has typed stay. `isExchange`: with exactly two lines,
- * the rate may change by any amount.
+ * little, so that they are equal, without a question. Amounts and rates that the user has typed stay. `isExchange`:
+ * with exactly two lines, the rate may change by any amount.
  */
 export const adjustRateToBalance = (
   linesField: string,
@@ -134,8 +137,8 @@ interface MovementOptions {
 }
 
 /**
- * Creates a rule for the question before a save: names account and amount of the first three lines, and whether they
- * are debit or credit unless `isOneSided`.
+ * Creates a rule for the question before a save: names account and amount of the first three lines, and how many more
+ * there are. Says which are debit and which credit, unless `isOneSided`.
  */
 export const describeAccountMovements =
   (
@@ -196,9 +199,9 @@ async function fetchSalesperson(key: unknown, app: AppServices): Promise<Values 
 }
 
 /**
- * Returns the values that change in a slip with its account: salesperson and description. Asks the server for the
- * salesperson's name. {} if the company doesn't want that. An account without a salesperson brings back what the slip
- * had before. A description that the user has typed stays.
+ * Returns the values that change in a slip with its account: salesperson (fetched from the server) and description. {}
+ * if the company doesn't want that. An account without a salesperson brings back what the slip had before. A
+ * description that the user has typed stays.
  */
 export async function salespersonFromAccount(
   form: Form,
@@ -217,8 +220,8 @@ export async function salespersonFromAccount(
 }
 
 /**
- * Fetches the user's own salesperson for a new record. Undefined for stored ones, and where the company or the user has
- * none.
+ * Fetches the user's own salesperson for a new record, as a lookup's value. Undefined for stored records, if he has
+ * none, or if the company doesn't want it (`parameter`).
  */
 export const fetchUserSalesperson = async (
   form: Form,
@@ -230,8 +233,8 @@ export const fetchUserSalesperson = async (
     : undefined;
 
 /**
- * Creates a rule that sets the user's own salesperson in a new record, unless it has one by then. `parameter`: company
- * parameter that turns this on.
+ * Creates a rule that sets the user's own salesperson in a new record when it opens, unless it has one by then.
+ * `parameter`: company parameter that turns this on.
  */
 export const presetSalesperson = (parameter?: string): FieldRule => ({
   on: 'open',
@@ -268,6 +271,7 @@ export const initialVoucherValues = (form: Form, authorityGroup?: number): Value
 
 /**
  * Rule: when a stored voucher opens, closes it again and tells the user why, if its upper operation isn't one of his.
+ * Without an answer from the server it stays open.
  */
 export const closeWithoutOperationRight: FieldRule = {
   on: 'open',
@@ -295,8 +299,9 @@ interface PrintOptions {
 }
 
 /**
- * Creates a form's `afterSave`: asks the user whether to open the report of the saved record, or to print it at once.
- * If printing fails, asks again. `mailRecipientMethod` reads the record that has the e-mail address for the report.
+ * Creates a form's `afterSave`: asks the user whether to open the report of the saved record, or to print it at once,
+ * and waits. Asks again if there was nothing to print. `mailRecipientMethod` reads the record that has the e-mail
+ * address for the report.
  */
 export const offerPrintAfterSave =
   (

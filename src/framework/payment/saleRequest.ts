@@ -24,8 +24,8 @@ function unitCodeOf(unitOptions: unknown): string {
 
 const toNumber = (value: Big): number => Number(value.toFixed());
 
-/** Returns a document's line as the payment app wants it, and its total in the main currency with VAT. */
-function describeItem(line: Row) {
+/** Returns a document's line as the payment app wants it, and the line's total in the main currency with VAT. */
+function describeItem(line: Row): { total: Big; item: object } {
   const vatFactor = line.kdvdurumu === 'H' ? toBigOrZero(line.kdv).div(100).plus(1) : undefined;
   const price = toBigOrZero(line.birimfiyati)
     .times(toBigOrZero(line.dovizkuru))
@@ -47,7 +47,7 @@ function describeItem(line: Row) {
 }
 
 /** Splits a name into first, middle and family name. */
-function splitName(fullName: string) {
+function splitName(fullName: string): { FirstName: string; MiddleName: string; FamilyName: string } {
   const [first = '', ...rest] = fullName.split(' ');
   const middle = rest.length > 1 ? rest.shift()! : '';
   return { FirstName: first, MiddleName: middle, FamilyName: rest.join(' ').replaceAll(',', ' ') };
@@ -100,10 +100,10 @@ export function paymentTypeCode(plan: Row): number | 'refused' | undefined {
 }
 
 /**
- * Returns the discount or surcharge, in percent, that makes the items' total that of the document. Undefined if they
- * are equal.
+ * Returns the discount (`Type` 2) or surcharge (3), in percent, that makes the items' total that of the document.
+ * Undefined if they are equal to the cent.
  */
-function priceCorrection(document: Row, itemTotal: Big) {
+function priceCorrection(document: Row, itemTotal: Big): { Type: 2 | 3; Rate: number } | undefined {
   const net = toBigOrZero(document.net);
   // Also happens without a discount: some companies round their invoices to whole lira.
   if (itemTotal.round(2).eq(net.round(2))) return undefined;
@@ -155,7 +155,10 @@ export interface SaleAnswer {
   DocumentNo: string;
 }
 
-/** Parses the payment app's answer. Undefined if that doesn't tell of a finished sale. */
+/**
+ * Returns the payment app's answer as an object. Undefined if there is none, or it doesn't tell of a finished sale: the
+ * customer may have paid all the same.
+ */
 export function parseSaleAnswer(text: string | undefined): SaleAnswer | undefined {
   try {
     const answer = JSON.parse(text ?? '');

@@ -35,7 +35,7 @@ const formatAmount = (value: unknown) => formatNumber(value, 2);
 /**
  * Returns an earlier sale that pays this document, without asking. If there are only sales of unknown documents, asks
  * the user about each whether it belongs to this one, and deletes those that he calls settled. 'stop' if he leaves,
- * undefined if none is left.
+ * undefined if none belongs to it.
  */
 async function askForEarlierSale({
   askUser,
@@ -68,8 +68,8 @@ async function askForEarlierSale({
 }
 
 /**
- * Returns a text about the payment that the device has taken for a document, or was asked for. Undefined if there is
- * none.
+ * Returns a text for the user about the payment that the device has taken for this document, or was asked for without
+ * an answer. Undefined if there is none.
  */
 export async function describeTakenPayment(document: Row | undefined): Promise<string | undefined> {
   const sale = document && (await pendingSales.list()).find(one => isPaymentFor(one, document));
@@ -82,8 +82,8 @@ export async function describeTakenPayment(document: Row | undefined): Promise<s
 }
 
 /**
- * Returns the question for a user who leaves a document without saving although its payment was taken. Undefined if
- * there was none.
+ * Returns the question for a user who leaves a document without saving although its payment was taken, or may have
+ * been. The caller asks it. Undefined if there was no payment.
  */
 export async function paymentLeaveWarning(document: Row | undefined): Promise<string | undefined> {
   const taken = await describeTakenPayment(document);
@@ -97,7 +97,8 @@ export async function paymentLeaveWarning(document: Row | undefined): Promise<st
 
 /**
  * Asks the user whether the payment device's receipt shows a payment, and for its invoice number, because the device
- * gave no answer. Undefined if he leaves, or if nothing was paid: then the sale is deleted.
+ * gave no answer. Undefined if he leaves. Also if nothing was paid: then the sale is deleted, and he is told that he
+ * can start again.
  */
 async function askWhatReceiptSays(
   { askUser, showMessage, askForText }: PaymentContext,
@@ -119,7 +120,8 @@ async function askWhatReceiptSays(
 
 /**
  * Stores a sale on this device, opens the payment app and waits for its answer. Returns the sale with the answer, which
- * can be missing. Undefined if the app can't be opened or there is no room to store the sale; the user has been told.
+ * is missing if the app gave none. Undefined after telling the user that the app can't be opened or there is no room
+ * for the sale: no money was taken.
  */
 async function startSale(
   request: object,
@@ -147,7 +149,7 @@ async function startSale(
   }
 }
 
-/** Writes the device's answer into the document on the server. False if that didn't work; the user isn't told. */
+/** Writes the device's answer into the document on the server. False if that didn't work: the caller tells the user. */
 async function writeToDocument(
   { session }: PaymentContext,
   { InvoiceNo, DocumentNo }: SaleAnswer,
@@ -165,9 +167,9 @@ async function writeToDocument(
 }
 
 /**
- * Lets the payment device take the money for an invoice and writes its answer into the invoice. The money is taken
- * once: after a failure, another try only does what is missing. Returns the sale's id; '' if the user wants to save
- * without a payment; undefined if the save has to stop, and he knows why.
+ * Lets the payment device take the money for an invoice and writes its answer into the invoice, which the caller saves
+ * then. The money is taken once: after a failure, another try only does what is missing. Returns the sale's id; '' if
+ * the user wants to save without a payment; undefined if the save has to stop, and he knows why.
  */
 export async function takePayment(
   context: PaymentContext,

@@ -70,7 +70,8 @@ async function deleteUnsent(draft: Draft<PhotoToSend>): Promise<void> {
 
 /**
  * Sends one photo and tells the user the result. If an earlier attempt got no answer, looks for the photo on the server
- * first. A photo that isn't stored there stays in `unsentPhotos`.
+ * first. One that isn't stored there stays in `unsentPhotos`: it is sent again once there is a connection, or, if the
+ * server has refused it, when the user asks for it.
  */
 async function sendPhoto({ draft, photo, state }: UnsentPhoto): Promise<void> {
   const { owner: record, content, sent } = photo;
@@ -119,7 +120,10 @@ async function sendPhoto({ draft, photo, state }: UnsentPhoto): Promise<void> {
 /** Returns the photos that can be sent: those that the server hasn't refused. */
 const photosToSendNow = () => (isSameLogin() ? unsentPhotos.get().filter(({ photo }) => !photo.reason) : []);
 
-/** Sends all photos, one after the other. One that fails doesn't stop the others. */
+/**
+ * Sends all photos that the server hasn't refused, one after the other. One that fails doesn't stop the others; it is
+ * sent again once there is a connection.
+ */
 async function sendAll(): Promise<void> {
   for (const { draft } of photosToSendNow()) {
     const one = photosToSendNow().find(other => other.draft === draft);
@@ -147,8 +151,8 @@ function startSending(): void {
 }
 
 /**
- * Loads the photos that earlier runs of the app haven't sent, and starts to send them. Call it after each login; in the
- * same login a second call does nothing.
+ * Loads the photos that earlier runs of the app haven't sent, and starts to send them without waiting for the result.
+ * Call it after each login; in the same login a second call does nothing.
  */
 export async function sendPhotosOfEarlierRuns(): Promise<void> {
   if (isSameLogin()) return;

@@ -64,7 +64,7 @@ export function usePhotos(owner: PhotoOwner) {
     busy: busyKeys,
     refresh,
 
-    /** Makes a photo smaller and adds it to the queue of those that are sent. Tells the user if that fails. */
+    /** Makes a photo smaller, stores it on the device and starts to send it. Tells the user if it can't be stored. */
     async add(uri: string) {
       setPreparingCount(count => count + 1);
       try {
@@ -78,7 +78,7 @@ export function usePhotos(owner: PhotoOwner) {
       }
     },
 
-    /** Deletes a photo on the server and tells the user the result. */
+    /** Deletes a photo on the server, without asking the user, and tells him the result. */
     remove: (photo: Photo) =>
       runWhileBusy([photo._key], async () => {
         const removed = await photoCalls.deletePhoto(photo, owner);
@@ -92,7 +92,7 @@ export function usePhotos(owner: PhotoOwner) {
         );
       }),
 
-    /** Exchanges the positions of two photos on the server. */
+    /** Exchanges the positions of two photos on the server. Does nothing if one of them is gone. */
     swap: (a: Photo, b: Photo) =>
       runWhileBusy([a._key, b._key], async () => {
         const list = latest.current;

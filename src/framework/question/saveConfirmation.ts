@@ -24,7 +24,8 @@ export const DELETE_QUESTION: ConfirmationQuestion = [
 
 /**
  * Asks the user a question with confirmation lines below it, and returns whether he agrees. If `content` is a function,
- * it is called again after a yes, and he is asked again if the lines have changed.
+ * it is called again after a yes, and he is asked again if the lines have changed. Without any lines returns false and
+ * asks nothing.
  */
 export async function confirmWithLines(
   app: Pick<AppServices, 'askUser'>,
@@ -63,9 +64,9 @@ export class SaveConfirmation<Content extends Confirmable> {
   ) {}
 
   /**
-   * Asks whether to save the record as it is now, and returns whether the user agrees. True without asking if he has
-   * agreed to the same already. False without asking if there are no lines.
-   * `onlyWithWarnings`: true without asking if no line is a warning.
+   * Asks whether to save the record as it is now, and returns whether the user agrees. Saves nothing. True without
+   * asking if he has agreed to the same already, or, with `onlyWithWarnings`, if no line is a warning. Otherwise false
+   * without asking if there are no lines at all.
    */
   async confirm(
     [title, text, yes = 'Tamam', no = 'Vazgeç']: ConfirmationQuestion,

@@ -9,7 +9,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import type { FormModel } from '@/framework/form/formModel';
 import { createDoneOutcome } from '@/framework/form/openForm';
-import { fetchCompanyReport } from '@/framework/form/quickPrint';
+import { fetchCompanyReportCode } from '@/framework/form/quickPrint';
 import { field, type Page } from '@/framework/form/template';
 import type { Form, FormAction, FormDefinition, FormPatch, FormTarget, Values } from '@/framework/form/types';
 import { maySeeReport, REPORT_REFUSED } from '@/framework/records/amountRights';
@@ -38,7 +38,7 @@ async function readPages({ screenParams }: FormTarget): Promise<CallOutcome<Page
   if (!maySeeReport(asked, zxcommon.getAuth)) {
     return { state: 'refused', reply: { code: 0 }, reasons: [translate._(REPORT_REFUSED)] };
   }
-  const report = await fetchCompanyReport(webservice.call, asked);
+  const report = await fetchCompanyReportCode(webservice.call, asked);
   if (!report) return { state: 'unknown' };
   const [outcome, person] = await Promise.all([
     webservice.call<Page[]>('rpr_dinamik_raporparametreleri_getir', {
