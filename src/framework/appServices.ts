@@ -62,13 +62,14 @@ export interface AppServices {
   /** Calls a method of the server. Same as `webservice.call`. */
   callServer: ServerCall;
   /**
-   * Fetches the exchange rate of a currency on a day. `rateKindParameter` names the company parameter that chooses
-   * among the day's four rates. Undefined if there is none.
+   * Fetches the exchange rate of a currency on a day, today if none is given: "1" for the main currency, undefined if
+   * there is no rate or no answer. `rateKindParameter` names the company parameter that chooses among the day's four
+   * rates.
    */
   fetchRate(currency: unknown, date: unknown, rateKindParameter?: string): Promise<string | undefined>;
   /**
-   * Asks the user a question with buttons and waits. Returns the text of the pressed button, undefined if he closes the
-   * question. `confirmationLines` are drawn in place of `text`.
+   * Asks the user a question with buttons and waits. Returns the pressed button's text as given in `choices`, undefined
+   * if he closes the question. Translates all texts. `confirmationLines` are drawn in place of `text`.
    */
   askUser<Choice extends string = 'Tamam' | 'Vazgeç'>(
     title: string,
@@ -77,11 +78,16 @@ export interface AppServices {
     type?: AlertType,
     confirmationLines?: readonly ConfirmationLine[],
   ): Promise<Choice | undefined>;
-  /** Shows a message on the info panel and doesn't wait. */
+  /** Shows a message on the info panel, a warning if no type is given, and doesn't wait. Translates it. */
   showMessage(text: string | readonly string[], type?: AlertType): void;
-  /** Asks the user for a text and waits. Returns undefined if he closes the question. */
+  /**
+   * Asks the user for a text and waits. Returns "" if he confirms an empty one, undefined if he closes the question.
+   */
   askForText(question: TextQuestion): Promise<string | undefined>;
-  /** Opens another screen and waits until it is closed. Returns what that screen hands back. */
+  /**
+   * Opens another screen and waits until it is closed. Returns what that screen hands back; undefined if the user
+   * leaves it without that, or after telling him that the app has no such screen.
+   */
   openScreen(screen: string, props?: object): Promise<any>;
   /** Returns whether the app has a screen of this name. */
   hasScreen(screen: string): boolean;
@@ -134,7 +140,10 @@ const readUserSettings = (fiscalPeriod?: number): UserSettings => ({
   },
 });
 
-/** Asks the user whether to delete the thing described ("Satır" without a description). Deletes nothing itself. */
+/**
+ * Asks the user whether to delete the thing described, or "Satır" without a description. Returns false if he says no or
+ * leaves. Deletes nothing itself.
+ */
 export const confirmRemoval = async (
   app: Pick<AppServices, 'askUser'>,
   description: unknown,
@@ -173,8 +182,8 @@ export const appServices: AppServices = {
 };
 
 /**
- * Returns the same services, whose calls, settings and opened screens belong to another fiscal period. Returns `app`
- * itself if no period is given.
+ * Returns the same services, whose calls, settings and opened screens belong to another fiscal period. Without a period
+ * returns `app` itself. Doesn't change the period in which the user works.
  */
 export const servicesForPeriod = <
   Services extends Pick<AppServices, 'callServer' | 'openScreen' | 'userSettings'>,

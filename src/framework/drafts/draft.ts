@@ -81,8 +81,9 @@ export class Draft<H> {
   }
 
   /**
-   * Returns the stored drafts that no open record uses, newest first. Each must be deleted or released afterwards.
-   * Drafts of another release that can't be read are left out, and the user is told.
+   * Returns the drafts of this kind that the user has left on the device and no open record uses, newest first. The
+   * caller must delete or release each of them. Drafts of another release that can't be read are left out, and the user
+   * is told.
    */
   static async findUnused<H>(kind: string, description?: string): Promise<StoredDraft<H>[]> {
     const folder = new EncryptedFolder(kind, description);
@@ -103,8 +104,8 @@ export class Draft<H> {
   }
 
   /**
-   * Returns the newest stored draft without asking the user, or a new one if there is none. Older ones stay on the
-   * device.
+   * Returns the newest stored draft with its content, without asking the user, or a new and empty one if there is none.
+   * Older ones stay on the device. Leaves out drafts that can't be read.
    */
   static async resumeNewest<H>(
     kind: string,
@@ -120,7 +121,10 @@ export class Draft<H> {
   static exists = async (kind: string): Promise<boolean> =>
     (await new EncryptedFolder(kind).names()).length > 0;
 
-  /** Reads the stored state; `damaged` if that isn't possible. */
+  /**
+   * Reads the stored state. If that isn't possible, returns an empty one with the state "damaged"; "cut" if only its
+   * end is missing.
+   */
   private async read(): Promise<StoredDraft<H>> {
     this.index = await this.folder.read<Index<H>>(this.id);
     if (!this.index) return { draft: this, head: {} as H, list: [], state: 'damaged' };
@@ -154,7 +158,10 @@ export class Draft<H> {
       else setTimeout(resolve, 50);
     });
 
-  /** Stores the newest state until none is left, and reports if that fails. */
+  /**
+   * Stores the newest state, and again as long as newer ones have come meanwhile. Calls `onStorageChange` if the device
+   * has no room any more, or has again.
+   */
   private async writeAll(): Promise<void> {
     while (this.readNextState) {
       if (!this.isUrgent) await this.waitForQuietMoment();
@@ -179,7 +186,10 @@ export class Draft<H> {
     return !this.index || this.removeFromDevice();
   }
 
-  /** Divides the list into chunks. Those without a change stay the same objects, and aren't written again. */
+  /**
+   * Returns the list divided into chunks of at most four entries. Chunks without a change are the same objects as
+   * before, so that they aren't written again.
+   */
   private splitIntoChunks(list: readonly unknown[]): DraftChunk[] {
     const last = this.chunks.at(-1);
     const known = new Map(this.chunks.map(part => [part.entries[0], part]));
@@ -205,8 +215,8 @@ export class Draft<H> {
   }
 
   /**
-   * Stores a state and deletes the chunks that it no longer needs. Returns false, and keeps the old state, if the
-   * device has no room.
+   * Stores a state and deletes the chunks that it no longer needs. If the device has no room, returns false and keeps
+   * the old state.
    */
   private async write({ head, list = [] }: DraftState<H>): Promise<boolean> {
     const old = this.chunks;
@@ -247,7 +257,10 @@ export class Draft<H> {
     return true;
   }
 
-  /** Deletes the draft for good, because its record is stored or given up. Later calls of `save` do nothing. */
+  /**
+   * Deletes the draft from the device for good, because its record is stored or given up. Doesn't ask. Later calls of
+   * `save` do nothing.
+   */
   async delete(): Promise<void> {
     this.isClosed = true;
     this.readNextState = undefined;
@@ -264,8 +277,8 @@ export class Draft<H> {
   }
 
   /**
-   * Ends the use of the draft and leaves it on the device, to be offered again. Waits for `after` before that, but
-   * returns at once.
+   * Ends the use of the draft and leaves it on the device, where it is offered again. Returns at once; with `after`,
+   * ends the use only when that has settled.
    */
   release(after?: Promise<unknown>): void {
     const end = async () => {
@@ -281,7 +294,10 @@ export class Draft<H> {
     );
   }
 
-  /** Stores the newest state without delay and waits for that. `isStored` says whether it has worked. */
+  /**
+   * Stores the newest state without delay, and waits until it is on the device. Doesn't fail if there is no room:
+   * `isStored` says so.
+   */
   waitUntilWritten = async (): Promise<void> => {
     this.isUrgent = true;
     this.writeNow?.();

@@ -88,8 +88,8 @@ const MAX_TRIES = 3;
 let deviceNamePromise: Promise<string | undefined> | undefined;
 
 /**
- * Returns the part of all storage names that stands for the device's key. What was encrypted with another key has other
- * names, and is never overwritten. If the key can't be read, tells the user and returns undefined.
+ * Returns a part of all storage names that stands for the device's key. What was encrypted with another key has other
+ * names, and is never overwritten. Returns undefined, after telling the user, if the key can't be read.
  */
 const deviceName = (): Promise<string | undefined> => {
   deviceNamePromise ??= (async () => {
@@ -110,7 +110,10 @@ const OTHER_KEY =
 
 const undecryptable = new Set<string>();
 
-/** Asks the user whether to delete values that this device can't decrypt. They stay unless he agrees. */
+/**
+ * Asks the user whether to delete values that this device can't decrypt, once for all that are found while the question
+ * is open. They stay unless he agrees.
+ */
 async function askToDeleteUndecryptable(names: readonly string[]): Promise<void> {
   const isAsked = undecryptable.size > 0;
   for (const name of names) undecryptable.add(name);
@@ -159,8 +162,8 @@ export class EncryptedFolder {
   }
 
   /**
-   * Runs a step after all earlier ones; `pathOf` gives it the storage name of a value. Returns `resultWithoutKey`, and
-   * runs nothing, if the device's key can't be read.
+   * Runs a step after all earlier ones, and returns its result; `pathOf` gives the storage name of a value. If the
+   * device's key can't be read, runs nothing and returns `resultWithoutKey`.
    */
   private withPath<T>(
     resultWithoutKey: T,
@@ -186,7 +189,9 @@ export class EncryptedFolder {
     void askToDeleteUndecryptable(others);
   }
 
-  /** Returns the names of all stored values, as they were given to `write`. */
+  /**
+   * Returns the names of all stored values, as they were given to `write`. [] also if the device's key can't be read.
+   */
   names = (): Promise<string[]> =>
     this.withPath<string[]>([], async pathOf => {
       const place = pathOf('');
@@ -195,7 +200,7 @@ export class EncryptedFolder {
         .map(name => name.slice(place.length));
     });
 
-  /** Returns a stored value. Undefined if there is none, or if it can't be read; then the user is told. */
+  /** Returns a stored value. Undefined if there is none, or after telling the user that it can't be read. */
   read = <T>(name: string): Promise<T | undefined> =>
     this.withPath<T | undefined>(undefined, async pathOf => {
       const sealed = await storage.get(pathOf(name));
@@ -225,8 +230,8 @@ export class EncryptedFolder {
   unreadableDeleted = (name: string): Promise<boolean> | undefined => openNotices.get(this.namePrefix + name);
 
   /**
-   * Tells the user that a value of another release can't be read, and deletes it once he has confirmed. Keeps a new
-   * value that was stored meanwhile.
+   * Tells the user that a value of another release can't be read, and deletes it once he has confirmed that. Returns at
+   * once. Keeps a new value that was stored meanwhile.
    */
   private showUnreadable(name: string, path: string, encrypted: string, about: string): void {
     if (this.unreadableDeleted(name)) return;
@@ -244,7 +249,10 @@ export class EncryptedFolder {
     openNotices.set(this.namePrefix + name, notice);
   }
 
-  /** Encrypts a large text in pieces, because a whole photo would block a slow phone for a second. */
+  /**
+   * Returns a large text encrypted in pieces, with blanks between, because a whole photo would block a slow phone for a
+   * second.
+   */
   private async encryptLarge(text: string): Promise<string> {
     const sealed: string[] = [];
     for (const [piece] of text.matchAll(TEXT_PIECES)) {
@@ -259,7 +267,7 @@ export class EncryptedFolder {
     return pieces.includes(undefined) ? undefined : pieces.join('');
   }
 
-  /** Turns a value into text, with placeholders for its large texts. */
+  /** Returns a value as text, with placeholders for its large texts, and these by their ids. Stores nothing. */
   private splitLargeTexts(value: unknown): SplitValue {
     const largeParts = new Map<string, string>();
     const text = toJson(value, (_, one) => {
@@ -272,7 +280,10 @@ export class EncryptedFolder {
     return { text: `${toJson(createLabel(value))}\n${text}`, largeParts };
   }
 
-  /** Encrypts and stores a value with its large texts. Returns false if the device has no room. */
+  /**
+   * Encrypts a value with its large texts and stores it on the device. Returns false, without a message, if there is no
+   * room.
+   */
   private async tryToStore(path: string, { text, largeParts }: SplitValue): Promise<boolean> {
     try {
       const storedNames = this.largeTextIds.size ? await largeTextNames(path) : [];
@@ -289,8 +300,8 @@ export class EncryptedFolder {
   }
 
   /**
-   * Stores the first of these values that the device has room for, in place of the old one. Returns false, without a
-   * message, if none fits.
+   * Stores a value on the device in place of the old one. Of several `values` stores the first for which there is room.
+   * Returns false, without a message, if none fits; the old one stays then.
    */
   write(name: string, ...values: unknown[]): Promise<boolean> {
     const all = values.map(value => this.splitLargeTexts(value));

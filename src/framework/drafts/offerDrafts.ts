@@ -53,9 +53,9 @@ interface OfferOptions<H> {
 }
 
 /**
- * Asks the user about each stored draft of this kind until he takes one, and returns that; undefined if he takes none.
- * Deletes drafts that he declines or that the server turns out to have stored. Returns 'left' if he closes the
- * question: then the record mustn't be opened, and he is asked again next time.
+ * Asks the user about each stored draft of this kind until he takes one, and returns that; undefined if there is none
+ * or he takes none. Deletes drafts that he declines, or that the server turns out to have stored. Returns 'left' if he
+ * closes the question: then don't open the record. The draft stays, and he is asked again next time.
  */
 export async function offerDrafts<H extends DraftInfo>(
   app: Pick<AppServices, 'askUser'>,
@@ -129,7 +129,10 @@ export async function offerDrafts<H extends DraftInfo>(
   return chosen;
 }
 
-/** Tells the user that the device has no room for his input, or has room again. Doesn't wait for him. */
+/**
+ * Tells the user that the device has no room for his input, in a dialog, or has room again. Doesn't wait until he has
+ * read it.
+ */
 export function showStorageState(app: Pick<AppServices, 'askUser' | 'showMessage'>, isStored: boolean): void {
   const full =
     'Cihazda yer kalmadı: girdikleriniz saklanamıyor. Uygulama kapanırsa kaybolurlar. Kaydedin ya da yer açın.';

@@ -36,7 +36,10 @@ const START_TIME = Date.parse('2026-12-15T08:00:00+03:00');
 const clockAt = (time: number, now = machine()) =>
   jest.spyOn(Date, 'now').mockImplementation(() => time + machine() - now);
 
-/** Starts the app at this time, with what lies on the device. It is always the same user on the same device. */
+/**
+ * Starts the app at this time, for the same user on the same device. Replaces everything that is stored on the device
+ * by `stored`, and resets the demo company.
+ */
 async function startApp(time: number, stored: Record<string, string> = {}): Promise<void> {
   clockAt(time);
   demoCompany.reset();

@@ -33,8 +33,8 @@ const currencyNameIn = (row: Values, currencyField: string): unknown =>
   (currencyField === '_key_sis_doviz' ? (row.doviz ?? row.dovizturu ?? row.dovizadi) : undefined);
 
 /**
- * Returns the name of an amount's foreign currency, such as "USD"; "" for the main currency. `amountField`:
- * "scf_kasaislemleri.borc".
+ * Returns the name of an amount's foreign currency, such as "USD". "" if the amount is in the main currency, or its
+ * currency isn't known. `amountField`: table and field, such as "scf_kasaislemleri.borc".
  */
 export function foreignCurrencyOf(amountField: string, row: Values): string {
   const currency = CURRENCY_FIELDS.find(([amounts]) => amounts.test(amountField))?.[1];

@@ -119,8 +119,9 @@ export const maySeeStockLevels = (hasRight: (right: string) => boolean, ...wareh
   warehouses.every(place => findRowByKey(data.depoListMiktar, place));
 
 /**
- * Returns a function that says which columns the user may not see in the rows of a method; undefined if he may see all.
- * `warehouse`: the one that their quantities belong to, if known.
+ * Returns a function that says whether a column is hidden from the user in the rows of a server method; undefined if he
+ * may see all. `warehouse`: the one that the rows' quantities belong to; if not given, he needs the right for at least
+ * one.
  */
 export function createHiddenColumnsTest(
   method: string,

@@ -15,8 +15,8 @@ const approvalStates: [state: string, text: string][] = [
 export const approvalTexts = { onay: Object.fromEntries(approvalStates) };
 
 /**
- * Returns the menu entry that lets the user choose a new approval state and sends it. `refusalFor` returns why a
- * document's state can't be changed.
+ * Returns the menu entry that lets the user choose a new approval state and sends it. If `refusalFor` returns why a
+ * document's state can't be changed, he is shown that text and nothing is sent.
  */
 export const changeApprovalAction = (
   method: string,

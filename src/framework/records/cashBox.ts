@@ -9,7 +9,10 @@ import { foreignCurrencyOf } from './amountCurrency';
 
 const CURRENCY = '_key_sis_doviz';
 
-/** Fetches the user's own cash box, as a lookup value. Undefined if he has none or there is no answer. */
+/**
+ * Fetches the user's own cash box as a lookup value, with its currency and branch. Undefined if he has none or there is
+ * no answer.
+ */
 export async function fetchUserCashBox(call: ServerCall, options?: CallOptions): Promise<Values | undefined> {
   const key = data.ontanimli__key_scf_kasakart;
   const box = hasKey(key) && resultOf<Values>(await call('scf_kasakart_getir', { key }, options));
@@ -34,8 +37,8 @@ export function currencyFromBox(form: Form, box: Values | undefined): Values {
 
 /**
  * Searches the server for a cash box with this currency: the one chosen or the user's own if it fits, else the branch's
- * only one. Returns the change for the form; undefined if none or several fit, without an answer, or if the user has
- * chosen a box himself.
+ * only one. Returns the change for the form, and doesn't make it. Undefined if none or several fit, without an answer,
+ * or if the user has chosen a box himself.
  */
 export async function fetchBoxForCurrency(
   form: Form,
@@ -81,7 +84,9 @@ export const chooseBoxForCurrencyRule = (boxField: string, branchField?: string)
   run: (form, app, { value }) => fetchBoxForCurrency(form, app, keyOf(value), boxField, branchField),
 });
 
-/** Returns a rule that sets the user's own cash box in a new form without one. */
+/**
+ * Returns a rule that fetches the user's own cash box when a new form is opened. A cash box that is already set stays.
+ */
 export const userCashBoxRule = (boxField: string): FieldRule => ({
   on: 'open',
   fillsLookups: [boxField],
@@ -97,8 +102,8 @@ export const currencyName = (currency: unknown): string =>
   foreignCurrencyOf('scf_kasaislemleri.borc', { [CURRENCY]: currency }) || data.anadovizadi;
 
 /**
- * Returns a warning for the question before saving if the money has another currency than the cash box. Undefined if
- * not, or if the box's currency isn't known.
+ * Returns a warning for the question before a save if the money has another currency than the cash box. Undefined if
+ * not, or if the box's currency isn't known. `currency`, `boxCurrency`: keys; without `currency` the main one.
  */
 export function warnIfOtherCurrency(currency: unknown, boxCurrency: unknown, boxName: unknown): RuleAnswer {
   const [money, other] = [currency, boxCurrency].map(currencyName);

@@ -32,8 +32,8 @@ export const saleKindQuestion = (into: 'IRS' | 'FAT'): KindQuestion => ({
 });
 
 /**
- * Returns the `turu` of the new document; asks the user only if he has a choice. Undefined if he leaves, or if the
- * conversion is refused; then he is told why.
+ * Returns the `turu` of the new document; asks the user only if he has a choice. Undefined if he leaves, if there is no
+ * kind for it, or after telling him why this document can't be converted. Converts nothing itself.
  */
 export async function askNewKind(
   conversion: Conversion,
@@ -57,7 +57,10 @@ export async function askNewKind(
   return kind.kinds[answer ?? ''];
 }
 
-/** Returns the menu entry that opens a new document made from a row. It is saved only there. */
+/**
+ * Returns the menu entry that opens the form of a new document made from a row, after asking for its kind if there is a
+ * choice. Nothing is stored until the user saves that form.
+ */
 export const conversionAction = (
   key: string,
   text: string,

@@ -3,8 +3,8 @@ import { inVisibleWarehouses, movementBranchOption } from '@/framework/list/comm
 import { addDocumentActions } from './menuActions';
 
 /**
- * Returns what the lists of these documents have in common. They show the branches and warehouses whose movements the
- * user may see.
+ * Returns the part of a list's definition that all lists of documents have in common. They only show documents of the
+ * branches and warehouses whose movements the user may see.
  */
 export const documentListBase = (type: 'TEK' | 'SIP' | 'IRS' | 'FAT') => ({
   method: `${documentKinds[type].table}_listele`,

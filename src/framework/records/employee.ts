@@ -25,8 +25,8 @@ export function employeeOfList({ screenParams }: Pick<ListContext, 'screenParams
 }
 
 /**
- * Returns the part of a list's definition that shows only the rows of the employee for whom it was opened, with his
- * name above.
+ * Returns the part of a list's definition that shows only the rows of the employee for whom the list was opened, with
+ * his name above. If it was opened for nobody, it shows all.
  */
 export const limitToEmployee = (field = '_key_per_personel') => ({
   baseRequest: (list: ListContext): RequestPart => {
@@ -52,7 +52,10 @@ export const copyRegistrationNumberRule: FieldRule = {
   run: (_, __, { value, row = value }) => ({ set: { sicilno: row?.sicilno ?? null } }),
 };
 
-/** Returns a rule that takes "gross" or "net" from the chosen card, unless the user has chosen that himself. */
+/**
+ * Returns a rule that takes "gross" or "net" from the card that was chosen in one of these fields. What the user has
+ * chosen himself stays.
+ */
 export const copyGrossOrNetRule = (...cardFields: string[]): FieldRule => ({
   on: cardFields,
   run(form, _, { value, row = value }) {

@@ -7,7 +7,10 @@ import { type CallOptions, resultOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import type { Form, LinkedFields } from '@/framework/form/types';
 
-/** Returns guest, room, days and board of a stay as one text. */
+/**
+ * Returns guest, room, days and board of a stay as one text for the user, with "/" between. Leaves out what the stay
+ * doesn't have.
+ */
 export function describeStay({ m_misafirler, _key_ote_oda, _key_ote_pansiyon, ...stay }: Row): string {
   const [guest] = m_misafirler ?? [];
   return [
@@ -103,8 +106,8 @@ interface PaymentRates {
 }
 
 /**
- * Returns the rates for payments in a currency. As much as the account owes in it counts at the rate of the charge,
- * because 100 dollars settle 100 dollars; the rest at the day's rate.
+ * Returns the rates for payments in a currency, given by its name. As much as the account owes in it counts at the rate
+ * of the charge, because 100 dollars settle 100 dollars; the rest at the day's rate (`rate`).
  */
 function createPaymentRates(
   account: readonly Row[] | undefined,
@@ -140,7 +143,10 @@ export const paymentRatesOfForm = (
     ? createPaymentRates(undefined, currency, values[RATE_FIELD])
     : createPaymentRates(account, currency, values[DAY_RATE_FIELD] ?? values[RATE_FIELD]);
 
-/** Returns linked fields that compute the booked rate from the amount paid. Does nothing without a rate of the day. */
+/**
+ * Returns linked fields for a form's definition: when the amount paid changes, the booked rate is computed again.
+ * Nothing is computed without a rate of the day.
+ */
 export const linkRateToAmount = (
   amountField: string,
   otherFields: string[],
@@ -158,7 +164,7 @@ export const linkRateToAmount = (
 
 /**
  * Asks the user whether to save a charge although the guest has checked out and nobody may collect it. Returns true
- * without asking if he hasn't, or if there is no answer.
+ * without asking if the guest is still there, if no stay is chosen, or if there is no answer.
  */
 export async function confirmChargeAfterCheckOut(
   stayField: unknown,

@@ -14,7 +14,10 @@ export const addDocumentActions = (type: SifType) =>
       newRecordAction(turu, `[${turu}] ${name}`, { sifTur: turu }, { right, icon: 'receipt-outline' }),
     );
 
-/** Returns the entry that opens a new task about a row. `taskParameters`: what the task's form begins with. */
+/**
+ * Returns the menu entry that opens the form of a new task about a row. `taskParameters`: what the form begins with.
+ * Nothing is stored until the user saves it.
+ */
 export const newTaskAction = <R extends Row>(taskParameters: (row: R) => Params): ListAction<R> =>
   screenAction(
     'Gts1001',
@@ -33,7 +36,10 @@ const accountOfDocument = (row: Row): Params => ({
   unvan: row.__cariunvan ?? row.__carifirma,
 });
 
-/** Returns the entries that open a new meeting note about a document, and the list of its notes. */
+/**
+ * Returns two menu entries for a document: one opens the form of a new meeting note about it, the other the list of its
+ * notes.
+ */
 export const meetingNoteActions = (type: SifType): ListAction[] => {
   const field = `_key_${documentKinds[type].table}`;
   const about = (row: Row) => ({
@@ -62,7 +68,10 @@ export const meetingNoteActions = (type: SifType): ListAction[] => {
   ];
 };
 
-/** Returns the entry that shows the document's account on the map; [] without an account. */
+/**
+ * Returns the menu entry that shows the addresses of the document's account on the map, in a list; [] without an
+ * account.
+ */
 export const mapActions = (row: Row): ListAction[] =>
   hasKey(row._key_scf_carikart)
     ? [
@@ -106,8 +115,8 @@ export const documentTasksAction = (listScreen: string): ListAction =>
   }));
 
 /**
- * Returns the entry that opens a new shelf slip for a document: out of the shelf if it sends products away, else onto
- * it.
+ * Returns the menu entry that opens the form of a new shelf slip for a document: out of the shelf if the document sends
+ * products away, else onto it. Nothing is stored until the user saves it.
  */
 export const newShelfSlipAction = (type: 'IRS' | 'FAT' | 'SIP'): ListAction =>
   screenAction(
@@ -131,8 +140,8 @@ export const newShelfSlipAction = (type: 'IRS' | 'FAT' | 'SIP'): ListAction =>
   );
 
 /**
- * Returns the entry that opens a report on one record, which can be mailed to its account. `field`: the report's
- * parameter for the record.
+ * Returns the menu entry that opens the page of a report on one record, which can be mailed to the record's account.
+ * `field`: the report's parameter for the record. `key`: the row's field with the record's key.
  */
 export const recordReportAction = (
   code: string,
@@ -152,8 +161,8 @@ export const recordReportAction = (
   );
 
 /**
- * Returns the entry that opens the lines of another type of document that were made from this one, or that it was made
- * from.
+ * Returns the menu entry that opens a list of lines: those of another type of document that were made from this
+ * document, or that it was made from.
  */
 export const linkedLinesAction = (
   screen: string,

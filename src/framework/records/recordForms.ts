@@ -20,7 +20,7 @@ import {
 /** Returns the rights to view and change the records of a list. */
 const rightsOfList = (listCode: string) => ({ view: `${listCode}.01`, change: `${listCode}.03` });
 
-/** Returns the form of a type of document. */
+/** Returns how a type of document is opened: its screen, title, rights, locks and parameters. Opens nothing. */
 const documentForm = (sifType: SifType, listCode: string, locks: RecordLock[] = []): RecordForm => ({
   screen: 'Scf2201',
   title: documentKinds[sifType].title,
@@ -32,7 +32,10 @@ const documentForm = (sifType: SifType, listCode: string, locks: RecordLock[] = 
   parameters: row => ({ sifTur: row?.turu, sifType }),
 });
 
-/** Returns the form of a slip. `kindParameter`: the screen parameter for the slip's kind. */
+/**
+ * Returns how a kind of slip is opened: its screen, title, rights and parameters. Opens nothing. `kindParameter`: the
+ * screen parameter for the slip's kind.
+ */
 const slipForm = (screen: string, title: string, listCode: string, kindParameter = 'fisTur'): RecordForm => ({
   screen,
   title,

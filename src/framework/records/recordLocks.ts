@@ -82,7 +82,7 @@ export const offerLocks: RecordLock[] = [
   ),
 ];
 
-/** Returns whether an account slip was made by a payment or another record. */
+/** Returns whether an account slip was made by a payment or another record, so that it can't be changed itself. */
 const isMadeByPayment = (row: Row): boolean =>
   ['_key_bcs_cs_bordro', '_key_scf_fatura_kdviade', '_key_bcs_cs_bordro_dovizfarki'].some(key =>
     hasKey(row[key]),

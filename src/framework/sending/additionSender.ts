@@ -76,8 +76,8 @@ export class AdditionSender {
   }
 
   /**
-   * Returns what a sum is before the next addition, and reads it if that isn't known. Undefined if it can't be read.
-   * Call it early to save the user the wait.
+   * Returns what a sum is before the next addition. Only asks the server if that doesn't follow from what was sent.
+   * Undefined if it can't be read now. Call it early to save the user the wait.
    */
   fetchExpectedSum(name: string): Promise<Big | undefined> {
     const earlierSum = this.sumsAtLastCheck.get(name);
@@ -87,7 +87,10 @@ export class AdditionSender {
     return expected;
   }
 
-  /** Notes that a quantity is in the sum. */
+  /**
+   * Notes that a quantity is in the sum, so that a larger one is expected from now on. Does nothing if the sum isn't
+   * known.
+   */
   private noteAdded(name: string, amount: Big): void {
     const expected = this.expectedSums.get(name);
     if (!expected) return;
@@ -98,9 +101,9 @@ export class AdditionSender {
   }
 
   /**
-   * Reads a sum, and returns whether it has grown by exactly this quantity since `sumBefore`. Undefined if it can't be
-   * read or a colleague may have added that. `isRefused`: the server has refused the quantity, so only all of it can be
-   * in.
+   * Reads a sum, and returns whether this quantity has been added since it was `sumBefore`: true if it has grown by
+   * exactly that, false if it hasn't changed. Undefined if it can't be read, or a colleague adds to it as well.
+   * `isRefused`: the server has refused the quantity, so less growth than that isn't from it.
    */
   async wasAdded(
     name: string,
@@ -119,8 +122,8 @@ export class AdditionSender {
   }
 
   /**
-   * Adds a quantity to its sum on the server. Without an answer it looks at the sum, and sends the quantity once more
-   * if it isn't in. Shows nothing to the user. `isRetry`: don't send it once more.
+   * Adds a quantity to its sum on the server. Without an answer reads the sum, and sends the quantity once more if it
+   * isn't in (not with `isRetry`). Shows nothing: the result says whether it is in, or that this is unsure.
    */
   async send(addition: Addition, isRetry = false): Promise<AdditionResult> {
     const { name, amount, notePending, send } = addition;
@@ -157,8 +160,8 @@ export class AdditionSender {
   }
 
   /**
-   * Reads the sums again and calls `onDoubled` for each in which the network has doubled a quantity. Never fails: what
-   * can't be read is checked the next time.
+   * Reads the sums again, and calls `onDoubled` for each to which the network has added a quantity twice. Never fails:
+   * what can't be read is checked the next time.
    */
   checkForDoubled(): Promise<unknown> {
     this.sumsAtLastCheck = new Map([...this.sumsAtLastCheck, ...this.expectedSums]);
@@ -172,8 +175,8 @@ export class AdditionSender {
   }
 
   /**
-   * Compares sums with what was sent. Those that can't be read now, or can still change by a late call, stay for the
-   * next check.
+   * Compares sums on the server with what was sent, and calls `onDoubled` for those that are too large. Sums that can't
+   * be read now, or can still change by a late call, stay for the next check.
    */
   private async compareSums(sent: [string, SentAdditions][]): Promise<void> {
     const expectedSums = await Promise.all(sent.map(([, { expectedSum }]) => expectedSum));

@@ -3,8 +3,8 @@ import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 
 /**
- * Returns a value as text in one spelling: a record as its key, 2.50 as 2.5, 08:30:00 as 08:30, texts in capitals, and
- * 0 or nothing as "".
+ * Returns a value as text in one spelling, for comparing: a record as its key, 2.50 as 2.5, 08:30:00 as 08:30, texts in
+ * capitals, a list's items with commas between, and 0 or nothing as "".
  */
 function normalize(value: unknown): string {
   if (Array.isArray(value)) return value.map(normalize).join();
@@ -22,8 +22,9 @@ function normalize(value: unknown): string {
 const sortItems = (text: string): string => text.split(',').sort().join();
 
 /**
- * Returns whether two values mean the same, however the server or a field writes them: 2.50 and "2.5", a record and its
- * key, 0 and nothing. Capitals, and the order of a list, don't matter.
+ * Returns whether two values mean the same, however they are written: 2.50 and "2.5", or a record and its key, whatever
+ * its other fields are. 0, "", null and undefined are the same, and so are capitals and small letters, and lists in
+ * another order.
  */
 export function isSameValue(one: unknown, other: unknown): boolean {
   if (one === other) return true;
@@ -57,8 +58,8 @@ export const isChangedTo = (sent: unknown, stored: unknown, before: unknown): bo
   isSameValue(sent, stored) || (isRounded(sent, stored) && !isSameValue(stored, before));
 
 /**
- * Returns in how many fields and lines a stored record agrees with what was sent, and in how many it differs. Empty
- * fields and those in `serverFilled` don't count.
+ * Returns in how many fields and lines a stored record agrees with what was sent, and in how many it differs. Fields
+ * that are empty in either, and those in `serverFilled`, don't count.
  */
 function countAgreements(
   sent: Row,
@@ -98,8 +99,9 @@ function isClearlyDifferent(one: unknown, other: unknown): boolean {
 }
 
 /**
- * Returns whether a stored record is probably the one that was sent, though some fields differ. Always true if it has
- * the same number. `amountFields`: if one of these clearly differs, it is another record.
+ * Returns whether a stored record is probably the one that was sent: more than twice as many fields and lines agree as
+ * differ, and none of `amountFields` differs by more than rounding. Always true if it has the same number (in one of
+ * `serverFilled`).
  */
 export function isNearMatch(
   sent: Row,
@@ -118,8 +120,8 @@ export function isNearMatch(
 }
 
 /**
- * Returns whether a list's row can't be the record that was sent: most fields differ, or one of `amountFields` clearly
- * does.
+ * Returns whether a list's row can't be the record that was sent: more fields differ than agree, or one of
+ * `amountFields` differs by more than rounding.
  */
 export function isOtherRecord(
   sent: Row,
@@ -132,8 +134,8 @@ export function isOtherRecord(
 }
 
 /**
- * Returns whether a line with these values is among the stored ones. If it has a key, only the line with that key
- * counts.
+ * Returns whether one of the stored lines has all values of this line, in any spelling (`isSameValue`). If the line has
+ * a key, only the stored line with that key counts. Tables within the line aren't compared.
  */
 export const isAmong = (line: Row, stored: readonly Row[]): boolean =>
   stored.some(

@@ -63,9 +63,9 @@ export const noteRecordOfRequest = (listMethod: string, key: unknown, { at }: Pe
 const parseTime = (time: unknown) => new Date(String(time).slice(0, 19).replace(' ', 'T')).getTime();
 
 /**
- * Asks the server for its time, and converts times of the device into texts on the server's clock. Returns the failed
- * outcome if there is no answer. As the server tells whole seconds, `moments` can come back a little early and `end`,
- * the last one, a little late.
+ * Returns times of the device as texts on the server's clock, `end` as the last one, after asking the server for its
+ * time. Returns the failed outcome if it doesn't answer. As the server tells whole seconds, `moments` can come back a
+ * little early and `end` a little late.
  */
 export async function fetchServerTimes(
   call: ServerCall,
@@ -99,8 +99,8 @@ const loginAndList = (listMethod: string) => `${data.loginNumber} ${listMethod}`
 const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d/;
 
 /**
- * Returns the result of a search by time. If it is empty, adds `verifyNotFound`, which finds out whether the list can
- * be searched by time at all.
+ * Returns the result of a search by time. If nothing was found, adds `verifyNotFound`, which asks the server whether
+ * this list can be searched by time at all. If it can't, only the user can tell.
  */
 export const withTimeSearchCheck = (
   call: ServerCall,
@@ -129,8 +129,8 @@ export const withTimeSearchCheck = (
       };
 
 /**
- * Reads all rows of a list that were stored between two server times, page by page. Returns the failed outcome if a
- * page can't be read.
+ * Reads all rows of a list that were stored between two server times, whoever has stored them. Returns the failed
+ * outcome if one of the pages can't be read. Shows no message.
  */
 export async function fetchRowsStoredBetween(
   call: ServerCall,
@@ -173,9 +173,9 @@ export async function fetchRowsStoredBetween(
 }
 
 /**
- * Searches the server for a new record that was sent. User, time and content must fit; what fits only nearly is a
- * candidate. `isStored`: it is known to be stored, so only duplicates matter. Returns undefined if the server can't be
- * asked now.
+ * Searches the server for a new record that was sent, by user, time and content. `matches`: it is stored, perhaps
+ * twice. `candidates`: records that fit only nearly. Neither: it isn't there. Undefined: the server can't be asked now.
+ * `isStored`: it is known to be stored, so only duplicates matter. Shows nothing.
  */
 export async function findSentRecord(
   call: ServerCall,

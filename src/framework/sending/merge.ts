@@ -2,8 +2,8 @@ import { keyOf, keyText, type Row } from '@/core/keys';
 import { isSameValue } from './compare';
 
 /**
- * Joins groups that have a field in common: an amount with its rate, and the rate with the amount in lira, become one
- * group of three.
+ * Returns the groups, with those joined that have a field in common: an amount with its rate, and the rate with the
+ * amount in lira, become one group of three.
  */
 export function joinGroups(groups: readonly (readonly string[])[]): string[][] {
   let result: Set<string>[] = [];
@@ -18,8 +18,8 @@ export function joinGroups(groups: readonly (readonly string[])[]): string[][] {
 }
 
 /**
- * Merges two people's changes of a field with several selected keys: what either has added stays, what either has
- * removed goes.
+ * Returns the selected keys after two people have changed the same list of them: what either has added to `base` is in,
+ * what either has removed isn't. Asks nobody. A value that isn't a list counts as empty.
  */
 export function mergeSelections(base: unknown, mine: unknown, theirs: unknown): unknown[] {
   const toList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);

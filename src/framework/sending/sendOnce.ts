@@ -128,8 +128,8 @@ function createPeriodCheck(): () => boolean {
 }
 
 /**
- * Searches the server for a sent request, and reports duplicates to `onDuplicates`. `serverSaid`: what the server has
- * answered, if it has. Undefined if the server can't tell now.
+ * Searches the server for a sent request, and reports it to `onDuplicates` if it is stored more than once.
+ * `serverSaid`: what the server has answered to the request, if it has. Returns undefined if the server can't tell now.
  */
 async function searchForSent<S extends PendingRequest>(
   { find, onDuplicates }: Pick<OnceRequest<S>, 'find' | 'onDuplicates'>,
@@ -149,8 +149,8 @@ export const canNoLongerArrive = ({ at, until = at + MAX_CALL_MS }: PendingReque
   Date.now() > (at < APP_STARTED_AT ? Math.min(until, APP_STARTED_AT + MAX_TRANSIT_MS) : until);
 
 /**
- * Searches the server for a request that got no answer, without asking the user or sending it again. "missing": it
- * isn't stored and can't arrive any more. "unknown": that can't be told now.
+ * Finds out whether a request that got no answer is stored, without asking the user or sending it again. "stored", with
+ * the record; "missing": it isn't stored and can't arrive any more; "unknown": that can't be told now.
  */
 export async function fetchRequestState<S extends PendingRequest>(
   sent: S,
@@ -166,7 +166,8 @@ export async function fetchRequestState<S extends PendingRequest>(
 }
 
 /**
- * Searches in the background for a second record that the network may have created, and reports it to `onDuplicates`.
+ * Searches for a second record that the network may have created, and reports it to `onDuplicates`. Can take minutes,
+ * so don't wait for it: an earlier try can still arrive. Shows nothing.
  */
 async function reportDuplicates<S extends PendingRequest>(request: OnceRequest<S>, sent: S): Promise<void> {
   let search: SearchResult | undefined;
@@ -268,8 +269,8 @@ const APP_ERROR = 'Beklenmeyen hata, kayıt gönderilmedi:';
 
 /**
  * Sends a change so that it is stored once at most. If an earlier try got no answer, searches the server for that
- * first, and sends nothing if it is stored. May ask the user which record is his. Shows no result and never throws:
- * show `failureText`.
+ * first, and sends nothing if it is stored. May ask the user which record is his. Never throws. Returns what is known
+ * then ("unknown": it may be stored), for the caller to show with `failureText`.
  */
 export async function sendOnce<S extends PendingRequest>(request: OnceRequest<S>): Promise<SendResult> {
   let mayBeStored = !!request.earlierTry;

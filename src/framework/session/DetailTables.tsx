@@ -22,8 +22,8 @@ interface Props {
 }
 
 /**
- * Returns a line's serials, lots or variants, with functions to change and delete them. `openMenu` offers to delete
- * one.
+ * Returns a line's serials, lots or variants with what their table needs. `change` sends new values of one to the
+ * server. `openMenu` asks whether to delete one, and does so; nothing happens if the line is read-only.
  */
 function useLineDetails({ record, id, editor }: Props, list: 'm_seriler' | 'm_varyantlar') {
   const line = useSession(record.session).findLine(id);
@@ -148,7 +148,10 @@ interface ValueProps {
   onDone: (value: string) => Promise<void>;
 }
 
-/** An input; for a quantity with buttons for one more and one less. */
+/**
+ * An input that sends its value when the user leaves it; for a quantity also buttons for one more and one less, which
+ * send at once. An emptied input sends nothing.
+ */
 function QuantityOrPrice({ label, decimals, locked, isPrice, ...props }: ValueProps) {
   const { value, change, field } = useServerValue(props.value, props.onDone);
   const Input = isPrice ? NuvNumberInput : NuvQuantityInput;

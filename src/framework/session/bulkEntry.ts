@@ -45,7 +45,10 @@ export class BulkEntry {
     },
   ) {}
 
-  /** Takes over what a draft contains. Returns a function that opens its screens again. */
+  /**
+   * Takes over the codes and products that a draft contains, without adding them to the record. Returns a function that
+   * opens the screens again on which the user was collecting them.
+   */
   restore({ collected, picked }: BulkEntryDraft, selectedRows: Row[]): () => void {
     this.codeCollection = collected && { ...collected, rows: new Observable(collected.rows) };
     this.productSelection = picked && { ...picked, rows: new Observable(selectedRows) };
@@ -56,7 +59,10 @@ export class BulkEntry {
     };
   }
 
-  /** What has been collected and isn't in the record yet. `picks`: the selected rows. */
+  /**
+   * What has been collected and isn't in the record yet, for the record's draft. `picks`: the selected products, which
+   * are stored apart.
+   */
   get draft(): BulkEntryDraft & { picks: Row[] } {
     const { codeCollection, productSelection } = this;
     const { steps } = this.record.session.editLog;
@@ -72,8 +78,9 @@ export class BulkEntry {
   }
 
   /**
-   * Opens the screen that collects codes, and sends them to the record or its `line` when it is closed. If they don't
-   * get in, the screen opens again with them. `collected`: codes from a draft.
+   * Opens the screen that collects codes, waits until it is closed, and sends them to the record or its `line`. If they
+   * don't get in, opens the screen again with them. Sends nothing if the user leaves it. Until then the record's draft
+   * contains them. `collected`: codes from a draft.
    */
   async collectCodes(title: string, parameters: Row, line?: LineId, collected: Row[] = []): Promise<void> {
     const { record } = this;
@@ -104,8 +111,8 @@ export class BulkEntry {
   }
 
   /**
-   * Opens a list in which the user selects products, and adds them to the record. `screen`: the list's screen code.
-   * `selected`: what a draft had selected already.
+   * Opens a list in which the user selects products, waits, and adds them to the record. Adds nothing if he leaves it.
+   * `screen`: the list's screen code. `selected`: what a draft had selected already.
    */
   async selectProducts(screen: string, listProps: Row, selected: Row[] = []): Promise<void> {
     const { record } = this;

@@ -12,7 +12,10 @@ const COLUMN_OF_FIELD: Record<string, string> = {
   _key_sis_doviz: 'doviz',
 };
 
-/** Returns a line with the columns that its card in the list shows. */
+/**
+ * Returns a copy of the line with what its card in the list shows beside the server's fields: code, name, unit and
+ * currency of its product or service, as texts.
+ */
 export function toCardRow(line: Row): Row {
   const card = productOrServiceOf(line);
   const kod = card.stokkartkodu ?? card.hizmetkartkodu ?? '';
@@ -26,7 +29,10 @@ export function toCardRow(line: Row): Row {
   };
 }
 
-/** Returns the types and titles of all columns that a line's card can show. */
+/**
+ * Returns the types and titles of all columns that a line's card can show. Fields that products and services name
+ * differently share a column, as in `toCardRow`.
+ */
 export function lineCardColumns(page: Page): CardColumns {
   const alanlar = page.alanlar.map(field => {
     const fieldname = COLUMN_OF_FIELD[valueName(field.fieldname)];

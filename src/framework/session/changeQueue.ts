@@ -24,8 +24,9 @@ export class ChangeQueue {
   }
 
   /**
-   * Runs `apply` once all older changes have finished; at once if there are none. `madeAt`: when the user made the
-   * change. `waitForCodes`: also waits for codes scanned before, as for a header change that affects all lines.
+   * Runs `apply` once everything that the user changed before `madeAt` has finished, also if it failed; at once if
+   * there is nothing. Returns its result. `waitForCodes`: also waits for codes scanned before, as for a header change
+   * that affects all lines.
    */
   readonly enqueue = <T>(madeAt: number, apply: () => Promise<T>, waitForCodes = false): Promise<T> => {
     const olderCodes = waitForCodes ? this.scanQueue.waitForCodesBefore(madeAt) : undefined;

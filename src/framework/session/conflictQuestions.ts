@@ -22,8 +22,9 @@ export class ConflictQuestions {
   }
 
   /**
-   * Asks about each conflict whose value counts, and sends the chosen values. Returns false if the user leaves a
-   * question or a value can't be sent: the question comes again the next time. Without a form nothing is asked.
+   * Asks the user about each conflict whose value counts, and sends what he chooses. Returns true if none is left;
+   * false if he leaves a question or a value can't be sent: then he is asked again at the next call. Without a form
+   * asks nothing and returns true.
    */
   async askUser(form?: FormModel): Promise<boolean> {
     const { session } = this.record;

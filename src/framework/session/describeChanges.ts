@@ -9,8 +9,9 @@ import type { EditingSession } from './editingSession';
 import { lineName } from './lineInfo';
 
 /**
- * Returns in words what has changed since the user confirmed the record: quantities of products, and header fields that
- * he has changed. Undefined if nothing has.
+ * Returns a text for each thing that has changed since the user confirmed the record: "name: old → new" for a product's
+ * total quantity, "title: new value" for a header field that he has changed himself. Prices aren't compared. Undefined
+ * if there is no change.
  */
 export function describeChangesSince(
   confirmedDocument: Row,

@@ -16,7 +16,10 @@ export class DoubledCallGuard {
   /** Codes for which the user has said that the doubled quantity is right. They aren't asked about again. */
   private readonly acceptedCodes = new Set<string>();
 
-  /** Starts listening to the record's session. */
+  /**
+   * Begins to watch the record's session. From then on the user is told of lines that the server has deleted by
+   * mistake, and asked about quantities that it has added twice.
+   */
   constructor(private readonly record: ScannableRecord) {
     const { session } = record;
     session.onDoubledAddition = surplus => {
@@ -29,8 +32,8 @@ export class DoubledCallGuard {
   }
 
   /**
-   * Asks the user whether a quantity that was added twice is to be corrected, and does it. Doesn't ask about labels
-   * whose weight explains the quantity.
+   * Asks the user whether to correct a quantity that the server has added twice, and if so corrects it there. Doesn't
+   * ask if a label's weight explains the quantity, or if he has already called the same codes right.
    */
   private async offerCorrection({
     sentRows,

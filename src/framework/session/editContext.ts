@@ -30,8 +30,9 @@ const MAX_RETRIES = 3;
 const USER_STOPPED: CallOutcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
 
 /**
- * Makes sure that there is a session, then runs `call`, and repeats it if the session ended meanwhile. Only for calls
- * that may be made twice. If there is no session to go on in, returns a refusal without reasons and calls nothing.
+ * Makes sure that there is an editing session, which may ask the user, then runs `call`. Repeats it if the session
+ * ended meanwhile, so only for calls that may be made twice. Without a session calls nothing and returns a refusal
+ * without reasons: the user knows why. The caller shows other refusals.
  */
 export async function callInLiveSession(
   { session, ensureSession }: EditContext,
@@ -48,8 +49,9 @@ export async function callInLiveSession(
 }
 
 /**
- * Sends scanned codes, and again if the session ended before they were in. Shows no refusal. `before`: the lines just
- * before the codes came in. Returns undefined if there is no session to go on in.
+ * Sends scanned codes to the record or to one line, and again if the session ended before they were in. The caller
+ * shows a refusal. `before`: the lines just before the codes came in. Returns undefined if there is no session to go on
+ * in; the user knows why.
  */
 export async function sendCodes(
   { session, ensureSession }: EditContext,
@@ -73,9 +75,9 @@ export async function sendCodes(
 const MAY_BE_UNSENT = 'Sunucuya ulaşılamadı: son girdiğiniz belgeye geçmemiş olabilir.';
 
 /**
- * Makes a change over a bad connection: without an answer it is repeated once by itself, then as often as the user
- * wants. Returns "unknown" if he gives up. For a call that must not be carried out twice pass `isAlreadyDone`: it is
- * asked after the record was read again, and true ends the retries with "done". Refusals aren't shown.
+ * Makes a change over a bad connection: without an answer repeats it once by itself, then asks the user each time.
+ * Returns "unknown" if he gives up. The caller shows a refusal. For a call that must not be carried out twice pass
+ * `isAlreadyDone`: it is asked after the record was read again, and true ends the retries with "done".
  */
 export async function callWithRetry(
   context: EditContext,
@@ -84,8 +86,8 @@ export async function callWithRetry(
 ): Promise<CallOutcome<any>> {
   const { session, app } = context;
   /**
-   * Checks the connection before the next try, and asks the user first unless `mayAskUser` is false. Returns false if
-   * he doesn't want to try again.
+   * Asks the user whether to try again, unless `mayAskUser` is false, and checks the connection. Returns false if he
+   * doesn't want to.
    */
   const waitForRetry = async (mayAskUser = true) => {
     const wantsRetry =
@@ -111,8 +113,8 @@ export async function callWithRetry(
 }
 
 /**
- * Deletes a line without asking for confirmation, and shows the user the result. Retries as `callWithRetry` does.
- * Returns false if the line is still there or may be.
+ * Deletes a line on the server without asking for confirmation, and tells the user that it is deleted or why not.
+ * Without an answer tries again as `callWithRetry` does. Returns false if the line is still there or may be.
  */
 export async function removeLine(context: EditContext, id: LineId): Promise<boolean> {
   const { session, app } = context;
@@ -135,7 +137,7 @@ export interface ServerQuestion {
   value: unknown;
 }
 
-/** Returns the questions and notices (`s_warnings`) in a server's answer. Asks nothing. */
+/** Returns the questions and notices in a server's answer (`s_warnings`), [] if there are none. Asks nothing. */
 export const serverQuestionsIn = (reply: Row | undefined): ServerQuestion[] =>
   (Array.isArray(reply?.s_warnings) ? reply.s_warnings : reply?.s_warnings ? [reply.s_warnings] : []).flatMap(
     (entry: Row) => {
@@ -149,8 +151,8 @@ export const serverQuestionsIn = (reply: Row | undefined): ServerQuestion[] =>
   );
 
 /**
- * Asks the user a question of the server. Returns true only if he presses the yes button. A notice has one button and
- * always returns true.
+ * Asks the user a question that the server has sent, and waits. Returns true only if he presses the yes button; a
+ * notice has one button and always gives true. The caller sends his answer to the server.
  */
 export async function askServerQuestion(
   app: AppServices,
@@ -166,7 +168,7 @@ export async function askServerQuestion(
   return (await app.askUser(title, text, [yesButton, noButton], 'Warning')) === yesButton;
 }
 
-/** Asks the user a yes-or-no question. Returns true only if he presses the first button. */
+/** Asks the user a yes-or-no question and waits. Returns true only if he presses the first button. */
 export const confirm = async (
   app: AppServices,
   title: string,

@@ -23,8 +23,8 @@ export interface DetailChange {
 }
 
 /**
- * Returns the server's arguments for a change of a serial, lot or variant. `line` must be the current one: positions
- * and keys change.
+ * Returns the server's arguments for changing a serial, lot or variant, or for deleting it if there is no `value`.
+ * `line` must be the current one: positions and keys change.
  */
 export function detailArguments(line: Row, { list, name, value }: DetailChange): Row {
   const isSerial = list === 'm_seriler';
@@ -114,7 +114,10 @@ export class EditLogWriter {
     return [...this.stepsThatOpened.keys()];
   }
 
-  /** Adds a call that was carried out. Codes scanned one after the other are joined into one step. */
+  /**
+   * Adds a call that was carried out to the log. Scanned codes are joined with those of the step before, up to 20 in
+   * one step.
+   */
   addStep(step: EditStep, indexOf: (id: LineId) => number): void {
     const { steps } = this.log;
     const last = steps.at(-1);
@@ -145,8 +148,8 @@ export class EditLogWriter {
     !Object.keys(fields.params ?? {}).length;
 
   /**
-   * Call it after each step. When the editing of a line or footer item ends, removes its steps if it was undone or
-   * nothing was changed. Of a line that was committed, only the steps that opened and closed it are removed.
+   * Call it after each step. When the editing of a line or footer item ends, removes its steps from the log if it was
+   * undone or nothing was changed. Of a line that was committed, only removes the steps that opened and closed it.
    */
   trimItemSteps({ method, fields, line }: EditStep, result: Row | undefined): void {
     const { protocol, stepsThatOpened, log } = this;

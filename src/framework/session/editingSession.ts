@@ -197,7 +197,7 @@ export class EditingSession {
   get lines(): Row[] {
     return this.state.document?.[this.protocol.linesField] || [];
   }
-  /** The lines without those that are being replaced. */
+  /** Returns the lines without those that `hideWhileReplacing` hides at present. */
   get linesToKeep(): Row[] {
     const { lineIds, linesBeingReplaced } = this.state;
     return linesBeingReplaced?.length
@@ -229,8 +229,9 @@ export class EditingSession {
     this.inTurn(() => this.sendOnceInTurn(step, before));
 
   /**
-   * Makes a call that must not be carried out twice. Call it only inside `inTurn`. If the call was refused only because
-   * the network had already sent it before, returns "done".
+   * Sends a step that must not be carried out twice; call it only inside `inTurn`. Returns "done" also if the server
+   * refuses it only because the browser had already sent it, "unknown" if the session has ended or there is no answer.
+   * Refills `before` with the lines just before the step.
    */
   private async sendOnceInTurn(step: EditStep, before?: Map<LineId, Row>): Promise<CallOutcome<any>> {
     const pendingStep = step.method === this.protocol.scanMethod ? undefined : step;
@@ -256,7 +257,10 @@ export class EditingSession {
    */
   wasCarriedOut = (outcomeOrCode: object): boolean => this.carriedOut.has(outcomeOrCode);
 
-  /** Returns lines that are new or have another quantity than `before`. Deleted lines aren't included. */
+  /**
+   * Returns the lines that are new or have another quantity than in `before`, each with the difference. Leaves out
+   * deleted lines, and lines in which only something else has changed, such as the price.
+   */
   linesChangedSince(before: Map<LineId, Row>): LineChange[] {
     return this.state.lineIds.flatMap((id, at) => {
       const line = this.lines[at]!;
@@ -272,8 +276,8 @@ export class EditingSession {
   private quantityAddedSince = (before: Map<LineId, Row>): Big => totalAdded(this.linesChangedSince(before));
 
   /**
-   * Runs `step` when all earlier calls have been answered. `step` must not call `inTurn` itself: it would wait for
-   * ever.
+   * Runs `step` once all earlier calls have ended, also if they failed, and returns its result. A `step` that waits for
+   * another `inTurn` would wait for ever.
    */
   private inTurn<T>(step: () => Promise<T>): Promise<T> {
     this.setState({ pendingCalls: this.state.pendingCalls + 1 });
@@ -285,8 +289,8 @@ export class EditingSession {
   }
 
   /**
-   * Takes over a call's answer into the local copy. `index`: position of the line or footer item that the call was
-   * about.
+   * Puts a call's answer into the local copy. `content`: which part of the record it replaces; all others stay.
+   * `index`: position of the line or footer item that the call was about.
    */
   private applyAnswer(result: any, content: AnswerContent, index: number): void {
     const { linesField, footersField } = this.protocol;
@@ -328,7 +332,10 @@ export class EditingSession {
     return [id, lineIdentityText(line, this.protocol.lineIdentityFields), lineName(line)];
   };
 
-  /** Gives lines that were created again the ids that they had in the earlier session. */
+  /**
+   * Gives lines that were created again the ids that they had in the earlier session: each takes the id of the first
+   * unused `known` line with the same `lineIdentityText`. Lines in `before`, and those that match none, keep their id.
+   */
   private restoreLineIds(known: LineIdentity[], before: ReadonlyMap<LineId, Row>): void {
     const unassigned = [...known];
     const lineIds = this.state.lineIds.map((id, at) => {
@@ -341,8 +348,8 @@ export class EditingSession {
   }
 
   /**
-   * Returns the present value that a step changes, with its unit and currency. Undefined if the step changes something
-   * else.
+   * Returns the present value of the field that a step changes, and after it the unit and currency that it depends on;
+   * references as keys. Undefined if the step doesn't change one field of the header or of a line.
    */
   private valueBeingChanged({ method, fields: { veri_key: name }, line }: EditStep): unknown[] | undefined {
     const { protocol } = this;
@@ -353,7 +360,10 @@ export class EditingSession {
     return row && row[name] !== undefined ? [keyOf(row[name]), ...unitAndCurrencyOf(row, name)] : undefined;
   }
 
-  /** Adds a step that was carried out to the edit log, with the lines and quantity that it added since `before`. */
+  /**
+   * Adds a step that was carried out to the edit log, with the lines that it has created since `before` and the
+   * quantity that it has added. Calls `onDoubledAddition` if that is twice what was sent.
+   */
   private logStep(step: EditStep, before: Map<LineId, Row>): void {
     this.loggedSteps++;
     if (step.made) this.restoreLineIds(step.made, before);
@@ -365,8 +375,8 @@ export class EditingSession {
   }
 
   /**
-   * Calls `onDoubledAddition` if exactly twice the quantity came in that the step had sent. Browsers repeat a call by
-   * themselves when the connection breaks.
+   * Calls `onDoubledAddition` if the lines have grown by exactly twice the quantity that the step had sent: browsers
+   * repeat a call by themselves when the connection breaks. Ignores codes that were scanned into one line.
    */
   private reportIfDoubled({ fields, line }: EditStep, before: Map<LineId, Row>): void {
     if (line !== undefined || Object.keys(fields.params ?? {}).length) return;
@@ -379,9 +389,9 @@ export class EditingSession {
   }
 
   /**
-   * Sends one step to the server and takes over its answer. Call it only inside `inTurn`. Sends nothing and returns
-   * "unknown" if the record can't be read again after a lost answer or the session has ended, a refusal if the step's
-   * line has been deleted.
+   * Sends one step, takes over the answer and adds the step to the edit log; call it only inside `inTurn`. Sends
+   * nothing if the session has ended or the record can't be read after a lost answer ("unknown"), or if the step's line
+   * was deleted ("refused"). The caller shows refusals.
    */
   private async sendInTurn(step: EditStep, silent = step.quiet): Promise<CallOutcome<any>> {
     if (!(await this.ensureSynced())) return { state: 'unknown' };
@@ -421,8 +431,8 @@ export class EditingSession {
   }
 
   /**
-   * Returns the time limit of a step, or undefined for the usual one. Small changes are given up early, since all later
-   * calls wait for them and reading the record tells whether they were carried out.
+   * Returns a step's time limit in milliseconds, undefined for the usual one. Small changes are given up early, since
+   * all later calls wait for them and reading the record tells whether they were carried out.
    */
   private timeoutFor({ method, fields }: EditStep): number | undefined {
     const {
@@ -449,7 +459,10 @@ export class EditingSession {
   private readTimeout = (codes = 0): number =>
     Math.min(LONGEST_MS, SHORTEST_MS + LINE_MS * (this.lines.length + codes));
 
-  /** Calls the server, with company and fiscal period where the method needs them. `ms`: time limit. */
+  /**
+   * Calls the server, with company and fiscal period only where the method needs them. Never shows a refusal, and with
+   * `silent` no lost connection either. `ms`: time limit.
+   */
   private callServer(method: string, fields: Row, silent = false, ms?: number): Promise<CallOutcome<any>> {
     const args = this.protocol.methodsWithCompany.includes(method)
       ? fields
@@ -457,7 +470,10 @@ export class EditingSession {
     return this.call(method, args, { silent, onlyInThisLogin: true, callerShowsRefusal: true, ms });
   }
 
-  /** Calls the server. If there was a new login meanwhile, marks the session as ended and returns "unknown". */
+  /**
+   * Calls the server as `callServer` does. If there has been a new login since the session was opened, marks the
+   * session as ended and returns "unknown", whatever the answer was.
+   */
   private async callWithLoginCheck(
     method: string,
     fields: Row,
@@ -486,8 +502,9 @@ export class EditingSession {
   }
 
   /**
-   * Reads the record again, and finds out whether the last unanswered call was carried out. Call it only inside
-   * `inTurn`. Returns false without an answer; if the server refuses, the session has ended.
+   * Reads the record from the server into the local copy, and finds out whether the last unanswered call was carried
+   * out (see `wasCarriedOut`). Call it only inside `inTurn`. Returns false without an answer, or if the server refuses:
+   * then the session counts as ended.
    */
   private async rereadInTurn(): Promise<boolean> {
     const outcome = await this.callWithLoginCheck(
@@ -523,7 +540,8 @@ export class EditingSession {
   }
 
   /**
-   * Returns whether the record shows that an unanswered step was carried out: what it changes differs from `before`.
+   * Returns whether the record shows that an unanswered step was carried out: the header or footer field that it
+   * changes differs from `before`, or for other steps any line or the number of footer items.
    */
   private showsEffectOf({ method, fields }: EditStep, before: Row = {}): boolean {
     const { changeHeaderMethod, linesField, footersField = '', changeFooterMethod } = this.protocol;
@@ -539,9 +557,9 @@ export class EditingSession {
   }
 
   /**
-   * Opens an editing session on the server, and takes over its record with an empty edit log. `fields`: arguments of
-   * `openMethod`, with the record's key, or "0" for a new one. Refusals aren't shown. An earlier session isn't ended by
-   * it.
+   * Opens an editing session on the server, and makes its record the local copy, with an empty edit log. `fields`:
+   * arguments of `openMethod`, with the record's key, or "0" for a new one. After a failure the earlier copy stays; the
+   * caller shows a refusal. An earlier session isn't ended on the server.
    */
   open(fields: Row): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
@@ -559,8 +577,8 @@ export class EditingSession {
     });
   }
   /**
-   * Takes over the answer to `openMethod` as a new session with an empty edit log. Changes nothing if there is no
-   * record in it.
+   * Makes the record in the answer to `openMethod` the local copy, with an empty edit log. Changes nothing if the
+   * answer has no record. Returns `outcome` unchanged.
    */
   private takeOpenedDocument(outcome: CallOutcome<any>, fields: Row): CallOutcome<any> {
     if (outcome.state !== 'done' || !outcome.reply.result) return outcome;
@@ -581,9 +599,9 @@ export class EditingSession {
   }
 
   /**
-   * Opens a new session and repeats all steps of the log in it. Until that has succeeded, the present copy stays.
-   * Returns "refused" if the record can't be opened, undefined if it didn't get through and can be tried again. With a
-   * log from a draft, edits of lines that were still open are committed.
+   * Opens a new session and repeats all changes of the log in it, without asking or telling the user. Returns what was
+   * lost or is in conflict. Returns "refused" if the record can't be opened, undefined if the connection failed and it
+   * can be tried again: the present copy stays then. With a draft's log also commits edits that were still open.
    */
   rebuildInNewSession(log: EditLog = this.editLog): Promise<ReplayResult | 'refused' | undefined> {
     return this.inTurn(async () => {
@@ -691,8 +709,8 @@ export class EditingSession {
   }
 
   /**
-   * Returns the step to send instead if its line was merged into a colleague's line: one that changes only the user's
-   * part of that line's quantity. Else returns the step itself.
+   * Returns what to send for a step while the record is rebuilt. If the step's line was merged into a colleague's line,
+   * changing its quantity or deleting it only changes the user's part of that line. Other steps come back as they are.
    */
   private adaptToMergedLine(step: EditStep, mergedLines: MergedLines): EditStep {
     const { fields, was = [], takes } = step;
@@ -714,8 +732,8 @@ export class EditingSession {
   }
 
   /**
-   * Returns whether the server has carried out a repeated step twice. Also true if the record can't be read after a
-   * deletion.
+   * Returns whether the server has carried out a repeated step twice: it has added twice the quantity, or deleted a
+   * second line. After a deletion reads the record again for that, and returns true if that fails.
    */
   private async wasDoubled({ brought, takes }: EditStep, before: Map<LineId, Row>): Promise<boolean> {
     if (takes === 'deleted') {
@@ -726,7 +744,10 @@ export class EditingSession {
     return once.gt(0) && this.quantityAddedSince(before).eq(once.times(2));
   }
 
-  /** Sends a step while the record is rebuilt, and again if the record shows no effect of it. */
+  /**
+   * Sends a step while the record is rebuilt, without messages. After a lost answer reads the record, and sends the
+   * step again if the record shows no effect of it. Returns "unknown" after three tries without success.
+   */
   private async sendReplayedStep(step: EditStep): Promise<CallOutcome<any>> {
     let outcome: CallOutcome<any> = { state: 'unknown' };
     for (let tries = 0; tries < MAX_TRIES && outcome.state === 'unknown'; tries++) {
@@ -739,7 +760,10 @@ export class EditingSession {
     return outcome;
   }
 
-  /** Takes over another session's record, and ends the present session on the server if it is still open. */
+  /**
+   * Replaces this session's record and edit log by those of `fresh`. Ends the old session on the server, without
+   * saving, if it is still open there.
+   */
   private async switchTo(fresh: EditingSession): Promise<void> {
     const { document, ended } = this.state;
     const { loginNumber, rereadReason, logWriter, documentAtOpen } = fresh;
@@ -756,8 +780,9 @@ export class EditingSession {
   }
 
   /**
-   * Reads a stored record in an editing session of its own, which ends at once; without `key` the record that is being
-   * edited. `fiscalPeriod`: the record's, if it isn't the present one.
+   * Reads a record as it is stored, without the user's unsaved changes, and leaves the local copy as it is. `key`: if
+   * not given, the record that is being edited. `fiscalPeriod`: the record's, if it isn't the present one. The caller
+   * shows a refusal.
    */
   async fetchStoredRecord(key?: unknown, fiscalPeriod?: number): Promise<CallOutcome<SessionDocument>> {
     const other = new EditingSession(this.protocol, this.call);
@@ -779,14 +804,14 @@ export class EditingSession {
 
   /**
    * Reads the record again when all earlier calls have been answered. Returns false without an answer or when the
-   * session has ended.
+   * session has ended; the caller tells the user.
    */
   rereadRecord = (): Promise<boolean> =>
     this.inTurn(() => (this.state.ended ? Promise.resolve(false) : this.rereadInTurn()));
 
   /**
-   * Waits for all calls, and reads the record again if an answer was lost. Returns false without a connection or when
-   * the session has ended.
+   * Waits for all calls, and reads the record again if an answer was lost. Returns false without an answer or when the
+   * session has ended; the caller tells the user.
    */
   async syncWithServer(): Promise<boolean> {
     await this.waitForCalls();
@@ -795,7 +820,10 @@ export class EditingSession {
     return this.inTurn(() => this.ensureSynced());
   }
 
-  /** Makes a call that changes nothing in the record, without waiting for others. */
+  /**
+   * Calls a method that changes nothing in the record, at once, without waiting for other calls. The caller shows a
+   * refusal; a lost connection is only shown if `silent` is false.
+   */
   fetchInSession = (method: string, fields: Row = {}, silent = true): Promise<CallOutcome<any>> =>
     this.callWithLoginCheck(
       method,
@@ -804,7 +832,8 @@ export class EditingSession {
     );
 
   /**
-   * Reads the totals from the server if they aren't current. The answer is ignored if the record has changed meanwhile.
+   * Reads the record's totals from the server if they aren't current. The old ones stay if there is no answer, or the
+   * record has changed meanwhile. Shows no message.
    */
   async refreshTotals(): Promise<void> {
     const { document, ended } = this.state;
@@ -821,8 +850,9 @@ export class EditingSession {
   }
 
   /**
-   * Changes a header field on the server, or several at once with `values`. Refusals aren't shown. `silent`: the app
-   * does it by itself, so no other messages are shown either, and it doesn't count as a change of the user.
+   * Changes a header field on the server and takes over the answer. The caller shows a refusal. `values`: all fields,
+   * if several change at once. `silent`: the app does it by itself, so it doesn't count as a change of the user, and a
+   * lost connection isn't shown.
    */
   changeHeader = (
     field: string,
@@ -841,8 +871,8 @@ export class EditingSession {
     );
 
   /**
-   * Makes any other call that changes the record, such as applying a promotion. Refusals aren't shown. `before` is
-   * refilled with the lines just before the call is sent.
+   * Calls any other method that changes the record, such as applying a promotion, and takes over the part of the record
+   * that the answer contains. The caller shows a refusal. `before` is refilled with the lines just before the call.
    */
   callMethod = (
     method: string,
@@ -852,8 +882,8 @@ export class EditingSession {
   ): Promise<CallOutcome<any>> => this.sendAddition(before, { method, fields, takes: answerContent });
 
   /**
-   * Makes any other call that changes a line. `argumentsAt` is given the line's position when the call is sent. Refused
-   * if the line was deleted.
+   * Calls any other method that changes a line. `argumentsAt` makes its arguments from the position that the line has
+   * when the call is sent. Sends nothing and returns a refusal if the line was deleted. The caller shows refusals.
    */
   callMethodOnLine = (
     id: LineId,
@@ -869,7 +899,10 @@ export class EditingSession {
         : this.sendOnceInTurn({ method, fields: argumentsAt(index), takes: answerContent });
     });
 
-  /** Adds products or services as new lines on the server. Refusals aren't shown. `before` as in `callMethod`. */
+  /**
+   * Adds products or services as new lines on the server. The caller shows a refusal. `before` is refilled with the
+   * lines just before the call.
+   */
   addLines = (rows: Row[], before?: Map<LineId, Row>): Promise<CallOutcome<any>> =>
     this.sendAddition(before, {
       method: this.protocol.addLinesMethod,
@@ -877,7 +910,10 @@ export class EditingSession {
       takes: this.protocol.addLinesAnswersNothing ? 'unseen' : 'document',
     });
 
-  /** Sends scanned codes, to the whole record or to one line. Refusals aren't shown. `before` as in `callMethod`. */
+  /**
+   * Sends scanned codes to the record, or only to one line. The caller shows a refusal; of several codes some can be
+   * added all the same. `before` is refilled with the lines just before the call.
+   */
   scanCodes = (
     codeType: string,
     codes: Row[],
@@ -896,11 +932,14 @@ export class EditingSession {
   private sendLineChange = (line: LineId, method: string, fields: Row, answerContent: AnswerContent) =>
     this.inTurn(() => this.sendInTurn({ method, fields, takes: answerContent, line }));
 
-  /** Changes one field of a line on the server. Refused if the line was deleted. Refusals aren't shown. */
+  /** Changes one field of a line on the server. Refused if the line was deleted. The caller shows a refusal. */
   changeLine = (id: LineId, field: string, value: unknown): Promise<CallOutcome<any>> =>
     this.sendLineChange(id, this.protocol.changeLineMethod, { veri_key: field, deger: value }, 'line');
 
-  /** Adds to a line's quantity at the time of sending, or subtracts from it. Deletes the line if nothing remains. */
+  /**
+   * Adds to the quantity that a line has when the call is sent, or subtracts from it. Deletes the line, without asking,
+   * if nothing remains. Refused if the line was deleted before. The caller shows a refusal.
+   */
   addQuantity = (id: LineId, difference: Big): Promise<CallOutcome<any>> =>
     this.inTurn(async () => {
       if (!(await this.ensureSynced())) return { state: 'unknown' };
@@ -910,10 +949,13 @@ export class EditingSession {
       return this.sendInTurn({ method: this.protocol.changeLineMethod, fields, takes: 'line', line: id });
     });
 
-  /** Deletes a line on the server, without asking. Refused if it was deleted already. Refusals aren't shown. */
+  /** Deletes a line on the server, without asking. Refused if it was deleted already. The caller shows a refusal. */
   deleteLine = (id: LineId): Promise<CallOutcome<any>> => this.inTurn(() => this.deleteLineInTurn(id));
 
-  /** Hides a line while `replace` runs, so that nothing is typed into a line that is about to go. */
+  /**
+   * Hides a line on the screen while `replace` runs, so that nothing is typed into a line that is about to be deleted.
+   * Deletes nothing itself: a line that is still there afterwards is shown again.
+   */
   async hideWhileReplacing(id: LineId, replace: () => Promise<void>): Promise<void> {
     const { linesBeingReplaced = [] } = this.state;
     this.setState({ linesBeingReplaced: [...linesBeingReplaced, id] });
@@ -923,8 +965,8 @@ export class EditingSession {
   }
 
   /**
-   * Deletes a line; call it only inside `inTurn`. Then reads the record again, as the network can have sent the
-   * deletion twice.
+   * Deletes a line on the server; call it only inside `inTurn`. Then reads the record again in the background: the
+   * network can have sent the deletion twice, which deletes the next line as well and is reported to `onLinesLost`.
    */
   private async deleteLineInTurn(line: LineId): Promise<CallOutcome<any>> {
     const fields = { islem_tipi: 'delete_line' };
@@ -945,8 +987,9 @@ export class EditingSession {
   }
 
   /**
-   * Deletes a footer item. `findIndex` returns its position when the call is sent. Calls `onLinesLost` if the network
-   * has sent the deletion twice and the next item is gone as well.
+   * Deletes a footer item on the server, without asking. `findIndex` returns its position when the call is sent. The
+   * caller shows a refusal. Calls `onLinesLost` if the network has sent the deletion twice and the next item is gone as
+   * well.
    */
   deleteFooter = (findIndex: (footers: Row[]) => number): Promise<CallOutcome<any>> =>
     this.inTurn(async () => {
@@ -966,8 +1009,8 @@ export class EditingSession {
     });
 
   /**
-   * Returns an edit of a line that can be committed or undone as a whole. Nothing is sent before `openOnServer` or the
-   * first change.
+   * Returns an object that changes a line on the server, and can then keep or undo all changes together. Sends nothing
+   * itself: that begins with its `openOnServer` or the first change.
    */
   editLine(line: LineId): ItemEdit {
     const { protocol } = this;
@@ -987,14 +1030,19 @@ export class EditingSession {
   }
 
   /**
-   * Returns an edit of a footer item, or without `findIndex` of a new one. Nothing is sent before `openOnServer` or the
-   * first change.
+   * Returns an object that changes a footer item on the server, and can then keep or undo all changes together.
+   * `findIndex` returns the item's position; without it, a new item is added. Sends nothing itself: that begins with
+   * its `openOnServer` or the first change.
    */
   editFooter(findIndex?: (footers: Row[]) => number): ItemEdit {
     let index = findIndex?.(this.footers) ?? null;
     let find = findIndex;
     const send = (method: string, fields: Row, takes: AnswerContent) =>
       this.sendInTurn({ method, fields: { alt_index: index, ...fields }, takes });
+    /**
+     * Sends an action for the item. Finds its position before it is opened for editing, and returns a refusal if it was
+     * deleted.
+     */
     const sendAction = async (islem_tipi: EditAction): Promise<CallOutcome<any>> => {
       if (find && islem_tipi === 'push_line') {
         if (!(await this.ensureSynced())) return { state: 'unknown' };
@@ -1024,8 +1072,9 @@ export class EditingSession {
   }
 
   /**
-   * Saves the record, which ends the session. Refusals aren't shown. After "unknown" it may be stored or not, unless
-   * `unsent` is set: the caller has to find out.
+   * Saves the record on the server, without asking, which ends the session. The caller shows a refusal. After "unknown"
+   * it may be stored or not, unless `unsent` is set: the caller has to find out. Refused with `isLoginLost` if the
+   * session has ended, which an earlier save can have done.
    */
   save(params: unknown = ''): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
@@ -1047,8 +1096,8 @@ export class EditingSession {
   }
 
   /**
-   * Ends the session without saving. Returns undefined and sends nothing if it was saved, has ended or was never
-   * opened.
+   * Ends the session on the server without saving, without asking or messages. Returns undefined and sends nothing if
+   * the record was saved, or its session has ended or was never opened.
    */
   async endWithoutSaving(): Promise<CallOutcome<any> | undefined> {
     const key = this.state.document?._key;

@@ -36,7 +36,10 @@ export class ItemEdit {
    */
   openOnServer = (): Promise<CallOutcome<any>> => this.inTurn(() => this.sendAction('push_line'));
 
-  /** Sends a change, after opening the edit on the server if necessary. Refuses it after `undo`. */
+  /**
+   * Runs `send` in its turn, after opening the edit on the server if necessary. Returns a refusal without reasons, and
+   * sends nothing, after `undo`; the failed outcome if the edit can't be opened.
+   */
   private sendWhileOpen(send: () => Promise<CallOutcome<any>>): Promise<CallOutcome<any>> {
     return this.inTurn(async () => {
       if (this.isUndone) return ALREADY_UNDONE;
@@ -67,7 +70,10 @@ export class ItemEdit {
    * opened.
    */
   commit = (): Promise<CallOutcome<any>> => this.close('pop_n_forget_line');
-  /** Ends the edit and takes all its changes back. Sends nothing if the edit wasn't opened. */
+  /**
+   * Ends the edit and takes all its changes back on the server; a new footer item is deleted. Changes that still wait
+   * to be sent are dropped. Returns "done" and sends nothing if the edit wasn't opened.
+   */
   undo = async (): Promise<CallOutcome<any>> => {
     this.isUndone = true;
     const outcome = await this.close(this.undoAction);

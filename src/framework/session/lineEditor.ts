@@ -67,7 +67,10 @@ export class LineEditor {
   /** Something was sent that leaving would have to undo. */
   private hasSentChanges = false;
 
-  /** Creates the form. Nothing is sent before `openForEditing`. */
+  /**
+   * Creates the form with the item's present values. Nothing is sent before `openForEditing`. `componentId`: the screen
+   * to close at the end.
+   */
   constructor(
     private readonly componentId: string,
     private readonly options: LineEditorOptions,
@@ -134,7 +137,7 @@ export class LineEditor {
         (name in values && !sameKey(keyOf(values[name]), keyOf(this.edit.item?.[name]))),
     );
 
-  /** Returns the item's values for these fields, null where it has none. */
+  /** Returns the item's values for these fields as they are shown, null where it has none. */
   private valuesOf(names: string[]): Values {
     const { edit, formatItem } = this.options;
     const item = edit.item ?? {};
@@ -143,8 +146,8 @@ export class LineEditor {
   }
 
   /**
-   * Opens the item for editing on the server, and shows the user a refusal. Does nothing if it is read-only. Call it
-   * once the screen is there.
+   * Opens the item for editing on the server, where a new item is created by that. Tells the user if it fails. Does
+   * nothing if it is read-only. Call it once the screen is there.
    */
   async openForEditing(): Promise<void> {
     if (this.form.isReadOnly.get()) return;
@@ -157,7 +160,10 @@ export class LineEditor {
     else if (isNew || outcome.state === 'refused') this.problem.set(UNANSWERED);
   }
 
-  /** Shows the user why a change was refused or got no answer. */
+  /**
+   * Shows the user why a change was refused or got no answer. After a success takes the earlier message away, except
+   * during a save.
+   */
   private showOutcome(outcome: CallOutcome<any>): void {
     showRefusal(this.options.record.context.app, outcome);
     if (outcome.state === 'unknown') this.problem.set(UNANSWERED);
@@ -172,8 +178,8 @@ export class LineEditor {
   }
 
   /**
-   * Changes or deletes a serial, lot or variant of the line on the server, and shows the result. Retries as
-   * `callWithRetry` does.
+   * Changes a serial, lot or variant of the line on the server, or deletes it if `detail` has no value, without asking.
+   * Shows the user the new state or why it failed. Without an answer tries again as `callWithRetry` does.
    */
   async changeDetail(detail: DetailChange): Promise<void> {
     const { edit, record } = this.options;
@@ -205,7 +211,7 @@ export class LineEditor {
     });
   }
 
-  /** Closes the screen if the edit has ended on the server, else shows why not. */
+  /** Closes the screen if the outcome is "done"; else it stays open and shows why. */
   private closeIfDone(outcome: CallOutcome<any>): void {
     showRefusal(this.options.record.context.app, outcome);
     if (outcome.state === 'done') {
@@ -220,8 +226,8 @@ export class LineEditor {
   }
 
   /**
-   * Undoes all changes on the server and closes the screen. Asks first if there are any; stays open if the user says no
-   * or the server doesn't answer.
+   * Undoes all changes on the server and closes the screen. If there are any, asks first, and stays open after a no.
+   * Also stays open, with a message, if the server refuses or doesn't answer. Does nothing during a save.
    */
   async leave(): Promise<void> {
     const { options, form } = this;

@@ -12,8 +12,8 @@ export function reserveIds(ids: number[]): void {
 }
 
 /**
- * Returns the ids for the lines `after`: a line that was there `before` keeps its id, a new one gets a new id. Lines
- * may have been added or removed anywhere, but not reordered.
+ * Returns the ids for the lines `after`. A line that was there `before`, with the same `_key` and the same keys in
+ * `fields`, keeps its id; the others get new ones. Lines may have been added or removed anywhere, but not reordered.
  */
 export function matchLineIds(
   before: Row[],

@@ -10,8 +10,8 @@ export const productOrServiceOf = (line: Row): Row => {
 };
 
 /**
- * Returns the name of a line's product or service. In service forms the serial numbers follow, as only they tell two
- * equal devices apart.
+ * Returns the name of a line's product or service, or its code if it has no name. In service forms the serial numbers
+ * follow, as only they tell two equal devices apart.
  */
 export function lineName(line: Row): string {
   const card = productOrServiceOf(line);
@@ -52,7 +52,7 @@ export interface LineDetail extends Pick<DetailChange, 'list' | 'name'> {
   quantity: Big;
 }
 
-/** Returns a line's variants, serials and lots. */
+/** Returns a line's variants, serials and lots, each with its quantity in the main unit. [] if it has none. */
 export const lineDetails = (line: Row = {}): LineDetail[] =>
   (['m_varyantlar', 'm_seriler'] as const).flatMap(list =>
     ((line[list] ?? []) as Row[]).map(detail => ({
@@ -68,7 +68,10 @@ export const mainUnitName = (line: Row): string => lineUnits(line).units[0]?.[1]
 /** Returns the serials or lots of a line. Undefined if it can't have any. */
 const serialsOrLots = (line: Row): Row[] | undefined => [line.m_seriler, line.serikeys].find(Array.isArray);
 
-/** Returns for how much of a line serials or lots were entered, and for how much they are missing. */
+/**
+ * Returns for how much of a line serials or lots were entered, and for how much they are missing, both in the main
+ * unit. `missing` is below 0 if too many were entered. Doesn't look whether the product needs any.
+ */
 export function serialOrLotQuantities(line: Row): { entered: Big; missing: Big } {
   const numbers = serialsOrLots(line) ?? [];
   const entered =
@@ -89,9 +92,9 @@ export const quantityWithoutLot = (line: Row): Big => {
 };
 
 /**
- * Returns what the line list shows for products with variants (V), serials (S) or lots (L); undefined for others.
- * `entered`: how many serials or lots are entered, if some are missing. `isOrder`: an order's lots are chosen at
- * delivery, so none are missing.
+ * Returns the letter that the line list shows for products with variants (V), serials (S) or lots (L); undefined for
+ * others. `entered` is only set if some are missing: the number of serials, or the quantity that has lots. An order's
+ * lots are chosen at delivery: with `isOrder` they count as missing only once some are entered.
  */
 export function trackingBadge(
   line: Row,

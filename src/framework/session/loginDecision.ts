@@ -1,7 +1,10 @@
 import { connection } from '@/core/connection';
 import { type ServerCall, webservice } from '@/core/webservice';
 
-/** If somebody else has taken over the login, waits until the user has decided whether to take it back. */
+/**
+ * Waits until the user has decided whether to take the login back from somebody else. Returns at once if nobody has
+ * taken it over.
+ */
 async function waitForLoginDecision(): Promise<void> {
   if (!connection.get().isTakenOver) return;
   while (connection.get().isTakenOver || connection.get().autoLogin)

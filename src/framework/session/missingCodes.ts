@@ -27,8 +27,8 @@ const missingCodesMessage = ({ missingCodesText }: RecordBeingSaved, goods: stri
   [translate._(missingCodesText), ...goods].join('\n');
 
 /**
- * Asks the server for the name of a scanned code's product, as the user doesn't know it by its code. Returns only the
- * code if there is no answer.
+ * Asks the server for the product of a scanned code, and returns "name (code)", as the user doesn't know it by its
+ * code. Returns only the code if there is no answer or no product.
  */
 async function fetchProductName({ context }: RecordBeingSaved, { entry }: QueuedCode): Promise<string> {
   const code = String(entry.no ?? entry.start);
@@ -38,7 +38,10 @@ async function fetchProductName({ context }: RecordBeingSaved, { entry }: Queued
   return name ? `${name} (${code})` : code;
 }
 
-/** Takes codes that turned out to be in the record out of the queue, after sending what was typed for them. */
+/**
+ * Takes codes that turned out to be in the record out of the queue. Quantities that were typed for them are sent
+ * before.
+ */
 async function completeFoundCodes(
   { scanQueue }: ScannableRecord,
   found: readonly QueuedCode[],
@@ -51,8 +54,9 @@ async function completeFoundCodes(
 }
 
 /**
- * Waits for scanned codes before a save. If some can't get into the record, asks the user whether to save without them,
- * add them now or go back. Returns false if he goes back, true without asking if none is missing.
+ * Waits for scanned codes before a save, and stops `scanQueue` until the caller resumes it. If some codes can't get
+ * into the record, asks the user whether to save without them, add them now or go back. Returns false if he goes back,
+ * true without asking if none is missing.
  */
 export async function confirmMissingCodes(record: RecordBeingSaved): Promise<boolean> {
   const { scanQueue, session } = record;

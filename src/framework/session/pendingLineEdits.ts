@@ -44,8 +44,8 @@ export class PendingLineEdits {
   }
 
   /**
-   * What is typed in the open editor and not yet confirmed by the server. Undefined if there is nothing, or no editor
-   * is open.
+   * What is typed in the open editor and not yet confirmed by the server, without emptied fields. Undefined if there is
+   * nothing, or no editor is open.
    */
   get draft(): LineDraft | undefined {
     const editor = this.openEditor;
@@ -57,7 +57,10 @@ export class PendingLineEdits {
     return typed.length ? { ...editor.findPosition(), values: Object.fromEntries(typed) } : undefined;
   }
 
-  /** Sends a draft's values to the record and commits them. Doesn't wait for the answers. */
+  /**
+   * Sends a draft's values to the line or footer item that they were typed into, and keeps them in the record. Doesn't
+   * wait for the answers, and shows no failure.
+   */
   restore({ line, footer, values }: LineDraft): void {
     const { session, changeQueue } = this.record;
     const edit =

@@ -28,7 +28,11 @@ export const productAndQuantity = (line: Row): Row =>
 export const productQuantityAndPrices = (line: Row): Row =>
   pickFields(line, name => PRODUCT_AND_QUANTITY.test(name) || PRICES.test(name));
 
-/** Returns in which fields and lines a record differs from how it was `opened`. */
+/**
+ * Returns the new value of each field that differs from `opened` (references as keys, "" if emptied), and for each
+ * table the lines that are new or changed. Of removed lines only the table's new length is known. Different spellings
+ * of a value, such as 2.50 and "2.5", or 0 and "", are no change.
+ */
 export function changesSince(opened: Row, { _key, ...current }: Row): RecordChanges {
   const lists: RecordChanges['lists'] = {};
   const fields: Row = {};
@@ -48,8 +52,8 @@ export function changesSince(opened: Row, { _key, ...current }: Row): RecordChan
 }
 
 /**
- * Returns whether a stored record has changes that were sent without an answer: a match if it has all of them, a
- * candidate if it has only some, as a colleague may have changed the others. With none of them the result is empty.
+ * Finds out whether a stored record has changes that were sent without an answer. With all of them it is in `matches`;
+ * with only some in `candidates`, as a colleague may have changed the others; with none of them in neither.
  */
 export function findChangesIn(stored: Row, { fields, lists }: RecordChanges): SearchResult {
   const parts = [

@@ -25,8 +25,8 @@ const findDetail = (line: Row | undefined, wanted?: string): LineDetail | undefi
   lineDetails(line).find(({ name }) => name === wanted);
 
 /**
- * Returns by how much a line's serials, lots or variants have changed, and the name if it is only one. Undefined if
- * none has.
+ * Returns by how much a line's serials, lots or variants have changed, in the main unit, and the name if it is only
+ * one. Undefined if none has. Deleted ones don't count.
  */
 function changedDetail(line: Row, previous?: Row): { quantity: Big; name?: string } | undefined {
   const changed = lineDetails(line)
@@ -39,8 +39,8 @@ function changedDetail(line: Row, previous?: Row): { quantity: Big; name?: strin
 }
 
 /**
- * Returns log entries for serials and lots that were added to lines which were there before: those lines' quantities
- * don't show them.
+ * Returns log entries for lines of `before` in which one serial, lot or variant has been added or changed: those lines'
+ * own quantities don't show it. Leaves out new lines.
  */
 export const serialsAddedSince = (
   { session }: Pick<OpenRecord, 'session'>,
@@ -55,8 +55,8 @@ export const serialsAddedSince = (
   });
 
 /**
- * Returns the scan log's entry for a changed line: name, added quantity and unit. `of`: the line's id if the quantity
- * can be corrected.
+ * Returns the scan log's entry for a changed line: name, added quantity and unit. `of` is the line's id if the user can
+ * correct the quantity in the log; undefined for serials, and if several lots or variants have changed.
  */
 export function describeAddition({ id, line, previous, addedQuantity }: LineChange): ScanLogText {
   const detail = changedDetail(line, previous);
@@ -85,7 +85,7 @@ export type ScannableRecord = OpenRecord & { scanQueue: ScanQueue<any> };
 
 /**
  * Updates the scan log after a line was changed in its editor: joins the line's entries into one with its present
- * quantity. Does nothing if no code had added to the line.
+ * quantity. Does nothing if no code had added to the line, or if it has serials.
  */
 export function refreshScanLog({ session, scanQueue }: ScannableRecord, id: LineId): void {
   const entries = scanQueue.log.get();
@@ -100,8 +100,8 @@ export function refreshScanLog({ session, scanQueue }: ScannableRecord, id: Line
 const mainUnitQuantity = (line: Row = {}): Big => toBigOrZero(line.anamiktar ?? line.miktar).round(6);
 
 /**
- * Sets the quantity of a lot or variant on the server. The quantity of its line follows from that and can't be set
- * itself.
+ * Sets the quantity of a lot or variant on the server; the quantity of its line follows from that. The caller shows a
+ * refusal.
  */
 async function setDetailQuantity(
   session: EditingSession,
@@ -116,9 +116,9 @@ async function setDetailQuantity(
 }
 
 /**
- * Changes on the server the quantity that a scanned code has added to its line; the line's other quantity stays.
- * Retries as `callWithRetry` does. Returns true, or why it failed. If a lot or variant was corrected, shows the user
- * how its line's quantity has changed.
+ * Changes on the server the quantity that a scanned code has added; the rest of the line's quantity stays. Returns
+ * true, or why it failed, for the caller to show. Also true if the user has given up after a lost answer: then the log
+ * keeps the old quantity. After correcting a lot or variant shows him the line's new quantity.
  */
 export async function correctScannedQuantity(
   record: ScannableRecord,

@@ -39,7 +39,10 @@ export class ServerFields {
   private isPending = (name: string): boolean =>
     !!this.form()?.pendingFields.get().includes(name) || !!this.form()?.pendingLookup(name);
 
-  /** Returns the record with choices that the user has just made, for fields whose state depends on them. */
+  /**
+   * Returns a copy of the record with what the user has just chosen in fields on which the state of others depends,
+   * such as the currency. The server may not have confirmed it yet.
+   */
   withPendingChoices = (record: Values, { values }: Form): Values => ({
     ...record,
     ...Object.fromEntries(
@@ -53,8 +56,9 @@ export class ServerFields {
   }
 
   /**
-   * Runs `send`, which sends a change of this field, after all older changes, and then shows the server's values.
-   * `send` can ask `isOvertaken`: whether the user has changed the same field again.
+   * Runs `send` after all older changes, and returns its result. `send` sends a change of this field, and shows
+   * failures itself. The field shows the user's value until that has ended, then the server's. `isOvertaken` returns
+   * whether he has changed the same field again.
    */
   async sendChange<T>(
     field: string,

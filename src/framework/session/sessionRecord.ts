@@ -209,7 +209,10 @@ export abstract class SessionRecord<
   readonly pendingLineEdits = new PendingLineEdits(this);
   private readonly doubledCalls: DoubledCallGuard;
 
-  /** Prepares an empty record. Nothing is sent before `load`. */
+  /**
+   * Prepares an empty record and begins to watch its session. Nothing is sent before `load`. `callServer` makes the
+   * calls of the editing session, `app` all others.
+   */
   constructor(
     protocol: SessionProtocol,
     public props: P,
@@ -359,7 +362,10 @@ export abstract class SessionRecord<
     return showWhenLoaded(this.stage, this.loadRecord(draftOfLaterChanges), () => this.draft?.release());
   }
 
-  /** Opens the editing session. If the server refuses, lists are reloaded, as somebody may have deleted the record. */
+  /**
+   * Opens the editing session. If the server refuses, reloads lists, as somebody may have deleted the record; the
+   * caller shows why.
+   */
   protected async openSession(fields: Row): Promise<CallOutcome<any>> {
     const opened = await this.session.open(fields);
     if (opened.state === 'refused') savedChanges.reloadLists();
@@ -367,8 +373,9 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Opens the record and shows its form. Offers a stored draft first, and looks on the server for a save that got no
-   * answer. Closes the screen if the user leaves that question.
+   * Opens the record and shows its form, or why it can't be opened. Asks about a stored draft before, unless there are
+   * later changes to make, and looks on the server for a save that got no answer. Closes the screen if the user leaves
+   * the question, or the draft can't be restored.
    */
   private async loadRecord(draftOfLaterChanges?: (record: Row) => H): Promise<void> {
     this.stage.set({ at: 'loading' });
@@ -430,8 +437,8 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Returns the draft's edit log without header changes that were still asking the user something. They are made again
-   * from `halfTyped`, and ask again.
+   * Returns the draft's edit log without header changes about which the user was still being asked. They are made again
+   * from `halfTyped`, and he is asked again.
    */
   private editLogWithoutOpenQuestions({ head: { halfTyped = {} }, list }: { head: H; list: any[] }): EditLog {
     const { steps, ...journal } = fromDraftEntries(list);
@@ -446,7 +453,7 @@ export abstract class SessionRecord<
   /** Does what follows a save, for a record whose save got no answer at an earlier visit. */
   protected async afterRecoveredSave(_found: Row): Promise<void> {}
 
-  /** Tells the user that a record was saved although there was no answer. */
+  /** Tells the user that a record was saved although there was no answer, and waits until he has read it. */
   protected async showRecoveredRecord(found: Row, _sent: SentRecord): Promise<void> {
     const text = `${translate._(this.recoveredText)} ${this.describeFound(found)}`;
     await this.app.askUser('Kaydet', text, ['Tamam'], 'Success');
@@ -455,7 +462,10 @@ export abstract class SessionRecord<
   // ---- while it is open ---------------------------------------------------------------------------
 
   private stepsBefore = 0;
-  /** Stores the draft after each change, and rebuilds the record if its session has just ended. */
+  /**
+   * Stores the draft after each change. If the session has just ended, also rebuilds the record in a new one, except
+   * after a save without an answer or while the record can't be edited.
+   */
   private onSessionChange(): void {
     const { ended } = this.session.state;
     this.saveDraft();
@@ -469,8 +479,8 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Stores the present state on the device, in the background. Deletes the draft if there is nothing to restore. Does
-   * nothing while the record can't be edited.
+   * Stores what the user has entered on the device, in the background. Deletes the stored draft if there is nothing to
+   * restore. Does nothing while the record is loading, read-only, saved or closed.
    */
   readonly saveDraft = (): void => {
     const { session, scanQueue, stateBeforeRebuild } = this;
@@ -532,8 +542,8 @@ export abstract class SessionRecord<
   };
 
   /**
-   * Returns whether there is an open session, after rebuilding the record in a new one if necessary, which may ask the
-   * user. Returns false if he wants to look at the result first, or it failed.
+   * Makes sure that there is an open session: if it has ended, rebuilds the record in a new one, which may ask the
+   * user. Returns false if that failed or he wants to look at the result first; he knows why.
    */
   private async ensureSession(): Promise<boolean> {
     if (this.isClosed) return false;
@@ -541,8 +551,8 @@ export abstract class SessionRecord<
     return goesOn !== false && !this.session.state.ended;
   }
   /**
-   * The same before a change. If a save got no answer and its session has ended, returns false and tells the user to
-   * save first.
+   * Does the same before a change of the user. If a save got no answer and its session has ended, returns false after
+   * telling him to save first.
    */
   protected ensureSessionForEdit = async (): Promise<boolean> => {
     if (!this.session.state.ended || !this.unconfirmedSave.get()) return this.ensureSession();
@@ -554,8 +564,9 @@ export abstract class SessionRecord<
   private stateBeforeRebuild?: { draftHead: H; editLog: EditLog; hadUnsavedChanges: boolean };
 
   /**
-   * Rebuilds the record in a new session, or waits if that is already under way. Returns false if the user wants to
-   * look at the result first, or it failed. `changedByColleague`: this is done to take over a colleague's changes.
+   * Rebuilds the record in a new session, or waits if that is already under way, and shows the user what was lost.
+   * Returns false if he wants to look at the result first, or if it failed, which he knows. `changedByColleague`: it is
+   * done to take over a colleague's changes.
    */
   private rebuild(changedByColleague = false): Promise<boolean> {
     if (this.rebuilding) return this.rebuilding;
@@ -576,8 +587,9 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Repeats the edit log in a new session, shows what was lost and asks about conflicts. Returns "look" if the user
-   * wants to look at the record first, undefined if it can't be opened or he gives up.
+   * Repeats the user's changes in a new session, shows him what was lost and asks about conflicts. `log`: a draft's
+   * changes; if not given, the present ones. Returns "look" if he wants to look at the record first or leaves a
+   * question, undefined if the record can't be opened or he gives up on a bad connection.
    */
   private async replayEdits(
     before: H,
@@ -608,8 +620,9 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Asks the user whose value counts where a colleague has changed the same. Returns false if he doesn't decide now,
-   * true without asking if there are no conflicts.
+   * Asks the user about each value that he and a colleague have both changed, and sends what he chooses. Returns true
+   * without asking if there is none; false if he leaves a question or there is no answer: then he is asked again the
+   * next time.
    */
   protected async resolveConflicts(): Promise<boolean> {
     if (!(await this.conflictQuestions.askUser(this.form))) return false;
@@ -625,8 +638,8 @@ export abstract class SessionRecord<
   // ---- save ---------------------------------------------------------------------------------------
 
   /**
-   * Checks the record, lets the user confirm it, and saves it. Closes the screen once it is stored; else it stays open
-   * and shows why. Does nothing if it is read-only, closed or already being saved.
+   * Checks the record, asks the user to confirm it, and saves it. Closes the screen once it is stored; else it stays
+   * open and shows why. Does nothing if the record is read-only, closed or already being saved.
    */
   async save(): Promise<void> {
     const { form, app } = this;
@@ -643,8 +656,8 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Waits until all changes and codes entered so far have been sent, so that the total is right. Codes that failed stay
-   * in `scanQueue`.
+   * Waits until all changes and codes that the user has entered so far have been sent and answered, so that the total
+   * is right. Codes that failed stay in `scanQueue`.
    */
   async waitForEntries(): Promise<void> {
     await this.changeQueue.waitForOlder(nextTimestamp());
@@ -657,8 +670,8 @@ export abstract class SessionRecord<
   abstract confirmationLines(): Promise<readonly ConfirmationLine[]>;
 
   /**
-   * Asks the user whether to save, or again if something has changed since he confirmed it. Returns true without asking
-   * if he has confirmed the record as it is now, or its opener wants no question.
+   * Asks the user whether to save. Returns true without asking if the record is still as he has confirmed it. If the
+   * record's opener wants no question, only asks if something changes during the save.
    */
   readonly confirmSave = async (): Promise<boolean> => {
     const { saveConfirmation, props } = this;
@@ -674,7 +687,10 @@ export abstract class SessionRecord<
     return saveConfirmation.confirm([title, subject]);
   };
 
-  /** Returns whether the form can be saved. If not, shows the user the first problem. */
+  /**
+   * Runs the form's checks before a save, some of which ask the user or the server. Returns false after showing him the
+   * first problem.
+   */
   readonly checkFields = async (): Promise<boolean> => {
     const form = this.form!;
     const blocker = await findSaveBlocker(form, form.def, servicesForForm(this.app, form));
@@ -682,7 +698,10 @@ export abstract class SessionRecord<
     return !blocker;
   };
 
-  /** Sends the record. Closes the screen if it is stored, else shows why it isn't. */
+  /**
+   * Lets the user confirm the record, and sends it. If it is stored, does what follows a save and closes the screen.
+   * Else the record stays open and shows why, unless the user has stopped himself.
+   */
   protected async sendAndFinish(form: FormModel): Promise<void> {
     const result = await this.sendRecordOnce(form);
     if (result.state === 'stopped') return;
@@ -701,7 +720,7 @@ export abstract class SessionRecord<
 
   /**
    * Checks the record, lets the user confirm it, and sends it so that it is stored once at most, also after a lost
-   * answer or a new login.
+   * answer or a new login. The caller shows the result.
    */
   private sendRecordOnce(form: FormModel): Promise<SendResult> {
     let prepared: Row | undefined;
@@ -733,7 +752,10 @@ export abstract class SessionRecord<
     });
   }
 
-  /** Returns what the device notes of the record before it is sent. */
+  /**
+   * Returns what the device notes of the record before it is sent, to find it on the server later: what a new record is
+   * searched by, or what was changed in a stored one.
+   */
   private describeSent(prepared: Row): Omit<SentRecord, 'at'> {
     const { document, documentAtOpen, lines, footers, protocol } = this.session;
     const session = keyText(document?._key);
@@ -763,8 +785,9 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Call it last before a payment or save. Waits for lost answers, takes over a colleague's changes and lets the user
-   * confirm what is new. Returns false if nothing can be sent now; the user has been told why.
+   * Call it last before a payment or save. Waits for lost answers, takes over a colleague's changes, and asks the user
+   * to confirm again if anything has changed since he did. Returns false if he says no, or after telling him why
+   * nothing can be sent now.
    */
   readonly confirmLatestState = async (): Promise<boolean> => {
     const { session, scanQueue } = this;
@@ -799,8 +822,8 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Searches the server for a save that got no answer. An empty `matches` without `candidates`: it isn't stored.
-   * Undefined: that can't be found out now.
+   * Searches the server for a save that got no answer. Returns the stored record in `matches`, or in `candidates` if
+   * only the user can tell; neither if it isn't stored. Undefined if that can't be found out now. Shows nothing.
    */
   private findSentRecord = async (sent: SentRecord): Promise<SearchResult | undefined> => {
     const { session } = this;
@@ -828,8 +851,8 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Does what follows a successful save, deletes the draft and closes the screen. `recoveredRecord`: the record as it
-   * was found on the server, if the save got no answer.
+   * Does what follows a successful save, such as printing, deletes the draft and closes the screen. `recoveredRecord`:
+   * the record as it was found on the server, if the save got no answer; then tells the user so first.
    */
   private async finishSave(form: FormModel, reply: WsReply<any>, recoveredRecord?: Row): Promise<void> {
     const key = reply.key ?? keyOf(reply.result) ?? this.storedKey;
@@ -870,7 +893,10 @@ export abstract class SessionRecord<
     return !this.hasUnsavedChanges || this.firstEditDay === today();
   }
 
-  /** Whether leaving now would lose something that the user has done. */
+  /**
+   * Whether leaving now would lose something: the user has changed a value or line, or scanned codes aren't in the
+   * record yet. Always true for a restored draft.
+   */
   get hasUnsavedChanges(): boolean {
     return (
       this.userSteps > this.initialSteps ||
@@ -880,8 +906,9 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Closes the record without saving and deletes its draft. Asks first if there are changes. After a save without an
-   * answer the draft stays, and the next visit finds out whether the record is stored. Does nothing during a save.
+   * Closes the record without saving and deletes its draft. If there are changes, asks first, and stays open after a
+   * no. After a save without an answer doesn't ask: tells the user that it may be saved, and keeps the draft, so that
+   * the next visit finds out. Does nothing during a save.
    */
   async leave(): Promise<void> {
     if (this.saving.get()) return;
@@ -904,7 +931,7 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Drops codes that haven't been sent, ends the editing session without saving, and closes the screen. Doesn't touch
+   * Closes the screen and ends the editing session without saving. Drops codes that haven't been sent; doesn't touch
    * the draft.
    */
   private leaveWithoutAsking(): void {
@@ -920,8 +947,9 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Call it when the screen is no longer drawn. If it was closed, ends the editing session without saving, and deletes
-   * the draft unless the record may be stored or the login was lost.
+   * Call it when the screen's component is removed. If the screen was closed otherwise than by `save` or `leave`, ends
+   * the session without saving, and deletes the draft unless the record may be stored or the login was lost. If the
+   * screen is only drawn anew, the session stays.
    */
   onScreenRemoved(): void {
     if (this.isClosed) return;

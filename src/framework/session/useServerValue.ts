@@ -1,8 +1,9 @@
 import { useState } from 'react';
 
 /**
- * Returns the props of an input whose value the server holds (`field`), the shown value, and a function that sends
- * another one. The input shows what was sent until its answer, then `stored` again. Emptying it sends nothing.
+ * For a value that the server holds. Returns `field`, the props of an input that sends what was typed when the user
+ * leaves it; the shown `value`; and `change`, which sends another one. What was sent is shown until its answer, then
+ * `stored` again. An emptied input sends nothing and shows the old value again.
  */
 export function useServerValue(stored: unknown, send: (value: string) => Promise<unknown>) {
   const [draft, setDraft] = useState<string | null>();
