@@ -52,7 +52,7 @@ export async function openList(name: string, def: ListDefinition, props: Row): P
     }),
   );
   for (const list of lists) {
-    list.ensureUpToDate();
+    list.refreshIfOutdated();
     await settled(list);
   }
   return lists;

@@ -8,7 +8,7 @@ import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import { connectToScreen, rowMenuActions } from '@/framework/list/rowActions';
 import { ruleConfirmationTexts } from '@/framework/question/testing';
-import { fetchByCode } from '@/ui/lookup/lookup';
+import { fetchByPartOfCode } from '@/ui/lookup/lookup';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { openList } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';
@@ -31,7 +31,7 @@ test('a typed code finds what its list would offer: no passive customer, and non
   colleague('scf_carikart_guncelle', { kart: { _key, _key_sis_sube: coast } }, 'demo');
   const target = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu' };
   const found = async (no: string) => {
-    const outcome: any = await fetchByCode(target, no);
+    const outcome: any = await fetchByPartOfCode(target, no);
     return outcome.reply.result.map((row: any) => row.carikartkodu);
   };
   expect([await found('120.001'), await found('120.005'), await found('120.002')]).toEqual([

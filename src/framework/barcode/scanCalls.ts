@@ -20,7 +20,7 @@ const READ_TIMEOUTS_MS = [4 * SECONDS, 10 * SECONDS, CHANGE_TIMEOUT_MS];
  * Calls the server without showing messages about the connection. An ended login counts as "not sent", so that the call
  * is repeated after the next login.
  */
-async function send(method: string, args: Row, ms = CHANGE_TIMEOUT_MS): Promise<CallOutcome> {
+async function sendSilently(method: string, args: Row, ms = CHANGE_TIMEOUT_MS): Promise<CallOutcome> {
   // No messages: the list of codes shows how each of them fares.
   const answer = await webservice.call(method, args, { silent: true, ms });
   // The server has done nothing, so the call is repeated after the next login.
@@ -28,7 +28,7 @@ async function send(method: string, args: Row, ms = CHANGE_TIMEOUT_MS): Promise<
 }
 
 export const scanTransport: ScanTransport = {
-  send,
+  send: sendSilently,
   async waitBeforeRetry() {
     await new Promise(resolve => setTimeout(resolve, 3 * SECONDS));
     await webservice.pingWs();

@@ -70,7 +70,7 @@ interface OptionFieldProps {
 
 /** Shows in which fields the list searches, and lets the user choose others. */
 function SearchFieldsPicker({ model }: { model: ListModel }) {
-  const [fields, setFields] = useState(model.query.defaultSearchFields());
+  const [fields, setFields] = useState(model.query.selectedSearchFields());
   const offered = queryFields(useListState(model).fields).filter(
     field => field.tablefieldtype !== 'numeric' && field.widgettype !== 'combo',
   );

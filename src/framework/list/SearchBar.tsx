@@ -60,7 +60,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   const [draft, setDraft] = useState<string>();
   /** The typed text, for functions that run before the next drawing. Undefined while nobody types. */
   const typedText = useRef<string>(undefined);
-  const { quiet, focusForScanner, onPressIn } = useFocusWithoutKeyboard(box, false);
+  const { isKeyboardHidden, focusForScanner, onPressIn } = useFocusWithoutKeyboard(box, false);
   /** True while the field waits for codes of a scanner. */
   const expectsCodes = useRef(Boolean(model.body.scan));
   const selectedCount = state.selected.length;
@@ -139,14 +139,14 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
               keys.applyFieldText(before, text, keyPressTime(text.slice(-1)) ?? performance.now());
             }}
             onFocus={event => {
-              if (!quiet) setText(state.searchText);
+              if (!isKeyboardHidden) setText(state.searchText);
               selectTextOnFocus(event);
             }}
             {...pressInProps(onPressIn)}
             // If the user leaves the field by tapping a row, that row opens before the search removes it.
             onBlur={() => runAfterPress(finishEditing, true)}
             onSubmitEditing={submit}
-            showSoftInputOnFocus={!quiet}
+            showSoftInputOnFocus={!isKeyboardHidden}
             submitBehavior="submit"
             blurOnSubmit={false}
             {...selectOnFocusProps}

@@ -73,7 +73,7 @@ export class ListColumns {
     const groups = await this.service.getFields(this.fieldListCode, this.body.fieldListParams);
     if (!groups) return;
     // Filtering or sorting by a hidden amount would give it away.
-    const hidden = this.hiddenTest();
+    const hidden = this.createHiddenTest();
     this.memory.fields = !Array.isArray(groups)
       ? groups
       : groups.map(group => ({
@@ -102,7 +102,7 @@ export class ListColumns {
   /**
    * Returns a function that tells whether a row's field is hidden from the user; undefined if he may see everything.
    */
-  hiddenTest(): IsColumnHidden | undefined {
+  createHiddenTest(): IsColumnHidden | undefined {
     const amounts = createHiddenColumnsTest(
       this.body.method,
       hasRight,

@@ -95,7 +95,7 @@ async function open(
     optionValues: {},
   };
   const list = new ListModel({ ...brands, ...def }, brands.code, shared, service);
-  list.ensureUpToDate();
+  list.refreshIfOutdated();
   await settled();
   return { list, calls, keys: () => list.state.rows.map(row => row.kod) };
 }
@@ -156,7 +156,7 @@ describe('loading', () => {
     const comesBack = async (minutes: number) => {
       const now = Date.now();
       jest.spyOn(Date, 'now').mockReturnValue(now + minutes * 60_000);
-      list.ensureUpToDate();
+      list.refreshIfOutdated();
       await settled();
     };
     await comesBack(4);
@@ -228,7 +228,7 @@ describe('loading', () => {
     };
     const shared: OpenedList = { componentId: 'x', screenParams, dialect: 'class', optionValues: {} };
     const list = new ListModel({ ...brands, searchFields: ['gun'] }, 'Scf2190', shared, service);
-    list.ensureUpToDate();
+    list.refreshIfOutdated();
     await settle();
     void calls[0]!.answer(rowsFrom(0, 2));
     await settle();
@@ -304,11 +304,11 @@ describe('loading', () => {
   test('reads the rows again once after a record was saved, and shows the old ones until then', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
-    list.ensureUpToDate();
+    list.refreshIfOutdated();
     expect(calls).toHaveLength(1);
     savedChanges.reloadLists();
-    list.ensureUpToDate();
-    list.ensureUpToDate();
+    list.refreshIfOutdated();
+    list.refreshIfOutdated();
     await settled();
     expect(calls).toHaveLength(2);
     expect(list.state.rows).toHaveLength(25);
@@ -325,7 +325,7 @@ describe('loading', () => {
     void list.loadMore();
     await calls[1]!.answer(rowsFrom(25));
     savedChanges.reloadLists();
-    list.ensureUpToDate();
+    list.refreshIfOutdated();
     await settled();
     expect(calls[2]).toMatchObject({ offset: 0, limit: 50 });
     await calls[2]!.answer(rowsFrom(0, given));
@@ -338,12 +338,12 @@ describe('loading', () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));
     savedChanges.reloadLists(rowsFrom(30)[0]!._key);
-    list.ensureUpToDate();
+    list.refreshIfOutdated();
     await settled();
     await calls[1]!.answer(rowsFrom(10));
     expect(list.state.addedIndex).toBe(20);
     savedChanges.reloadLists();
-    list.ensureUpToDate();
+    list.refreshIfOutdated();
     await settled();
     await calls[2]!.answer(rowsFrom(10));
     expect(list.state.addedIndex).toBe(-1);
@@ -354,7 +354,7 @@ describe('loading', () => {
     const { list, calls } = await open({}, {}, { service: { fetchByKey: async () => [added] } });
     await calls[0]!.answer(rowsFrom(0));
     savedChanges.reloadLists(added._key);
-    list.ensureUpToDate();
+    list.refreshIfOutdated();
     await settled();
     await calls[1]!.answer(rowsFrom(0));
     expect(list.state.rows).toEqual([added, ...rowsFrom(0)]);
@@ -559,7 +559,7 @@ test('a tab with another list runs that list’s load and has its own options; a
     ),
   );
   const asked = async (tab: number) => {
-    tabs[tab]!.ensureUpToDate();
+    tabs[tab]!.refreshIfOutdated();
     await settled();
     const { request, answer } = calls.at(-1)!;
     await answer([]);

@@ -159,7 +159,7 @@ export class ListModel {
       screenParams.fiscalPeriod,
       () => {
         this.updateContext();
-        this.ensureUpToDate();
+        this.refreshIfOutdated();
       },
     );
     this.query = new ListQuery(body, openedList, this.columns, this.options, () => this.state);
@@ -195,7 +195,7 @@ export class ListModel {
         hasRight,
         setRequestPart: (owner, part) => {
           this.query.headerParts = { ...this.query.headerParts, [owner]: part };
-          this.ensureUpToDate();
+          this.refreshIfOutdated();
         },
         setOptions: values => this.options.setValues(values),
         reload: () => void this.reload(),
@@ -232,7 +232,7 @@ export class ListModel {
    * Call it whenever the list comes into view. Loads it the first time. Later reads the rows again if something was
    * stored since, the request has changed, or they are older than five minutes. Doesn't wait for the rows.
    */
-  ensureUpToDate(): void {
+  refreshIfOutdated(): void {
     if (!this.isOpened) {
       this.isOpened = true;
       void this.startLoading();
@@ -465,7 +465,7 @@ export class ListModel {
   async saveSearchFields(fields: string[], allFields: string[]): Promise<boolean> {
     if (!(await this.preferences.saveSearchFields(fields, allFields))) return false;
     this.update({ userSearchFields: fields });
-    if (this.state.searchText) this.ensureUpToDate();
+    if (this.state.searchText) this.refreshIfOutdated();
     return true;
   }
 
@@ -510,7 +510,7 @@ export class ListModel {
       (this.state.searchText || this.state.filters.length) &&
       !(await isDoneWithin(this.fieldsPromise, FIELDS_TIMEOUT_MS))
     )
-      void this.fieldsPromise.then(() => this.ensureUpToDate());
+      void this.fieldsPromise.then(() => this.refreshIfOutdated());
     if (readNumber === this.readNumber) await this.readPage(readNumber, isQuiet && !!keepsRows);
     if (wantsMore && readNumber === this.readNumber && this.state.nextPage === 'more') void this.loadMore();
   }
@@ -604,7 +604,7 @@ export class ListModel {
       !page.length &&
       !exactMatches.length &&
       !this.isWideSearch &&
-      this.query.createWidePart()
+      this.query.createWideSearchPart()
     ) {
       this.isWideSearch = true;
       return this.readPage(readNumber);
@@ -626,7 +626,7 @@ export class ListModel {
       isRefreshing: false,
       rows: isFirstPage ? next : [...this.state.rows, ...next],
       nextPage: isEnd ? 'end' : 'more',
-      canSearchMore: !this.isWideSearch && !!this.query.createWidePart(),
+      canSearchMore: !this.isWideSearch && !!this.query.createWideSearchPart(),
       searchedIn:
         (this.isWideSearch && !isRefused && this.query.wideSearchFields()) ||
         (this.query.scannedPart ? [] : this.query.searchFields()),
@@ -674,7 +674,7 @@ export class ListModel {
    * Returns the rows with empty fields where the user may not see the value. Keeps those values for `withHiddenValues`.
    */
   private hideForbiddenValues(rows: Row[]): Row[] {
-    const isHidden = this.columns.hiddenTest();
+    const isHidden = this.columns.createHiddenTest();
     if (!isHidden) return rows;
     return rows.map(row => {
       const fields = Object.keys(row).filter(field => isHidden(field, row));

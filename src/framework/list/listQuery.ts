@@ -42,11 +42,11 @@ export class ListQuery {
    * Returns the fields that a search looks into: those that the user has chosen, else the list's own, else the text
    * fields of its design.
    */
-  defaultSearchFields(): string[] {
+  selectedSearchFields(): string[] {
     if (this.state.userSearchFields.length) return this.state.userSearchFields;
     const listFields = this.body.searchFields;
     if (listFields?.length) return listFields;
-    const hidden = this.columns.hiddenTest();
+    const hidden = this.columns.createHiddenTest();
     return fieldsInDesign(this.body.row.design).filter(field => !this.state.types[field] && !hidden?.(field));
   }
 
@@ -56,7 +56,7 @@ export class ListQuery {
    */
   searchFields(): string[] {
     const code = this.openedList.screenParams.props.lookupCode;
-    return [...new Set([...(code ? [String(code)] : []), ...this.defaultSearchFields()])];
+    return [...new Set([...(code ? [String(code)] : []), ...this.selectedSearchFields()])];
   }
 
   /**
@@ -82,7 +82,7 @@ export class ListQuery {
    * Returns the conditions of the wider search: every word in one of the fields, in any spelling. Undefined if it
    * couldn't find more.
    */
-  createWidePart(): RequestPart | undefined {
+  createWideSearchPart(): RequestPart | undefined {
     const { types, searchText, valueTexts } = this.state;
     const fields = this.wideSearchFields()?.map(name => ({
       name,
@@ -121,7 +121,7 @@ export class ListQuery {
       text && !state.userSearchFields.length ? body.interpretText?.(text, state.list) : undefined;
     const search =
       searchPart ??
-      (isWide ? this.createWidePart() : this.scannedPart) ??
+      (isWide ? this.createWideSearchPart() : this.scannedPart) ??
       (filters && { filters }) ??
       (text && body.createSearch
         ? body.createSearch(text, { fields, types: state.types }, state.list)

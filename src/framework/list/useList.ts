@@ -173,7 +173,7 @@ export function useList(
 
   useEffect(() => {
     let left = false;
-    if (model) model.ensureUpToDate();
+    if (model) model.refreshIfOutdated();
     else
       void loadTabDefinition(def, tabs![tab]!).then(body => {
         if (!left)
@@ -186,13 +186,13 @@ export function useList(
       left = true;
     };
   }, [model, tab, tabs, def, shared]);
-  useOnReappear(props.componentId, () => model?.ensureUpToDate());
+  useOnReappear(props.componentId, () => model?.refreshIfOutdated());
   /**
    * Reads the rows again if something was stored meanwhile. Does nothing while another screen or a dialog is in front.
    */
   const refreshIfVisible = () => {
     // The rows stay as they are while a dialog about one of them is open.
-    if (navigation.currentComponentId() === props.componentId && !layers.isOpen()) model?.ensureUpToDate();
+    if (navigation.currentComponentId() === props.componentId && !layers.isOpen()) model?.refreshIfOutdated();
   };
   useOnAppResume(refreshIfVisible);
   const onChange = useEffectEvent(refreshIfVisible);
@@ -200,7 +200,7 @@ export function useList(
   // its rows again itself.
   useEffect(() => (tabs ? savedChanges.watch(() => queueMicrotask(onChange)) : undefined), [tabs]);
   // Conditions such as "today" now mean another day.
-  useOnNewDay(() => model?.ensureUpToDate());
+  useOnNewDay(() => model?.refreshIfOutdated());
 
   const state = useObservable<ListState | undefined>(model?.observableState ?? NO_STATE);
   return { model, state, tabs, tab, setTab, shared };

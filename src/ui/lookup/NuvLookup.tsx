@@ -14,8 +14,8 @@ import type { FieldAction, FieldProps } from '../fields/Field';
 import { NuvTextInput, type TextHandle } from '../fields/NuvTextInput';
 import {
   actionOnLeaving,
-  fetchByCode,
   fetchByKey,
+  fetchByPartOfCode,
   findCachedRow,
   type LookupResult,
   type LookupTarget,
@@ -158,7 +158,7 @@ export function NuvLookup(p: NuvLookupProps) {
   async function searchCode(typed: string, isScanned = false) {
     const thisSearch = ++latestSearch.current;
     const [source, filter] = await Promise.all([loadListSource(p.targetscreenid), currentFilter()]);
-    const found = source?.method ? await fetchByCode({ ...latest.current, filter }, typed) : undefined;
+    const found = source?.method ? await fetchByPartOfCode({ ...latest.current, filter }, typed) : undefined;
     const rows = rowsOf(found);
     const { pendingLookup } = latest.current;
     const isFront = !screen || navigation.currentComponentId() === screen;

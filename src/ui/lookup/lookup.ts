@@ -120,7 +120,7 @@ const LISTS_WITHOUT_OR = ['sis9150i'];
  * Fetches the rows that have this code, at most ten. Undefined if the list is unknown or the user has stopped waiting;
  * the outcome otherwise, also if the server refused or didn't answer.
  */
-export async function fetchByCode(
+export async function fetchByPartOfCode(
   target: LookupTarget,
   code: string,
 ): Promise<CallOutcome<Row[]> | undefined> {

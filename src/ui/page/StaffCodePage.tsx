@@ -62,7 +62,7 @@ export function StaffCodePage({ title, onEnter }: Props) {
   }
 
   const field = useRef<TextHandle>(null);
-  const { quiet, focusForScanner, onPressIn } = useFocusWithoutKeyboard(field, true);
+  const { isKeyboardHidden, focusForScanner, onPressIn } = useFocusWithoutKeyboard(field, true);
   /** Puts a scanned code into the field and checks it. */
   const submitBadge = (badge: string) => {
     setCode(badge);
@@ -93,7 +93,7 @@ export function StaffCodePage({ title, onEnter }: Props) {
           value={code}
           onChange={text => setCode(text ?? '')}
           onSubmit={() => void submit()}
-          showSoftInputOnFocus={!quiet}
+          showSoftInputOnFocus={!isKeyboardHidden}
           onPressIn={onPressIn}
         />
         {/* Once a code has been entered, the next key begins a new one: the old one is hidden, so nobody could correct it. */}

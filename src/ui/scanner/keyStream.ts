@@ -54,16 +54,16 @@ export class TypedKeys {
    * Adds a key, or a text that was inserted at once. `isHeld`: the key is held down, and repeats itself as fast as a
    * scanner types.
    */
-  addText(more: string, at: number, isHeld = false): void {
-    if (isHeld || this.isAfterPause(at)) {
+  addText(more: string, time: number, isHeld = false): void {
+    if (isHeld || this.isAfterPause(time)) {
       // If the first key is the same digit as the selected text, nothing changes, and only the second key is reported.
       this.runStart = this.isSelected ? 0 : this.text.length;
-      this.runBeganAt = at;
+      this.runBeganAt = time;
       this.inputsInRun = 0;
     }
     this.inputsInRun++;
     this.isSelected = false;
-    this.lastKeyAt = at;
+    this.lastKeyAt = time;
     this.text += more;
     this.shownText = this.text;
   }
@@ -86,18 +86,18 @@ export class TypedKeys {
    * Takes over the field's whole text after a change, and finds out what was typed. `givenText`: what the field was
    * given to show.
    */
-  applyFieldText(givenText: string, newText: string, at: number): void {
+  applyFieldText(givenText: string, newText: string, time: number): void {
     const isReplaced = this.isSelected && newText.length === 1;
     const from = [this.shownText, givenText].find(
       text => newText.length > text.length && newText.startsWith(text),
     );
-    if (from !== undefined) this.addText(newText.slice(from.length), at);
+    if (from !== undefined) this.addText(newText.slice(from.length), time);
     else if (!isReplaced && newText.length < this.shownText.length && this.shownText.startsWith(newText))
       this.replaceText(this.text.slice(0, newText.length - this.shownText.length));
     else if (!this.isSelected && isChangedByOneKey(this.shownText, newText)) this.replaceText(newText);
     else {
       this.replaceText('');
-      this.addText(newText, at);
+      this.addText(newText, time);
     }
     this.shownText = newText;
   }
@@ -115,8 +115,8 @@ export class TypedKeys {
    * Takes the last run out of the text and returns it, if it is still going on at this time. Else undefined, and
    * nothing changes.
    */
-  takeUnfinishedRun(at: number): TypedKeys | undefined {
-    if (!this.text || (this.isAfterPause(at) && !this.scannedCode)) return undefined;
+  takeUnfinishedRun(time: number): TypedKeys | undefined {
+    if (!this.text || (this.isAfterPause(time) && !this.scannedCode)) return undefined;
     const { text, runStart, runBeganAt, lastKeyAt } = this;
     this.replaceText(text.slice(0, runStart));
     return Object.assign(new TypedKeys(text.slice(runStart)), { runBeganAt, lastKeyAt });
@@ -134,11 +134,11 @@ export class TypedKeys {
    * Returns the scanned code in an ordinary field at the time of the return key. "" also for what may have been pasted
    * or typed by a held key.
    */
-  surelyScannedCode(at: number): string {
+  surelyScannedCode(time: number): string {
     const { scannedCode } = this;
     const isKeyed =
       this.inputsInRun >= MIN_SCANNED_KEYS && new Set(scannedCode).size > 1 && !/[.,]/.test(scannedCode);
-    return isKeyed || !this.isAfterPause(at) ? scannedCode : '';
+    return isKeyed || !this.isAfterPause(time) ? scannedCode : '';
   }
   /** Returns what was typed by hand before the scanned code. */
   get typedByHand(): string {
@@ -183,14 +183,14 @@ export class KeyStream {
    * Adds a key pressed at this time to the text, and tells the listener. Backspace deletes, the return key finishes the
    * text.
    */
-  pressKey(key: string, at: number, isHeld = false): void {
+  pressKey(key: string, time: number, isHeld = false): void {
     if (key === 'Enter') {
       this.finishInput(true);
       return;
     }
-    this.finishScanAfterPause(at);
+    this.finishScanAfterPause(time);
     if (key === 'Backspace') this.keys.replaceText(this.text.slice(0, -1));
-    else this.keys.addText(key, at, isHeld);
+    else this.keys.addText(key, time, isHeld);
     this.reportTyping();
   }
 
@@ -198,10 +198,10 @@ export class KeyStream {
    * Takes a change of the field's whole text, on devices that don't report the keys. `givenText`: what the field was
    * given to show.
    */
-  applyFieldText(givenText: string, newText: string, at: number): void {
+  applyFieldText(givenText: string, newText: string, time: number): void {
     if (performance.now() - this.changedAt > STALE_TEXT_MS) this.keys.setShownText(givenText);
-    this.finishScanAfterPause(at);
-    this.keys.applyFieldText(givenText, newText, at);
+    this.finishScanAfterPause(time);
+    this.keys.applyFieldText(givenText, newText, time);
     this.reportTyping();
   }
 

@@ -62,7 +62,7 @@ export function useCodesForOrdinaryField(
 export function useFocusWithoutKeyboard(field: RefObject<TextHandle | null>, beginsWithoutKeyboard: boolean) {
   const [isKeyboardHidden, setQuiet] = useState(beginsWithoutKeyboard);
   return {
-    quiet: isKeyboardHidden,
+    isKeyboardHidden: isKeyboardHidden,
     /** Puts the focus into the field, with the keyboard closed. */
     focusForScanner(): void {
       setQuiet(true);
