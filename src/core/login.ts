@@ -258,7 +258,7 @@ async function openRememberedCompany(
   let step: LoginStep = 'company';
   if (remembered) {
     // Fetched together with the companies, and used only if the company is still among them.
-    const companySettings = fetchCompanySettings(remembered.firmakodu, true);
+    const companySettings = fetchCompanySettings(remembered.firmakodu, { silent: true });
     const language = loadLanguage();
     const rows = await fetchCompanies();
     if (isGivenUp()) return 'failed';
@@ -367,7 +367,7 @@ function showGreeting(reply: WsReply): void {
 
 /**
  * Asks the user's permission for push messages, if that hasn't been done, and sends the device's token to the server.
- * Does nothing if he refuses.
+ * Does nothing if he refuses; a failure isn't shown.
  */
 async function registerForPush(): Promise<void> {
   try {
@@ -579,7 +579,10 @@ function authorityCodes(rows: unknown): CompanyData['ontanimliyetkikodlari'] {
  * Fetches a company's parameters, the user's rights and the menu at the same time. Returns the three outcomes in this
  * order. The user is told of failures unless `silent`.
  */
-const fetchCompanySettings = (firma_kodu: unknown, silent = false) => {
+const fetchCompanySettings = (
+  firma_kodu: unknown,
+  { silent = false } = {},
+): Promise<[parameters: CallOutcome, rights: CallOutcome, menu: CallOutcome]> => {
   const fetchSetting = (method: string) =>
     webservice.call(method, { ...withoutCompany, firma_kodu }, { ms: SHORT_TIMEOUT_MS, silent });
   return Promise.all([
@@ -767,10 +770,10 @@ export async function changePassword(texts: {
 
 /**
  * Clears everything about the user from the app and shows the login form. Doesn't log out on the server. Drafts of the
- * open forms stay on the device, unless `userGaveUpChanges`.
+ * open forms stay on the device only if `keepsDrafts`.
  */
-function clearLogin(userGaveUpChanges = false): void {
-  data.userGaveUpChanges = userGaveUpChanges;
+function clearLogin({ keepsDrafts }: { keepsDrafts: boolean }): void {
+  data.userGaveUpChanges = !keepsDrafts;
   credentials.lastLogin.hideFromTab();
   webservice.stopPingLoop();
   data.setLogoutDefaultObject();
@@ -787,7 +790,7 @@ export async function logout({ keepsDrafts = false } = {}): Promise<void> {
   logoutInBackground(data.session_id);
   infoPanel.removeLogs();
   infoPanel.updatePanel(`${data.user_name} ${translate._('kullanıcısı sistemden çıkış yaptı.')}`, 'Warning');
-  clearLogin(!keepsDrafts);
+  clearLogin({ keepsDrafts });
   await latestLogout;
 }
 
@@ -798,7 +801,7 @@ export async function logout({ keepsDrafts = false } = {}): Promise<void> {
 export function leaveLogin(): void {
   // The message on the info bar stays. Earlier ones belong to the user who leaves.
   infoPanel.removeLogs();
-  clearLogin();
+  clearLogin({ keepsDrafts: true });
 }
 
 /**

@@ -249,6 +249,7 @@ const subscribeToFront = (listener: () => void) => navigationRef.addListener('st
 /** Waits until the screen is in front, for as long as others cover it. Returns false if it was closed instead. */
 export const waitUntilInFront = (componentId: string | undefined): Promise<boolean> =>
   new Promise(resolve => {
+    /** Ends the wait if the screen is in front now, or was closed. */
     const check = () => {
       const isFront = frontScreenId() === componentId;
       if (!isFront && navigation.isOpen(componentId ?? '')) return;

@@ -33,9 +33,9 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined;
 export const hasDayChanged = (): boolean => today() !== shownDay.get();
 
 /**
- * Fetches the server's time, corrects the clock and updates `shownDay` if another day has begun. Without an answer
- * tries again in 3 seconds. Asks the server only during a login, and only if the day has changed or the clock was
- * wrong, or `always`.
+ * Fetches the server's time, corrects the clock and updates `shownDay` if another day has begun; without an answer
+ * tries that again every 3 seconds. Asks the server only during a login, and only if the day has changed or the clock
+ * was wrong, or `always`.
  */
 export async function checkForNewDay({ always = false } = {}): Promise<void> {
   clearTimeout(retryTimer);

@@ -37,7 +37,7 @@ export function usePolling(work: () => unknown, ms: number, active = true): void
   useEffect(() => (running ? startPolling(() => onTurn(), ms) : undefined), [running, ms]);
 }
 
-/** Calls `run` whenever the user comes back to the app from another one. Not when the app starts. */
+/** Calls `run` whenever the user comes back to the app from another one. */
 export function useOnAppResume(run: () => void): void {
   const onReturn = useEffectEvent(run);
   useEffect(() => {

@@ -12,9 +12,7 @@ interface TranslateOptions {
   d?: string[];
 }
 
-/**
- * Returns the text with the values `r` in place of each "%s", in order, and without the words `d`. Translates nothing.
- */
+/** Returns the text with the values `r` in place of each "%s", in order, and without the words `d`. */
 function replaceOrDeleteSpecificWords(text: string, { r = [], d = [] }: TranslateOptions): string {
   let rest = text;
   let filled = '';

@@ -136,7 +136,7 @@ export function collectTexts(value: unknown): string[] {
 
 /**
  * Returns the server's address for a member code: "https://abc.…/" for the name "abc", "http://192.168.1.12:4247/" for
- * the number "12" of a machine in the local network. An IP address gives "http://" and itself. Contacts nobody.
+ * the number "12" of a machine in the local network. An IP address gives "http://" and itself.
  */
 export function serverUrl(uye_kodu: string): string {
   const code = uye_kodu.trim();
@@ -193,7 +193,8 @@ const TAKEN_OVER: ReplyMeaning = {
 
 /**
  * Returns what follows from a reply: a message to show, whether the caller gets the reply, and whether to log in again.
- * After a success only the caller gets it. Shows nothing and sends nothing.
+ * A successful one only goes to the caller. `isRelogin`: it answers an automatic login. Shows nothing and sends
+ * nothing.
  */
 export function interpretReply(
   reply: WsReply | undefined,
@@ -411,6 +412,7 @@ function waitForRelogin(silent: boolean): Promise<void> {
     const over = new Promise<void>(done => {
       resolve = done;
     });
+    /** Ends the wait of all callers and removes the notice. */
     const end = () => {
       clearTimeout(timer);
       reloginWait = undefined;
@@ -608,11 +610,11 @@ export const webservice = {
 
 /**
  * Sends a login with the credentials in `data.datalogin`, or others, and returns the outcome. The user is told of a
- * refusal even if the call is silent. `disconnect_same_user` ends another login under this name. The app uses the new
- * login only after `applyLogin`.
+ * refusal even if the call is silent. `endsOtherLogin` ends another login under this name. The app uses the new login
+ * only after `applyLogin`.
  */
 export const sendLogin = (
-  disconnect_same_user: boolean,
+  endsOtherLogin: boolean,
   options?: CallOptions,
   { user_name, password, twoFactorCode } = data.datalogin,
 ): Promise<CallOutcome> => {
@@ -623,7 +625,7 @@ export const sendLogin = (
       session_id: undefined,
       username: user_name.trim(),
       password: password.trim(),
-      disconnect_same_user,
+      disconnect_same_user: endsOtherLogin,
       lang: data.lang,
       params: { twoFactorCode, mobile_version: appinfo.VERSION },
     },

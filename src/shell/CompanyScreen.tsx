@@ -113,6 +113,10 @@ export function CompanyScreen({ componentId, goesOn }: { componentId: string; go
   /** What to repeat if the user presses the button while waiting: loading, or opening the chosen company. */
   const retry = useRef(load);
 
+  /**
+   * Fetches the companies and selects the one that is open or remembered. With `goesOn` opens it at once, otherwise
+   * waits for the user's choice.
+   */
   async function load() {
     const attempt = ++latestAttempt.current;
     retry.current = load;
@@ -150,6 +154,10 @@ export function CompanyScreen({ componentId, goesOn }: { componentId: string; go
     return true;
   });
 
+  /**
+   * Opens the chosen company and fiscal period, remembers or forgets the choice as the user wants, and shows the main
+   * menu. If that fails, stays and shows why. Does nothing more if he gives up.
+   */
   async function connect(to = choice, among = rows, rememberIt = remember) {
     if (!to?.period) return infoPanel.updatePanel('Firma ve Dönem seçimi yapmalısınız!', 'Error');
     if (!(await webservice.networkState())) return setBusy('');
@@ -175,6 +183,7 @@ export function CompanyScreen({ componentId, goesOn }: { componentId: string; go
     navigation.setRoot('Sis2100');
   }
 
+  /** Returns the content, below a title bar if the screen was opened from the menu. */
   const framed = (content: ReactNode) =>
     fromMenu ? (
       <View style={styles.whole}>

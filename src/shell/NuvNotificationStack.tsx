@@ -40,6 +40,10 @@ function NuvNotificationItem({ id, title, text, file, onPress }: Notification & 
         then,
       );
     const hide = () => slide(OUT, () => notifications.hide(id));
+    /**
+     * Ends a touch that has moved so far: a tap opens the notification, a push upwards removes it, anything else puts
+     * it back.
+     */
     const release = (dx: number, dy: number) => {
       if (Math.abs(dx) < TAP && Math.abs(dy) < TAP) {
         latestPress.current?.();

@@ -28,6 +28,7 @@ export function PasswordScreen({ componentId }: { componentId: string }) {
   const long = useLongWait(busy);
   useUnsavedCheck(() => Object.values(texts).some(Boolean));
 
+  /** Changes the password and closes the screen. If that fails, stays and shows why beside the button. */
   async function send() {
     setProblem('');
     setBusy(true);

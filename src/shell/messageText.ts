@@ -26,6 +26,7 @@ export function parseMessage(markup: string, { oneLine = false } = {}): MessageP
   const addText = (more: string) => {
     text += more.replace(/&(nbsp|amp|lt|gt|quot|#39);/g, (_, name: string) => ENTITIES[name]!);
   };
+  /** Adds the text collected so far to `parts`, if there is any, and begins a new one. */
   const finishText = (last = false) => {
     const shown = oneLine ? text.replace(/\s+/g, ' ') : text.replace(/\n{3,}/g, '\n\n');
     const whole = parts.length ? shown : shown.trimStart();

@@ -75,7 +75,8 @@ async function deleteUnsent(draft: Draft<PhotoToSend>): Promise<void> {
  */
 async function sendPhoto({ draft, photo, state }: UnsentPhoto): Promise<void> {
   const { owner: record, content, sent } = photo;
-  const fetchPhotos = async () => (isSameLogin() ? photoCalls.fetchPhotos(record, true) : undefined);
+  const fetchPhotos = async () =>
+    isSameLogin() ? photoCalls.fetchPhotos(record, { silent: true }) : undefined;
   const findSentPhoto = async ({ place }: SendAttempt) => {
     const photos = await fetchPhotos();
     return photos && { matches: photos.filter(one => hasUsersPhotoAt([one], place)) };

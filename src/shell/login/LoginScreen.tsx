@@ -87,6 +87,7 @@ export function LoginScreen() {
   const isLowWindow = useHasLittleHeight();
 
   const changeForm = (part: Partial<LoginForm>) => setForm(before => ({ ...before, ...part }));
+  /** Changes the app's language, also that of the greeting on the info bar. Stores nothing. */
   function switchLanguage(code: string) {
     const isGreeted = code !== data.lang && infoPanel.msg === translate._(WELCOME);
     data.lang = code;
@@ -112,6 +113,10 @@ export function LoginScreen() {
     return cancelLogin;
   }, []);
 
+  /**
+   * Runs an attempt to log in, then opens the menu or the choice of company, asks for an update, or shows why it
+   * failed. Shows nothing if the user has given up or begun another attempt.
+   */
   async function tryLogin(attempt: (onAnswer: () => void) => Promise<LoginStep>) {
     const attemptNumber = ++lastAttempt.current;
     repeatAttempt.current = () => void tryLogin(attempt);
@@ -136,6 +141,10 @@ export function LoginScreen() {
     }
   }
 
+  /**
+   * Logs in with what is in the form. If the server wants that, asks for a two-factor code, or whether to end another
+   * login, and tries again. Does nothing while an attempt is running.
+   */
   async function logIn() {
     if (busy) return;
     if (!form.uye_kodu.trim() || !form.user_name.trim())
@@ -161,6 +170,7 @@ export function LoginScreen() {
     });
   }
 
+  /** Logs in to the demo company if the user agrees. Does nothing while an attempt is running. */
   async function logInToDemo() {
     if (busy || !(await confirmDemo())) return;
     await tryLogin(async () => {

@@ -43,6 +43,7 @@ export function MainMenu({ componentId }: { componentId: string }) {
     });
 
   const scrollToTop = () => list.current?.scrollTo({ y: 0, animated: false });
+  /** Ends the search and shows the level above, if there is one. */
   function goUp() {
     scrollToTop();
     setText('');
@@ -70,6 +71,7 @@ export function MainMenu({ componentId }: { componentId: string }) {
       </LoadFailure>
     );
 
+  /** Opens an entry. For a group, also ends the search and scrolls to the top. */
   function open(entry: MenuEntry) {
     if (entry.submenu?.length) {
       scrollToTop();

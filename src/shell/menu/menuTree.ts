@@ -103,6 +103,7 @@ export const toggleFavourite = (favourites: MenuEntry[], entry: MenuEntry): Menu
 /** Returns the favourites whose captions the menu still has. */
 export function withoutRemovedScreens(favourites: MenuEntry[], menu: MenuNode[]): MenuEntry[] {
   const captions = new Set<string>();
+  /** Adds the captions of these nodes, and of all below them, to `captions`. */
   const collect = (items: MenuNode[]) => {
     for (const item of items) {
       captions.add(item.caption);

@@ -68,6 +68,10 @@ export function useMenu(componentId: string) {
   /** Whoever asks again takes what comes first; only the last try can fail. */
   const tries = useRef({ last: 0, done: false });
 
+  /**
+   * Loads the menu and the user's settings, and starts what has to run after each login. Called again while waiting,
+   * uses the answer that comes first.
+   */
   async function load() {
     const mine = ++tries.current.last;
     setState('loading');
@@ -118,6 +122,7 @@ export function useMenu(componentId: string) {
     title: group?.caption,
     todaysEntryCount,
     isFavourite: (entry: MenuEntry) => isFavourite(favourites, entry),
+    /** Makes an entry a favourite or takes it out, stores that on the device and shows it on the info bar. */
     toggleFavourite(entry: MenuEntry) {
       const next = toggleFavourite(favourites, entry);
       const text = next.length > favourites.length ? 'Favorilerinize Eklendi' : 'Favorilerden Kaldırıldı';
@@ -125,6 +130,7 @@ export function useMenu(componentId: string) {
       storage.set(favouritesStorageName(), toJson(next)).catch(() => {});
       infoPanel.updatePanel(`${translate._(entry.caption)} ${translate._(text)}`, 'Info');
     },
+    /** Opens an entry: runs what it does, shows its group in the menu, or opens its screen. */
     open(entry: MenuEntry) {
       if (entry.run) entry.run();
       else if (entry.submenu?.length) setOpenGroups([...openGroups, entry]);

@@ -25,8 +25,8 @@ export function parseRows(widgetinit: unknown): AccordionRow[] {
 }
 
 /**
- * Returns the top-level groups with their rows. Rows outside all groups come into a last section "Diğer", or one called
- * `title` if there are no groups.
+ * Returns the top-level groups with their rows, in order. Rows outside all groups come into a last section "Diğer", or
+ * into the only one, called `title`, if there are no groups.
  */
 export function groupIntoSections(rows: readonly AccordionRow[], title: string): AccordionSection[] {
   const nodes = new Map<string, AccordionNode>();

@@ -4,8 +4,8 @@ import type { ScreenTable } from '@/core/screenRegistry';
 import { NuvSpinnerWithoutModal } from './NuvSpinner';
 
 /**
- * Returns the screens changed so that each loads `requiredData` before it is shown, with a spinner. If that fails, the
- * error page offers another try.
+ * Returns the same screens, each changed to load `requiredData` and show a spinner before its content. Loads nothing
+ * yet. If the data can't be loaded, the error page offers another try.
  */
 export const withRequiredData = (requiredData: BackgroundData, screens: ScreenTable): ScreenTable =>
   Object.fromEntries(

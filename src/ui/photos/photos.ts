@@ -60,14 +60,14 @@ const isDone = (outcome: CallOutcome): boolean => outcome.state === 'done';
 
 export const photoCalls = {
   /**
-   * Fetches a record's photos in order. Undefined if the server doesn't answer. `isSilent`: the user hasn't asked for
-   * them, so a failure isn't shown.
+   * Fetches a record's photos in order; [] if it has none. Undefined if the server doesn't answer, which the user is
+   * told unless `silent`.
    */
-  async fetchPhotos({ _key_kayit }: PhotoOwner, isSilent = false): Promise<Photo[] | undefined> {
+  async fetchPhotos({ _key_kayit }: PhotoOwner, { silent = false } = {}): Promise<Photo[] | undefined> {
     const outcome = await webservice.call<Photo[]>(
       methods.fotografListele,
       { _key_kayit },
-      { ms: SHORT_TIMEOUT_MS, silent: isSilent },
+      { ms: SHORT_TIMEOUT_MS, silent },
     );
     return outcome.state === 'done' ? sortPhotos(outcome.reply.result ?? []) : undefined;
   },
