@@ -18,7 +18,7 @@ export class CancellableCalls {
     this.resume();
   }
 
-  /** Lets calls go out again after `cancelAll`. */
+  /** Lets calls go out again after `cancelAll`. Those that were cancelled aren't repeated. */
   resume(): void {
     this.isCancelled = false;
     this.cancelled = new Promise(resolve => {
@@ -66,8 +66,8 @@ export class CancellableCalls {
 
   /**
    * Returns the same services, except that the user can stop waiting for calls that only read: they then end as
-   * "unknown". Calls that change something are waited for. After `close` the services show no message, and questions
-   * give undefined.
+   * "unknown", and nothing more is sent until `resume`. Calls that change something are waited for. After `close` the
+   * services show no message, and questions give undefined.
    */
   wrapServices = (app: AppServices): AppServices => ({
     ...app,

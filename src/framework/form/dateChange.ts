@@ -136,8 +136,9 @@ async function fetchRateUpdater(
 }
 
 /**
- * Creates a rule: when the record's date changes, it gets the rates of that day, without a question. Rates and amounts
- * that somebody has negotiated stay. A rate that isn't found is emptied, and the user is told to type it.
+ * Creates a rule: after the record's date has changed, its own rates (not those of its lines) become those of that day,
+ * without a question. Rates and amounts that somebody has negotiated stay. A rate that isn't found is emptied, and the
+ * user is told to type it.
  */
 export const updateRatesWithDate = (options: RateUpdateOptions = {}): FieldRule => ({
   on: 'tarih',
@@ -196,7 +197,7 @@ interface LineUpdateOptions extends Omit<RateUpdateOptions, 'parameter'> {
 }
 
 /**
- * Creates a rule: when a voucher's date changes, asks the user whether its lines get the rates of that day, then
+ * Creates a rule: after a voucher's date has changed, asks the user whether its lines get the rates of that day, then
  * whether they become due on that day. Asks only what would change something. Negotiated rates and amounts stay; so do
  * lines for which no rate is found, and the user is told.
  */

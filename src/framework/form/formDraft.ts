@@ -90,8 +90,8 @@ export async function finishRestoring(
 }
 
 /**
- * Returns the form's present state as a draft, with the line that is open in its own form. Stores nothing.
- * `convertLines`: changes what the draft has of a tab's lines.
+ * Returns the form's present state as a draft, with the line that is open in its own form. Stores nothing. `sent`: a
+ * save without an answer, to be noted in the draft. `convertLines`: changes what the draft has of a tab's lines.
  */
 export function createFormDraft(
   form: FormModel,

@@ -151,7 +151,8 @@ export class FormModel extends FormRecord implements LiveForm {
   }
 
   /**
-   * Runs the rules for 'open', and those with `alsoRunsFor` for each value that isn't empty. Waits for their answers.
+   * Runs the rules for 'open', and those with `alsoRunsFor` for each value that isn't empty (in a stored record only
+   * 'load'). Waits for their answers.
    */
   async runOpeningRules(): Promise<void> {
     const by: ChangedBy = this.isNew ? 'form' : 'load';
@@ -167,7 +168,10 @@ export class FormModel extends FormRecord implements LiveForm {
     await this.waitForRules();
   }
 
-  /** Runs a rule for one field after the other. Stops if a change has run the same rule meanwhile. */
+  /**
+   * Runs a rule for one field after the other and waits for each answer. Stops if a change has run the same rule
+   * meanwhile.
+   */
   private async runRuleForFields(rule: FieldRule, fields: string[], by: ChangedBy): Promise<void> {
     let lastRun = this.runCounts.get(rule);
     for (const field of fields) {
@@ -423,7 +427,10 @@ export class FormModel extends FormRecord implements LiveForm {
     }
   }
 
-  /** Computes and sets the values that are linked to the changed ones. Returns what that has changed. */
+  /**
+   * Computes and sets the values that are linked to the changed ones. Returns only those that it has set to something
+   * else.
+   */
   private computeLinkedValues(changes: FieldChange[]): FieldChange[] {
     // Opening a record computes nothing. A copy does, because it has the rates of its own day.
     const isOpening = !this.isCopy && changes.every(({ by }) => by === 'load');
@@ -444,8 +451,8 @@ export class FormModel extends FormRecord implements LiveForm {
     new Map([...this.lineLists].map(([linesField, { list }]) => [linesField, list]));
 
   /**
-   * Runs a rule and applies what it returns. Returns a promise if that has to wait for an answer. Errors are shown, not
-   * thrown.
+   * Runs a rule and applies what it returns, unless it has run again by then. Returns a promise if that has to wait for
+   * an answer. Errors are shown, not thrown.
    * @param causingRules rules that have led to this change and don't run again
    */
   private runRule(
@@ -631,7 +638,10 @@ export class FormModel extends FormRecord implements LiveForm {
   private isAutomaticDate = (name: string): boolean =>
     ['date', 'time'].includes(this.widgetTypeOf(name)!) && !this.isCausedByUser(name);
 
-  /** Runs the rules for the days and hours that differ from `before`, such as the one that asks for the day's rate. */
+  /**
+   * Runs the rules for those days and hours in `before` that have another value now, as if the user had changed them.
+   * Sets no dates itself.
+   */
   private runRulesForMovedDates(before: Values): void {
     const moved = Object.keys(before).filter(
       name => name in this.values && !isSameFieldValue(this.values[name], before[name]),

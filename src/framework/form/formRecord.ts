@@ -86,6 +86,7 @@ export abstract class FormRecord extends FormView implements Form {
   /** What a new record started with. */
   protected initialValues: Values = {};
 
+  /** Takes over what the form was opened with. Fields, values and lines are there after `initialize`. */
   constructor(
     readonly def: FormBase,
     private readonly options: FormModelOptions,
@@ -177,7 +178,7 @@ export abstract class FormRecord extends FormView implements Form {
 
   /**
    * Sets each field's first value: in a new record the initial values, else the template's defaults; in a stored one
-   * what was read. A copy has its source's values, but new days and what `resetInCopy` names.
+   * what was read. A copy has its source's values, but its date and what `resetInCopy` names begin as in a new record.
    */
   private setInitialValues(carriedValues?: Values): void {
     this.createFields();
@@ -205,7 +206,8 @@ export abstract class FormRecord extends FormView implements Form {
   protected readonly sourceDates: Values = {};
 
   /**
-   * Sets those days of a copy that a new record gets by itself, such as today's date. Other days stay as in the source.
+   * Sets the hour and those days of a copy that a new record gets by itself, such as today's date. Other days stay as
+   * in the source.
    */
   private setCopyDates(): void {
     const { bookingDay, fiscalPeriod } = this.defaults;
@@ -354,7 +356,7 @@ export abstract class FormRecord extends FormView implements Form {
   /** Whether nobody can type any of these linked values, such as a total. */
   private hasOnlyComputedFields = ({ fields }: LinkedFields): boolean => fields.every(this.isComputedField);
 
-  /** Returns the groups of `changedGroups` in which a colleague has changed something, too. */
+  /** Returns the groups of `changedGroups` in which a colleague has changed something, too; [] if there are none. */
   private conflictingGroups(stored: Values): string[][] {
     const isNeverAsked = (name: string) =>
       !(name in this.values) || this.isMultiSelect(name) || this.isComputedField(name);

@@ -28,9 +28,9 @@ export interface LineFormParams {
 }
 
 /**
- * Lets the user edit a line in its form, or add one if there is no `lineId`, and waits. Changes only `form`; nothing is
- * sent. Returns whether it has changed. A locked line is only shown. New lines come from the tab's `pickNewLines`, if
- * there is one.
+ * Lets the user edit a line in its form, or add one if there is no `lineId` (with the tab's `pickNewLines`, if it has
+ * that), and waits. Puts the result into `form` and returns true; sends nothing. False if he leaves, or if the line is
+ * locked: then it is only shown.
  */
 export async function editLine(
   app: AppServices,

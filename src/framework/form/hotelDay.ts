@@ -14,7 +14,7 @@ const knownDays = new WeakMap<Form, { askedOn: Day; answer: Promise<string | und
 /**
  * Fetches the hotel's working day, which ends with the night audit and not at midnight. Asks the server once a day for
  * each form and its lines, and again if it had no answer. "" if the company has none, undefined if the server didn't
- * answer.
+ * answer, after telling the user.
  */
 export function fetchHotelDayOnce(form: Form, app: AppServices): Promise<string | undefined> {
   const owner = form.parentForm ?? form;

@@ -43,9 +43,15 @@ const designsByRecord = new WeakMap<object, Record<string, ReturnType<typeof get
 
 /**
  * Returns the layout of a tab's cards, and a function that opens the designer, where the user changes his own layout
- * and stores it on the server under `designName`. `standard` counts until his own has been fetched, and if he has none.
+ * and stores it on the server under `designName`. It is `standard` until his own has been fetched, and if he has none
+ * or there is no answer.
  */
-export function useCardDesign(record: object, designName: string, standard: RowDesign, columns: CardColumns) {
+export function useCardDesign(
+  record: object,
+  designName: string,
+  standard: RowDesign,
+  columns: CardColumns,
+): readonly [design: RowDesign, openDesigner: (sampleLine: object) => Promise<void>] {
   const [userDesign, setUserDesign] = useState<RowDesign | null>(null);
   useEffect(() => {
     const known = designsByRecord.get(record) ?? {};
@@ -73,5 +79,5 @@ export function useCardDesign(record: object, designName: string, standard: RowD
     designsByRecord.get(record)![designName] = Promise.resolve({ design: saved, key: null });
     setUserDesign(saved);
   }
-  return [design, openDesigner] as const;
+  return [design, openDesigner];
 }

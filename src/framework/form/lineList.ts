@@ -311,8 +311,8 @@ export class LineList {
   }
 
   /**
-   * Replaces all lines. New ones with the key of a present line are merged into that line and count as changed; the
-   * other present lines are removed.
+   * Replaces all lines. A given line with the key of a present one is merged into that, which then counts as changed;
+   * the others are added as new. Present lines that aren't among them are removed.
    */
   replaceAll(all: readonly Values[]): void {
     const old = this.list;

@@ -183,6 +183,7 @@ export class OpenForm {
   private row: Values;
 
   /**
+   * Loads nothing yet: call `load`.
    * @param close closes the form's screen. `answer`: the saved record; undefined if nothing was saved. With `staysOpen`
    * only the answer is handed over and the screen stays open
    */
@@ -267,7 +268,10 @@ export class OpenForm {
     });
   }
 
-  /** Loads template and record and shows the form; see `load`. Throws if an answer can't be understood. */
+  /**
+   * Loads template and record, offers the user his drafts, and shows the form, or in its place why it can't be loaded.
+   * Throws if an answer can't be understood: `load` shows that.
+   */
   private async fetchAndShow(createDraftToAdd?: typeof this.createDraftToAdd): Promise<void> {
     const loadNumber = ++this.loadCount;
     this.createDraftToAdd = createDraftToAdd;
@@ -478,7 +482,7 @@ export class OpenForm {
 
   /**
    * Called when the form's screen has gone without `leave`: all screens were closed at once, or this one broke. Keeps
-   * or deletes the draft.
+   * the draft if the login was lost, a save is unconfirmed or the form was still loading; else deletes it.
    */
   onScreenClosed(componentId: string): void {
     // Answers that come later are ignored: there is no screen to ask the user.
@@ -572,8 +576,8 @@ export class OpenForm {
   }
 
   /**
-   * Does what a rule has asked for: closes the form, or loads another record after the present save. May ask the user
-   * whether to keep the present one.
+   * Does what a rule has asked for: closes the form without a question, or waits for a running save and loads another
+   * record. Before that the rule can ask the user whether to keep the present one; then nothing is loaded.
    */
   private async closeOrLoad(form: FormModel): Promise<void> {
     const { closeForm, recordToLoad, askToStay } = form.closeOrLoadRequest.get()!;
@@ -764,8 +768,9 @@ export class OpenForm {
   }
 
   /**
-   * An earlier save turns out to be stored as `record`, and the user has changed something since: loads that record and
-   * saves the later changes in it. If it is locked by now, they aren't saved, and the user is told.
+   * An earlier save turns out to be stored as `record`, and the user has changed something since: loads that record,
+   * asks him as before any save, and saves the later changes in it. If it is locked by now, they aren't saved, and he
+   * is told.
    */
   private async addChangesToStored(form: FormModel, record: Values, pressedButton?: string): Promise<void> {
     const sent = this.unconfirmedSave.get()!;

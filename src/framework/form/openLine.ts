@@ -28,6 +28,7 @@ export class OpenLine {
   private stopWatching = () => {};
 
   /**
+   * Creates the line's form, runs its opening rules and restores its draft, if there is one.
    * @param closeWith closes the screen. Gets the accepted line; undefined if the user has left without accepting, or a
    * rule has closed the form
    */
@@ -97,7 +98,10 @@ export class OpenLine {
     editCount.set(editCount.get() + 1);
   };
 
-  /** Closes the line form. Without an `answer` nothing changes in the form above. */
+  /**
+   * Closes the line form and hands `answer` to whoever has opened it, who puts it into the form above. Without an
+   * `answer` nothing changes there.
+   */
   private close(answer?: LineAnswer): void {
     this.stopWatching();
     this.form.parentForm!.openLine = undefined;

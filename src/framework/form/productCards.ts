@@ -108,8 +108,8 @@ export const copyWithholdingRate: FieldRule = {
 };
 
 /**
- * Hides the fields of special consumption tax that `method` doesn't use: '1' is by rate, '2' by amount, '-' none,
- * anything else both. Hidden ones aren't sent.
+ * Returns states that hide the fields of special consumption tax that `method` doesn't use: '1' is by rate, '2' by
+ * amount, '-' none, anything else both. Hidden ones aren't sent.
  */
 const specialTaxStatesOf = (method: unknown, suffix: '' | '_satis'): FieldStates => ({
   ...statesFor(`ov_oran${suffix} ov_kdv_oran${suffix}`, {
@@ -119,7 +119,10 @@ const specialTaxStatesOf = (method: unknown, suffix: '' | '_satis'): FieldStates
     shown: method === '-' || method === '1' ? 'hiddenAndNotSent' : true,
   }),
 });
-/** Shows the fields of special consumption tax on purchases and sales that the chosen methods use. */
+/**
+ * Returns states that show the fields of special consumption tax, on purchases and on sales, that the chosen methods
+ * use, and hide the others.
+ */
 export const specialTaxStates = (form: Form): FieldStates => ({
   ...specialTaxStatesOf(form.values.ov_uygulama, ''),
   ...specialTaxStatesOf(form.values.ov_uygulama_satis, '_satis'),

@@ -219,8 +219,8 @@ export const needsAccountAmount = (form: Form): boolean => form.mode !== 'View' 
 
 /**
  * Creates linked fields for the paid amount and the same in the currency of the account: equal if both share one, else
- * converted at both rates. If the user has typed both, both stay. `mainAmountField`: has the amount in the main
- * currency already.
+ * converted at both rates, or emptied if a rate is missing. If the user has typed both, both stay. `mainAmountField`:
+ * has the amount in the main currency already.
  */
 export const linkToAccountCurrency = (
   amountField: string,
@@ -339,9 +339,9 @@ export function showRateNotFound(app: AppServices, rateField: string): void {
 }
 
 /**
- * Starts to fetch a rate, and returns a patch that sets it once it is there. Until then the rate is empty, and a save
- * waits. The main currency gets 1 at once. Undefined without a currency. `keepsOldRate`: the stored rate stays until
- * then. `overridesUser`: also replaces a rate that the user has typed.
+ * Starts to fetch a rate, and returns a patch that sets it once it is there. Until then it is empty, and a save waits;
+ * if none is found it stays so, and the user is told. The main currency gets 1 at once. Undefined without a currency.
+ * `keepsOldRate`: the stored rate stays until a new one is found. `overridesUser`: also replaces a typed rate.
  */
 function createRatePatch(
   form: Form,

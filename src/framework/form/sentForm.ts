@@ -133,8 +133,9 @@ const findArrivedParts = (storedLines: readonly Row[] = [], sentLines: SentLines
 ];
 
 /**
- * Finds out whether a change is in the stored record. If only a part of it is, the record is among the `candidates`,
- * because a colleague may have changed it, too.
+ * Compares a stored record with a change that was sent. `matches` has the record if it shows the change, and then also
+ * lines that were stored twice; `candidates` has it if it shows only a part, because a colleague may have changed it,
+ * too.
  */
 function findSentChange(stored: Values, { body, base, lines = {} }: SentForm): SearchResult {
   const names = Object.keys(body);

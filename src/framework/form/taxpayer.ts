@@ -22,8 +22,8 @@ export const taxpayerButtonLabel = (form: Form): string | undefined =>
 
 /**
  * Creates a rule for the button beside a tax number: asks the taxpayer registry about the number and tells the user the
- * result. `createPatch` puts the answer into the form; it isn't called if nothing was found or the number has changed
- * meanwhile.
+ * result, or to type a number first. `createPatch` puts the answer into the form; it isn't called if nothing was found
+ * or the number has changed meanwhile.
  */
 export const fillFromTaxpayerRegistry = (
   createPatch: (found: Values, form: Form, numberField: NumberField) => Maybe<FormPatch>,

@@ -102,7 +102,10 @@ export const isComputedField = (field: FieldDefinition | undefined): boolean => 
 /** Key and text of a choice. Further entries describe it. */
 type Choice = any[] & Option;
 
-/** Returns the choices of a field: the user's branches if it asks for a branch, else what the template lists. */
+/**
+ * Returns the choices of a field: the user's branches if it asks for a branch, else what the template lists. [] if it
+ * has none.
+ */
 export function choicesOf({ widgetinit, liste, specialwidgetinittype: kind }: FieldDefinition): Choice[] {
   if (kind === 'subeler' || kind === ALL_BRANCHES)
     return [

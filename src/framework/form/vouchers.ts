@@ -169,8 +169,8 @@ export const describeAccountMovements =
 
 /**
  * Creates a rule: when the user chooses a voucher's project, asks him whether its lines get it, too, those that are
- * there and new ones. The first project of a new voucher is copied without asking. After a no nothing changes, also for
- * new lines.
+ * there and new ones. The first project of a new voucher is copied without asking. After a no, and when the project is
+ * emptied, nothing changes for the lines.
  */
 export const copyProjectToLines = (linesField: string): FieldRule => ({
   on: '_key_prj_proje',
@@ -300,7 +300,7 @@ interface PrintOptions {
 
 /**
  * Creates a form's `afterSave`: asks the user whether to open the report of the saved record, or to print it at once,
- * and waits. Asks again if there was nothing to print. `mailRecipientMethod` reads the record that has the e-mail
+ * and waits. Asks again if there was nothing to print. `mailRecipientMethod`: reads the record that has the e-mail
  * address for the report.
  */
 export const offerPrintAfterSave =

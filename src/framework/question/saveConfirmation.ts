@@ -64,9 +64,9 @@ export class SaveConfirmation<Content extends Confirmable> {
   ) {}
 
   /**
-   * Asks whether to save the record as it is now, and returns whether the user agrees. Saves nothing. True without
-   * asking if he has agreed to the same already, or, with `onlyWithWarnings`, if no line is a warning. Otherwise false
-   * without asking if there are no lines at all.
+   * Asks whether to save the record as it is now, again if it has changed since the user agreed, and returns whether he
+   * agrees. Saves nothing. True without asking if he has agreed to the same already, or, with `onlyWithWarnings`, if no
+   * line is a warning. Otherwise false without asking if there are no lines at all.
    */
   async confirm(
     [title, text, yes = 'Tamam', no = 'Vazgeç']: ConfirmationQuestion,
