@@ -26,16 +26,16 @@ export interface Total {
 
 /** The document's total in its own currency; undefined without lines, and while only the server could tell it. */
 export function totalOf({ session, of }: DocumentContext): Total | undefined {
-  const { lines, linesToKeep } = session;
-  const doc = linesToKeep.length ? session.document : undefined;
-  const isTold = session.areTotalsCurrent && linesToKeep === lines;
-  const net = doc && maySeeAmounts(of) ? (isTold ? doc.net : sumOf(doc, linesToKeep)) : undefined;
+  const { lines, shownLines } = session;
+  const doc = shownLines.length ? session.document : undefined;
+  const isTold = session.areTotalsCurrent && shownLines === lines;
+  const net = doc && maySeeAmounts(of) ? (isTold ? doc.net : sumOf(doc, shownLines)) : undefined;
   return net === undefined ? undefined : { net: String(net), currency: doc!._key_sis_doviz?.adi ?? '' };
 }
 
 /** Only the server can tell what the document comes to: its whole record has to be read for that. */
 const isUntold = (context: DocumentContext): boolean =>
-  context.session.linesToKeep.length > 0 && maySeeAmounts(context.of) && !totalOf(context);
+  context.session.shownLines.length > 0 && maySeeAmounts(context.of) && !totalOf(context);
 
 /** The question before a save doesn't wait longer for the document's total. */
 const PATIENCE_MS = 3000;

@@ -105,7 +105,7 @@ export class AdditionSender {
    * exactly that, false if it hasn't changed. Undefined if it can't be read, or a colleague adds to it as well.
    * `isRefused`: the server has refused the quantity, so less growth than that isn't from it.
    */
-  async wasAdded(
+  async fetchWasAdded(
     name: string,
     sumBefore: Big | undefined,
     amount: Big,
@@ -135,7 +135,7 @@ export class AdditionSender {
     // A refused quantity isn't in, unless an earlier call can have added it. Otherwise a colleague has changed the sum.
     const canBeIn = outcome.state === 'unknown' || systemMayResend || this.unansweredAt.has(name);
     const isRefused = outcome.state === 'refused';
-    const isAdded = canBeIn ? await this.wasAdded(name, before, amount, isRefused) : undefined;
+    const isAdded = canBeIn ? await this.fetchWasAdded(name, before, amount, isRefused) : undefined;
     if (isAdded) this.noteAdded(name, amount);
     if (isAdded === false && outcome.state === 'unknown') {
       this.unansweredAt.set(name, Date.now());

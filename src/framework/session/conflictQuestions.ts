@@ -26,7 +26,7 @@ export class ConflictQuestions {
    * false if he leaves a question or a value can't be sent: then he is asked again at the next call. Without a form
    * asks nothing and returns true.
    */
-  async askUser(form?: FormModel): Promise<boolean> {
+  async askAndSend(form?: FormModel): Promise<boolean> {
     const { session } = this.record;
     const { app } = this.record.context;
     // Not the record's own context: its `ensureSession` waits until the conflicts are resolved, so this would never

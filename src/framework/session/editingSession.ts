@@ -198,7 +198,7 @@ export class EditingSession {
     return this.state.document?.[this.protocol.linesField] || [];
   }
   /** Returns the lines without those that `hideWhileReplacing` hides at present. */
-  get linesToKeep(): Row[] {
+  get shownLines(): Row[] {
     const { lineIds, linesBeingReplaced } = this.state;
     return linesBeingReplaced?.length
       ? this.lines.filter((_, at) => !linesBeingReplaced.includes(lineIds[at]!))
@@ -642,7 +642,7 @@ export class EditingSession {
       const before = this.linesById();
       if (!isFooter || !footersMoved)
         outcome = await this.sendReplayedStep(this.adaptToMergedLine(step, mergedLines));
-      if (await this.wasDoubled(step, before)) return undefined;
+      if (await this.fetchWasDoubled(step, before)) return undefined;
       const mine = this.valueBeingChanged(step);
       const isConflict =
         'was' in step && !step.quiet && !isSameValue(theirs, step.was) && !isSameValue(theirs, mine);
@@ -735,7 +735,7 @@ export class EditingSession {
    * Returns whether the server has carried out a repeated step twice: it has added twice the quantity, or deleted a
    * second line. After a deletion reads the record again for that, and returns true if that fails.
    */
-  private async wasDoubled({ brought, takes }: EditStep, before: Map<LineId, Row>): Promise<boolean> {
+  private async fetchWasDoubled({ brought, takes }: EditStep, before: Map<LineId, Row>): Promise<boolean> {
     if (takes === 'deleted') {
       const { lineIds } = this.state;
       return !(await this.rereadInTurn()) || this.state.lineIds.length < lineIds.length;

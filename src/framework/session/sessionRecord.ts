@@ -625,7 +625,7 @@ export abstract class SessionRecord<
    * next time.
    */
   protected async resolveConflicts(): Promise<boolean> {
-    if (!(await this.conflictQuestions.askUser(this.form))) return false;
+    if (!(await this.conflictQuestions.askAndSend(this.form))) return false;
     this.refreshHeader();
     // The user has just decided about these values, so they needn't be confirmed again.
     const { confirmed } = this.saveConfirmation;

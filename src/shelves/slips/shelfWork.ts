@@ -681,7 +681,7 @@ export class ShelfWork {
   /** Whether the stock without an answer got in, where the slip's operations can tell. Undefined: only the user can. */
   async findOut(): Promise<boolean | undefined> {
     const { was, amount } = this.movement.get()!;
-    const known = await this.sums.wasAdded(this.sumName, toBig(was), amountOf(amount));
+    const known = await this.sums.fetchWasAdded(this.sumName, toBig(was), amountOf(amount));
     const isIn = known ?? ((await this.look()) === '' ? false : undefined);
     if (this.isLeft || this.movement.get()?.sent !== 'unheard') return isIn;
     if (isIn) this.booked();

@@ -302,7 +302,7 @@ export class OpenCount {
   /** Whether something is in that was sent without an answer; undefined: nobody can tell. */
   private async isIn(step: Step): Promise<boolean | undefined> {
     const sum = step.was === undefined ? undefined : await this.contents.sumOf(step);
-    return sum && this.sums.wasAdded(sum.name, new Big(step.was!), sum.amount);
+    return sum && this.sums.fetchWasAdded(sum.name, new Big(step.was!), sum.amount);
   }
 
   /** The first thing that a code adds. */
