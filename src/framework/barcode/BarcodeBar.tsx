@@ -83,7 +83,7 @@ interface CodeDefinition {
 /** The menu of modes waits no longer for the company's definitions. */
 const MENU_DELAY_MS = 1000;
 
-/** Fetches the company's active barcode definitions. */
+/** Fetches the company's active barcode definitions. Undefined without an answer, of which the user isn't told. */
 async function fetchDefinitions(): Promise<CodeDefinition[] | undefined> {
   const filters = [{ field: 'durum', operator: '=' as const, value: 'A' }];
   const answer = await webservice.call<{ _key: unknown; kodu: string }[]>(
@@ -101,7 +101,10 @@ const ICON_BUTTON_WIDTH = 54;
 const buttonWidth = (text: string, hasIcon = false) =>
   26 + (hasIcon ? 30 : 0) + estimateTextWidth(text, fonts.FONTSIZEBUTTON, true);
 
-/** Returns the first buttons that fit into a width, leaving room for the button that opens the others. */
+/**
+ * Returns all buttons if they fit into the width, else the first ones, with room left for the button that opens the
+ * others.
+ */
 function buttonsThatFit(buttons: readonly BarButton[], availableWidth: number): BarButton[] {
   const widths = buttons.map(({ text, icon }) => buttonWidth(translate._(text), Boolean(icon)));
   const sum = (count: number) => widths.slice(0, count).reduce((all, one) => all + one, 0);

@@ -8,7 +8,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { codeTextOf, describeCode, type QueuedCode, type ScanQueue } from './scanQueue';
 
-/** Returns why a code isn't stored, or what happens to it next. Not translated. */
+/** Returns why a code isn't stored, or what happens to it next; undefined if neither is known. Not translated. */
 function failureText({ asks, reason, leftOut, unsent }: QueuedCode): string | undefined {
   if (asks) return 'Bu miktar doğru mu?';
   if (reason) return reason;

@@ -37,8 +37,8 @@ const canCorrect = ({ amount, of }: ScanLogEntry) => amount !== undefined && of 
 const comparableText = ({ name, detail, unit }: ScanLogEntry) => [name, detail, unit].join();
 
 /**
- * Returns the total quantity of the newest entry and the equal ones directly before it. Undefined if the one before is
- * different.
+ * Returns the total quantity of the newest entry and the equal ones directly before it. Undefined if it is the only
+ * one, or the one before is different.
  */
 function totalOfRepeatedScans([newest, ...olderEntries]: readonly ScanLogEntry[]): string | undefined {
   const codes = olderEntries.filter(read => !read.isRemark);

@@ -61,8 +61,8 @@ const SHORT_CODE = /^\d{3,5}$/;
 const LOOKUP_TIMEOUT_MS = 2000;
 
 /**
- * Fetches the name of the product that has these three to five digits as its code. Undefined if there is none, or no
- * answer within two seconds.
+ * Fetches the product that has these three to five digits as its code, and returns a text for a question: "Kod: Elma".
+ * Undefined for other digits, and if there is no such product or no answer within two seconds. Shows nothing.
  */
 export async function fetchProductText(digits: string): Promise<string | undefined> {
   if (!SHORT_CODE.test(digits)) return undefined;
@@ -105,7 +105,10 @@ export class CodeInput implements KeyListener {
     !!this.options.lastScanQuantity?.acceptsQuantity &&
     looksLikeQuantity(text);
 
-  /** Passes the quantity typed so far to `lastScanQuantity`. An empty one brings back what counted before. */
+  /**
+   * Passes the quantity typed so far to `lastScanQuantity`, if it has changed. An empty one brings back what counted
+   * before.
+   */
   private reportQuantity(quantity: string): void {
     const { lastScanQuantity } = this.options;
     if (quantity === this.reportedQuantity) return;
@@ -114,7 +117,9 @@ export class CodeInput implements KeyListener {
     this.reportedQuantity = quantity;
   }
 
-  /** Shows the typed text in the field. After a pause, passes it to `lastScanQuantity` if it is a quantity. */
+  /**
+   * Shows the typed text in the field. After a pause (`isByHand`), passes it to `lastScanQuantity` if it is a quantity.
+   */
   onTyping(text: string, isByHand: boolean, isLeaving = false): void {
     const isClear = this.isQuantityAfterScan(text) && !possibleMeanings(text, this.numberRules);
     // On a device the field shows what was typed in any case.
@@ -128,7 +133,10 @@ export class CodeInput implements KeyListener {
     }, true);
   }
 
-  /** Takes a finished text as a code or a quantity. Asks the user if it can be both. */
+  /**
+   * Takes a finished text as a code or as the last code's quantity. Asks the user if it can be both. Does nothing if it
+   * is blank.
+   */
   onTyped(text: string, hasReturnKey: boolean): void {
     this.fieldText.set('');
     if (!text.trim()) return;
@@ -149,7 +157,7 @@ export class CodeInput implements KeyListener {
 
   /**
    * Takes a scanned code. What was typed before it counts as the last code's quantity, this one's, or a code; else the
-   * user is told that it was ignored.
+   * user is told that it was ignored. If he is being asked something about a quantity, waits for his answer.
    */
   onScanned(code: string, typedBefore: string): void {
     this.fieldText.set('');
@@ -167,7 +175,10 @@ export class CodeInput implements KeyListener {
     }, true);
   }
 
-  /** Passes a finished quantity to `lastScanQuantity`. Asks the user first if the number is ambiguous. */
+  /**
+   * Passes a finished quantity to `lastScanQuantity`. Asks the user first if the number is ambiguous; without an answer
+   * the quantity before counts again.
+   */
   private takeQuantity(text: string): void {
     const report = (quantity = '') => {
       this.reportQuantity(quantity);
@@ -179,8 +190,8 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Takes digits as the last code's quantity. If there is also a code like them, asks the user which he means. Returns
-   * false if he closes the question.
+   * Takes digits as the last code's quantity. If they can also be a code, which the server is asked, lets the user
+   * choose. Returns false if he closes the question; the digits are dropped then.
    */
   private async takeQuantityOrCode(text: string): Promise<boolean> {
     const { lastScanQuantity, numberLabel } = this.options;
@@ -197,8 +208,8 @@ export class CodeInput implements KeyListener {
   }
 
   /**
-   * Takes a text as a code. If it begins with the quantity of the code before, typed without a return key, takes that
-   * first.
+   * Takes a text as a code, perhaps with its quantity before it ("3 8690…"). If it begins with the quantity of the code
+   * before, typed without a return key, takes that first. Asks the user if a quantity is ambiguous.
    */
   private splitAndTakeCode(text: string, isScanned: boolean): void {
     // The next code can have been typed right after a quantity, without a return key between them.
@@ -220,7 +231,10 @@ export class CodeInput implements KeyListener {
     runAfterNumberAnswer(() => this.takeCode(fullText, isScanned), true);
   }
 
-  /** Passes a code to the options' `takeCode`. A typed one that can't be taken now goes back into the field. */
+  /**
+   * Passes a code to the options' `takeCode`. If that can't take it now, a typed code goes back into the field, and a
+   * scanned one is dropped.
+   */
   private takeCode(code: string, isScanned: boolean): void {
     if (this.options.takeCode(code)) {
       this.followsScan = isScanned;

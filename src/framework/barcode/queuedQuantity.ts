@@ -15,8 +15,8 @@ interface QueuedQuantity extends LastScanQuantity {
 
 /**
  * Returns an object that takes the quantity typed for a scanned product before the server has answered. While codes are
- * waiting, the quantity joins them in the queue, whose owner applies it with `applyQueuedQuantity`; else it is set at
- * once.
+ * waiting, the quantity joins them in the queue, whose owner has to call `applyQueuedQuantity` when its turn comes;
+ * else it is set at once.
  */
 export function createQueuedQuantity(
   queue: ScanQueue<any>,

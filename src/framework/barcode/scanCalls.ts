@@ -17,8 +17,8 @@ const CHANGE_TIMEOUT_MS = 30 * SECONDS;
 const READ_TIMEOUTS_MS = [4 * SECONDS, 10 * SECONDS, CHANGE_TIMEOUT_MS];
 
 /**
- * Calls the server without showing messages about the connection. An ended login counts as "not sent", so that the call
- * is repeated after the next login.
+ * Calls the server without showing messages. An ended login counts as "not sent", so that the call is repeated after
+ * the next login.
  */
 async function sendSilently(method: string, args: Row, ms = CHANGE_TIMEOUT_MS): Promise<CallOutcome> {
   // No messages: the list of codes shows how each of them fares.
@@ -53,14 +53,14 @@ export class ScanCalls {
     this.transport.send(method, args, READ_TIMEOUTS_MS[0]);
 
   /**
-   * Calls the server, and repeats the call until it is answered if it never left the device. One that was sent without
-   * an answer is repeated only with `onlyReads`, twice: a change would count double.
+   * Calls the server without messages. A call that never left the device is repeated until it is answered or the screen
+   * closes. One that was sent without an answer is repeated only with `onlyReads`, twice: a change would count double.
    */
   async callWithRetry(
     method: string,
     args: Row,
     { onlyReads, startedCall }: { onlyReads?: true; startedCall?: Promise<CallOutcome> } = {},
-  ) {
+  ): Promise<CallOutcome> {
     for (let tries = 0; ; tries++) {
       const began = Date.now();
       const ms = onlyReads ? (READ_TIMEOUTS_MS[tries] ?? CHANGE_TIMEOUT_MS) : CHANGE_TIMEOUT_MS;

@@ -68,7 +68,10 @@ export const DEFAULT_MODES: readonly ScanMode[] = [
   createMode('123PAB', 'TBS Palet Barkod', 'PA.B', 'tbs_barcode_p', 'Palet Kodu', 'paletText'),
 ];
 
-/** Splits "3 8690123456789" into quantity and code. `miktar` is undefined if no quantity stands before the code. */
+/**
+ * Splits "3 8690123456789" into quantity and code. `miktar` is undefined if no quantity stands before the code; `no` is
+ * the whole text then.
+ */
 export function parseQuantityAndCode(text: string): { no: string; miktar?: string } {
   const [, quantity = '', no] = /^(\S+)\s+(\S.*)$/s.exec(text.trim()) ?? [];
   return no && looksLikeQuantity(quantity.replace('-', ''))
@@ -77,8 +80,9 @@ export function parseQuantityAndCode(text: string): { no: string; miktar?: strin
 }
 
 /**
- * Returns the entry for the scan queue of a read or typed code; undefined if the text is blank. A quantity within
- * `text` counts before the field's `quantity`. `definitionKey` names the company's own barcode definition.
+ * Returns the entry of a read or typed code, which the caller adds to the scan queue; undefined if the text is blank. A
+ * quantity within `text` counts before the field's `quantity`. `definitionKey` names the company's own barcode
+ * definition.
  */
 export function createScanEntry(
   mode: ScanMode,

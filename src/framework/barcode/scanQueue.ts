@@ -177,7 +177,7 @@ export class ScanQueue<Kind extends string = string> {
 
   /**
    * Adds a code, to be sent in the background after those before it. An unusually large quantity isn't sent: it plays a
-   * sound and counts as failed until the user confirms it.
+   * sound and counts as failed until the user confirms it with `retry`.
    */
   add(kind: Kind, entry: ScanEntry): void {
     this.finishTyping();
@@ -191,7 +191,7 @@ export class ScanQueue<Kind extends string = string> {
 
   /**
    * Puts codes of a stored draft before the present ones and sends them in the background. Those that had failed stay
-   * failed.
+   * failed until `retry`.
    */
   restore(codes: readonly Omit<QueuedCode<Kind>, 'id'>[]): void {
     const scans = codes.map(one => {
@@ -214,8 +214,8 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Sends a failed code again in the background; does nothing for others. Confirms its quantity if that is unusually
-   * large.
+   * Sends a failed code again in the background; does nothing for others. Counts as the user's confirmation if its
+   * quantity is unusually large: he isn't asked.
    */
   retry(id: number): void {
     const scan = this.findCode(id);
@@ -248,8 +248,8 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Replaces the text of a queued code. Returns false, and changes nothing, if the code has failed or is no longer in
-   * the queue.
+   * Replaces the text of a queued code, also while it waits to be sent. Returns false, and changes nothing, if the code
+   * has failed or is no longer in the queue.
    */
   replaceCode(id: number, newCode: string): boolean {
     const scan = this.findCode(id);
@@ -273,8 +273,8 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Returns the log entry of what was scanned last, also if it is still queued or has failed. If it was removed, the
-   * newest stored code. Undefined if there is none.
+   * Returns the log entry of what was scanned last; for a code that is queued or has failed, one made of that code. If
+   * it was removed, the newest stored code. Undefined if there is none.
    */
   get lastScan(): ScanLogEntry | undefined {
     const id = this.typedQuantity.get()?.scanId ?? this.lastScanId;
@@ -317,8 +317,8 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Sets the quantity of `lastScan` while the user types it; a pause of two seconds sends it. An empty text brings back
-   * the previous quantity. Does nothing if nothing was scanned.
+   * Sets the quantity of `lastScan` while the user types it; it is sent after a pause of two seconds. An empty text
+   * brings back the previous quantity. Does nothing if nothing was scanned.
    */
   typeQuantity(text: string): void {
     const { lastScan } = this;
@@ -345,7 +345,7 @@ export class ScanQueue<Kind extends string = string> {
     this.setQuantityOf(logEntry, quantity);
   }
 
-  /** Sends the quantity that waits for further digits. */
+  /** Sends the quantity that waits for further digits, without waiting for them. Does nothing if there is none. */
   private sendTypedQuantity(): void {
     clearTimeout(this.typingTimer);
     this.typingTimer = undefined;
@@ -356,9 +356,9 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Sets the quantity of a scanned code. If it is still queued, the quantity is noted there and follows once the code
-   * is stored; else a correction is queued. `sendsFirst`: before all other codes. Shows a message if the quantity can't
-   * be changed.
+   * Sets the quantity of a scanned code. If the code is still queued, the quantity is noted there and sent after it;
+   * else a correction is queued, with `sendsFirst` before all other codes. Tells the user if the quantity can't be
+   * changed.
    */
   private setQuantityOf(
     { id, name }: Pick<ScanLogEntry, 'id' | 'name'>,
@@ -422,6 +422,7 @@ export class ScanQueue<Kind extends string = string> {
 
   /**
    * Adds an entry to the log on the screen and returns its id. If `id` is that of an entry, changes that one instead.
+   * Sends nothing.
    */
   writeLog(text: Partial<ScanLogText>, id = nextTimestamp()): number {
     const entries = this.log.get();
@@ -442,8 +443,8 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Waits until every code is stored or has failed; doesn't say which. Before that, sends a quantity that is being
-   * typed, and tries codes again that failed without a connection.
+   * Waits until every code is stored or has failed; `failedCodes` tells which have. Before that, sends a quantity that
+   * is being typed, and tries codes again that failed without a connection.
    */
   async waitUntilSent(): Promise<void> {
     this.finishTyping();
@@ -457,7 +458,7 @@ export class ScanQueue<Kind extends string = string> {
     this.codes.set(this.codes.get().map(scan => (scan.id === id ? { ...scan, ...changes } : scan)));
   }
 
-  /** Sends all waiting codes in the background, if that isn't under way. */
+  /** Sends all waiting codes in the background. Does nothing if that is under way. */
   private startSending(): void {
     this.sending ??= this.sendAll().finally(() => {
       this.sending = undefined;
@@ -479,8 +480,8 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * Waits until the codes that were read up to this time are stored or have failed. Returns undefined if they are
-   * already.
+   * Waits until the codes that were read up to this time are stored or have failed. Returns undefined if there is
+   * nothing to wait for.
    */
   waitForCodesBefore(time: number): Promise<void> | undefined {
     const areOlderCodesDone = () => {
@@ -494,7 +495,7 @@ export class ScanQueue<Kind extends string = string> {
 
   /**
    * Sends waiting codes one after the other until none is left. Stored ones leave the queue; those that fail stay, with
-   * a sound.
+   * a sound. Those that failed for lack of a connection or login are sent again once it is back.
    */
   private async sendAll(): Promise<void> {
     for (;;) {
@@ -527,7 +528,7 @@ export class ScanQueue<Kind extends string = string> {
     }
   }
 
-  /** Takes a stored code out of the queue, and queues the quantity that was typed for it meanwhile. */
+  /** Takes a stored code out of the queue. If the user has typed a quantity for it meanwhile, queues that next. */
   private completeCode(scan: QueuedCode<Kind>): void {
     // If the same code was refused before in another mode, that failure is settled now.
     const refused = this.retryableCodes.find(one => !one.unsent && isSameCodeOfOtherKind(one, scan));
@@ -550,7 +551,10 @@ export class ScanQueue<Kind extends string = string> {
     return this.failedCodes.filter(scan => scan.unsent && !scan.leftOut);
   }
 
-  /** Waits for a connection, then sends the `unsentCodes` again. */
+  /**
+   * Waits until there is a connection, then sends the `unsentCodes` again. If the queue is paused, they wait for
+   * `resume`.
+   */
   private async retryWhenOnline(): Promise<void> {
     do await scanTransport.waitBeforeRetry();
     while (!isOnline() && this.unsentCodes.length && !this.isPaused);
@@ -558,7 +562,7 @@ export class ScanQueue<Kind extends string = string> {
     for (const { id } of this.unsentCodes) this.retry(id);
   }
 
-  /** Sends a code again once the user has logged in anew. Returns at once. */
+  /** Sends a code again once the user has logged in anew, unless he has left it out by then. Doesn't wait for that. */
   private retryAfterLogin(id: number, failedLoginSerial: number): void {
     const retryIfLoggedIn = () => {
       if (data.reloginNumber === failedLoginSerial && !this.isPaused) return;

@@ -31,7 +31,8 @@ export const isUnanswered = (entry: Row): boolean => unansweredCodes.has(entry);
 
 /**
  * Sends codes into the open record. If an earlier try had no answer, reads the record first, and sends nothing if that
- * try has stored them. Returns undefined if the editing session can't be restored.
+ * try has stored them. The caller shows a refusal. Undefined if the editing session can't be restored, after telling
+ * the user.
  */
 export async function sendCodesOnce(
   context: EditContext,
@@ -45,8 +46,8 @@ export async function sendCodesOnce(
 }
 
 /**
- * Sets the missing quantities of lots in `entries`: as much as the product's line still lacks lots for, else 1. Returns
- * the line that a single lot belongs to.
+ * Sets the missing quantities of lots in `entries`: as much as the product's line still lacks lots for, else 1. Asks
+ * the server for the lots' products. Returns the line that a single lot belongs to, else `line`.
  */
 async function fillLotQuantities(
   { session, app }: EditContext,
@@ -85,8 +86,8 @@ async function fillLotQuantities(
 }
 
 /**
- * Sends the codes, unless the record shows that an earlier try without an answer has stored them. Undefined if the
- * editing session can't be restored.
+ * Sends the codes, unless the record shows that an earlier try without an answer has stored them. The caller shows a
+ * refusal. Undefined if the editing session can't be restored, after telling the user.
  */
 async function sendUnlessStored(
   context: EditContext,
@@ -116,7 +117,7 @@ async function sendUnlessStored(
 
 /**
  * Returns the codes whose products are on none of the lines changed since `linesBefore`. [] if no line has changed, as
- * all codes are sent again then. Asks the server for each product, and shows the user those without an answer.
+ * all codes are sent again then. Asks the server for each product; codes without an answer are only shown to the user.
  */
 async function findMissingCodes(
   { app, session }: EditContext,

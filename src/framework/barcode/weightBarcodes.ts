@@ -8,7 +8,8 @@ export const findBarcodeOfUnit = (code: string, { stokkart, _key_secilibirim }: 
     ?.m_barkodlar?.findLast((one: Row) => one.barkod && code.includes(one.barkod));
 
 /**
- * Returns the weight in the code of a scales label, whose digits follow the product's. Undefined for all other codes.
+ * Returns the weight in the code of a scales label, such as "1.25"; it stands behind the product's digits.
+ * `lookupResult` is the server's answer to the code. Undefined for all other codes.
  */
 export function parseWeight(code: string, lookupResult: Row): string | undefined {
   const barcode = code.length === 13 ? findBarcodeOfUnit(code, lookupResult) : undefined;

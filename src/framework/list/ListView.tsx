@@ -129,8 +129,8 @@ const createTitleFinder =
     translate._(queryFields(fields).find(field => columnOf(field) === name)?.title ?? '');
 
 /**
- * Returns the width of each column of the table that wide windows show, undefined in narrow ones. Later rows don't
- * change the widths: only the first 50 are measured.
+ * Returns the width of each column of the table that wide windows show, undefined in narrow ones. Measures only the
+ * first 50 rows, so that the widths stay when more rows are loaded.
  */
 function useColumnWidths(
   { body }: ListModel,

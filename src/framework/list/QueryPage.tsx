@@ -85,7 +85,10 @@ function FieldsMissing({ model }: { model: ListModel }) {
   );
 }
 
-/** Returns a search box, and the list's fields whose titles contain what is typed there. */
+/**
+ * Returns a search box, and the list's fields whose titles contain what is typed there. As long as the server's field
+ * list is missing there are no fields, and the box offers to ask for them again.
+ */
 export function useFieldSearch(model: ListModel): { fields: ListField[]; box: ReactNode } {
   const [text, setText] = useState('');
   const known = useListState(model).fields;

@@ -232,7 +232,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   );
 }
 
-/** Returns a condition as a text for the user: "Tarih: 01.03.2026 – 31.03.2026". */
+/** Returns a condition as a text to be shown as it is: "Tarih: 01.03.2026 – 31.03.2026". The last day is included. */
 function describeFilter(
   { field, value }: UserFilter,
   fieldInfo: ListField | undefined,

@@ -19,7 +19,10 @@ export const ACTIVE_TEXTS = { A: 'Aktif', P: 'Pasif' };
 /** For `valueTexts`: whether a price includes tax. */
 export const TAX_TEXTS = { D: 'Dahil', H: 'Hariç' };
 
-/** Returns the option for active, passive or all records. Lists begin with the active ones. */
+/**
+ * Returns the option for active, passive or all records. Lists begin with the active ones, and codes typed in forms
+ * find only these.
+ */
 export const statusOption = (title = 'Aktif - Pasif', key = 'durum'): ListOption => ({
   key,
   title,
@@ -63,7 +66,10 @@ const filterByKeys =
   (keys: string): RequestPart =>
     keys ? { filters: [[key, keys.includes(',') ? 'IN' : '=', keys]] } : { matchesNothing: true };
 
-/** Returns an option for one branch, or for all that the user may see (`allOfUser`). */
+/**
+ * Returns an option for one of the `offeredBranches`, or for all that the user may see (`allOfUser`), which is chosen
+ * at first.
+ */
 const createBranchOption = (
   key: string,
   allOfUser: (list: ListContext) => unknown,
@@ -115,7 +121,10 @@ const isFunctional = ({ dialect }: ListContext) => dialect === 'functional';
 const withNoneInTab = (keys: string, { tabLabel }: ListContext): string =>
   keys && tabLabel ? `${keys},0` : keys;
 
-/** Returns the option for lists of slips and documents: one or all branches whose movements the user may see. */
+/**
+ * Returns the option for lists of slips and documents: one of the branches whose movements the user may see, or all of
+ * them, which is chosen at first.
+ */
 export const movementBranchOption = (key = '_key_sis_sube'): ListOption =>
   createBranchOption(
     key,
@@ -153,7 +162,7 @@ export interface WarehouseGroup {
 }
 
 /**
- * Asks the server for the groups of warehouses; `[]` if it doesn't answer. Each has the keys of those
+ * Asks the server for the groups of warehouses; `[]` if there are none or no answer. Each has the keys of those
  * `visibleWarehouses` that are in it, which may be none.
  */
 export async function fetchWarehouseGroups(visibleWarehouses: Depo[]): Promise<WarehouseGroup[]> {
@@ -175,7 +184,10 @@ export async function fetchWarehouseGroups(visibleWarehouses: Depo[]): Promise<W
   });
 }
 
-/** Returns two options, for one warehouse and for a group of them. Choosing in one clears the other. */
+/**
+ * Returns two options, for one warehouse and for a group of them. Choosing in one clears the other. At first the user's
+ * default warehouse is chosen, unless `initialValue` says otherwise.
+ */
 export const warehouseOptions = (settings: {
   visibleWarehouses: () => Depo[];
   initialValue?: ValueOrGetter<string | undefined>;

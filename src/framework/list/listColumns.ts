@@ -54,7 +54,10 @@ export class ListColumns {
     return Boolean(this.memory.fields) || this.fieldListCode === false;
   }
 
-  /** Asks the server for the field list and for texts of values, unless they have been read before. */
+  /**
+   * Asks the server for the field list and for texts of values, unless they have been read before, and keeps them until
+   * the app closes. What isn't answered stays missing, and is asked for the next time.
+   */
   async loadMissing(): Promise<void> {
     const { memory } = this;
     const [, words] = await Promise.all([
@@ -65,8 +68,8 @@ export class ListColumns {
   }
 
   /**
-   * Asks the server for the field list again. Without an answer, of which the user isn't told, the list keeps what it
-   * has.
+   * Asks the server for the field list, also if it has been read before, and keeps it until the app closes. Leaves out
+   * fields that the user may not see. Without an answer, of which he isn't told, the list keeps what it has.
    */
   async readFields(): Promise<void> {
     if (this.fieldListCode === false) return;
@@ -83,8 +86,8 @@ export class ListColumns {
   }
 
   /**
-   * Asks the server for the texts that only the record's form has. Undefined if the list needs none, or there is no
-   * answer.
+   * Asks the server for the texts of values that only the record's form has, by column. Undefined if the list needs
+   * none, or there is no answer.
    */
   private async fetchFormTexts(): Promise<ListMemory['formTexts']> {
     const { valueTextsFromForm } = this.body.row;
@@ -99,9 +102,7 @@ export class ListColumns {
     );
   }
 
-  /**
-   * Returns a function that tells whether a row's field is hidden from the user; undefined if he may see everything.
-   */
+  /** Returns a function that tells whether the user may not see a field of a row; undefined if he may see all. */
   createHiddenTest(): IsColumnHidden | undefined {
     const amounts = createHiddenColumnsTest(
       this.body.method,

@@ -255,8 +255,8 @@ export class ListModel {
   }
 
   /**
-   * Runs the definition's `load`, gives the options their values and reads the first page. Failures are put into the
-   * state.
+   * Runs the definition's `load`, gives the options their values and reads the first page. If that fails, the state
+   * says why and the user can try again, or the list closes.
    */
   private async load(): Promise<void> {
     const { openedList, body } = this;
@@ -290,7 +290,7 @@ export class ListModel {
     await (isCode ? this.searchByCode(searchText, { isTyped: true }) : this.reload());
   }
 
-  /** Replaces the context by a new object with the present options and these changes. */
+  /** Replaces the context by a new object with the present options and these changes. Reads no rows. */
   private updateContext(change: Partial<ListContext> = {}): void {
     this.update({ list: { ...this.state.list, optionValues: this.options.readValues(), ...change } });
     // The fiscal period follows from the options, which need the context with each other's values.
@@ -299,7 +299,10 @@ export class ListModel {
       this.update({ list: { ...this.state.list, fiscalPeriod } });
   }
 
-  /** Reads again what is missing, after a failure or if an answer takes too long. Resolves when the rows are shown. */
+  /**
+   * Reads again what is missing, after a failure or if an answer takes too long. Resolves when the rows are shown or
+   * that has failed, too.
+   */
   retry = (): Promise<void> => {
     if (this.fieldsState === 'asked') this.fieldsState = 'no';
     if (this.isLoaded) return this.reload();
@@ -316,8 +319,8 @@ export class ListModel {
   }
 
   /**
-   * Asks the server for the field list and the user's preferences, unless they have been read. Then applies the filter
-   * that the user has saved to begin with.
+   * Asks the server for the field list and the user's preferences, unless they have been read, and puts them into the
+   * state. Then applies the filter that the user has saved to begin with. He isn't told if something can't be read.
    */
   private async readFieldsAndPreferences(): Promise<void> {
     this.fieldsState = 'asked';
@@ -331,7 +334,7 @@ export class ListModel {
 
   /**
    * Asks the server for the saved filter that the user wants to begin with, and applies it. Does nothing if he has
-   * none, has already set another one, or picks rows for another screen.
+   * none, has already set another one, or picks rows for another screen, nor without an answer.
    */
   private async applyInitialFilter(): Promise<void> {
     const { mode, newestFirstWith } = this.openedList.screenParams;
@@ -359,7 +362,8 @@ export class ListModel {
   }
 
   /**
-   * Stores conditions on the server under a name, for this user on every device. Returns false if that isn't confirmed.
+   * Stores conditions on the server under a name, for this user on every device. Returns false, after telling him, if
+   * that isn't confirmed.
    */
   async saveFilter(name: string, filters: UserFilter[]): Promise<boolean> {
     const isSaved = await this.preferences.saveFilter(name, filters);
@@ -368,8 +372,8 @@ export class ListModel {
   }
 
   /**
-   * Deletes a saved filter on the server, and removes its conditions if they apply now. Returns false if that isn't
-   * confirmed.
+   * Deletes a saved filter on the server, and removes its conditions from the list if they apply now. Returns false,
+   * after telling the user, if that isn't confirmed.
    */
   async deleteFilter(name: string): Promise<boolean> {
     const isDeleted = await this.preferences.deleteFilter(name);
@@ -394,8 +398,9 @@ export class ListModel {
   }
 
   /**
-   * Searches for a text that the user has typed, and reads the rows again; "" shows all. A text that looks like a
-   * scanned code is looked up as one. Does nothing if the text is the same as before, unless the last read has failed.
+   * Searches for a text that the user has typed, and reads the rows again without waiting for them; "" shows all. A
+   * text that looks like a scanned code is looked up as one. Does nothing if the text is the same as before, unless the
+   * last read has failed.
    */
   searchFor(text: string): void {
     const value = text.trim();
@@ -412,9 +417,8 @@ export class ListModel {
   }
 
   /**
-   * Shows only the rows that a code stands for, until the user searches for something else. With `isTyped` a code that
-   * matches no row is searched for as a text. If there is still no row, shows a message and plays a sound. Does nothing
-   * in lists without `scan`.
+   * Shows only the rows that a code stands for, until the user searches for something else. If there are none, tells
+   * him, with a sound; with `isTyped` the code is searched for as a text before. Does nothing in lists without `scan`.
    */
   async searchByCode(
     code: string,
@@ -450,7 +454,10 @@ export class ListModel {
     void playErrorSound();
   }
 
-  /** Searches again for the same text, in all fields that are shown and in other spellings. */
+  /**
+   * Searches again for the same text, in all fields that are shown and in other spellings. Empties the list, and
+   * doesn't wait for the new rows.
+   */
   searchAllFields = (): void => {
     this.wantsWideSearch = true;
     // The rows will be others, so none of the present ones stay.
@@ -459,8 +466,8 @@ export class ListModel {
   };
 
   /**
-   * Stores on the server which of `allFields` are searched, and searches again if there is a text. Returns false if
-   * that isn't confirmed.
+   * Stores on the server which of `allFields` are searched, and searches again if there is a text. Returns false, after
+   * telling the user, if that isn't confirmed.
    */
   async saveSearchFields(fields: string[], allFields: string[]): Promise<boolean> {
     if (!(await this.preferences.saveSearchFields(fields, allFields))) return false;
@@ -470,8 +477,8 @@ export class ListModel {
   }
 
   /**
-   * Reads the rows again from the first page, and resolves when they are shown. If a newer read overtakes this one,
-   * waits for that. With `isQuiet` the user isn't told of a failure, and the rows stay.
+   * Reads the rows again from the first page, and resolves when they are shown or couldn't be read. If a newer read
+   * overtakes this one, waits for that. With `isQuiet` the user isn't told of a failure, and the old rows stay.
    */
   reload({ isQuiet = false } = {}): Promise<void> {
     if (!this.isLoaded) return this.state.nextPage === 'failed' ? this.retry() : this.currentRead;
@@ -483,8 +490,9 @@ export class ListModel {
   }
 
   /**
-   * Asks the server for the first page and shows it. Rows of the same request stay in view until then; for another
-   * request the list is emptied first.
+   * Asks the server for the first page and puts it into the state, or why it couldn't be read. Rows of the same request
+   * stay in view until then; for another request the list is emptied first. `readNumber`: a newer one makes this read
+   * end without effect.
    */
   private async readFirstPage(readNumber: number, isQuiet: boolean): Promise<void> {
     if (this.fieldsState === 'no') this.fieldsPromise = this.readFieldsAndPreferences();
@@ -516,8 +524,8 @@ export class ListModel {
   }
 
   /**
-   * Reads the next page and adds its rows. Does nothing if there is none, or it is already being read. After a failure
-   * the list offers another try.
+   * Reads the next page and adds its rows, also after a failed try. Does nothing if there is none, or while it is being
+   * read. If that fails, the user is told and can try again from the list.
    */
   async loadMore(): Promise<void> {
     const { readNumber } = this;
@@ -540,7 +548,10 @@ export class ListModel {
     void this.loadMore();
   };
 
-  /** Asks the server for the rows that the typed text names exactly. `[]` if there are none or it doesn't answer. */
+  /**
+   * Asks the server for the rows that the typed text names exactly, such as by their code. `[]` if there are none, the
+   * list has no `exactMatch`, or there is no answer.
+   */
   private async fetchExactMatches(): Promise<Row[]> {
     const condition =
       !this.query.scannedPart && this.body.exactMatch?.(this.state.searchText.trim(), this.state.list);
@@ -671,7 +682,8 @@ export class ListModel {
   }
 
   /**
-   * Returns the rows with empty fields where the user may not see the value. Keeps those values for `withHiddenValues`.
+   * Returns copies of the rows in which the fields that the user may not see are "". Keeps their values for
+   * `withHiddenValues`.
    */
   private hideForbiddenValues(rows: Row[]): Row[] {
     const isHidden = this.columns.createHiddenTest();
@@ -704,8 +716,8 @@ export class ListModel {
   }
 
   /**
-   * Asks the server for the row as it is now, and puts it into the list. If it can't be found by its key, reads the
-   * list again. Null if it is no longer in this list, undefined if there is no answer.
+   * Asks the server for the row as it is now, and puts it into the list. Null if the row is no longer in this list,
+   * undefined if there is no answer. Reads the whole list again if the row can't be found by its key.
    */
   async refreshRow(row: Row): Promise<Row | null | undefined> {
     const found = await this.fetchRow(row, this.query.createRequest({ searchPart: {} }));
@@ -722,8 +734,8 @@ export class ListModel {
   }
 
   /**
-   * Does what `refreshRow` does, but also finds the row if its new state has taken it out of this list. So null means
-   * that the record is deleted; undefined that there is no answer.
+   * Asks the server for the record as it is now, also if it no longer belongs into this list. Updates its row in the
+   * list. Null if the record is deleted, undefined if there is no answer.
    */
   private async fetchRecord(row: Row): Promise<Row | null | undefined> {
     const listed = await this.refreshRow(row);
@@ -742,8 +754,8 @@ export class ListModel {
   }
 
   /**
-   * Calls a method that changes or deletes the row's record, shows the outcome and reads the rows again. Returns false
-   * unless the change surely was stored.
+   * Calls a method that changes or deletes the row's record, once, and reads the rows again. Shows the outcome, and
+   * returns false unless the change surely was stored. Without a connection nothing is sent, now or later.
    */
   private sendRowChange(
     row: Row,

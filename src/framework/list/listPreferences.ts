@@ -28,7 +28,9 @@ export class ListPreferences {
     private readonly memory: ListMemory,
   ) {}
 
-  /** What is known by now, or else the list's own design. */
+  /**
+   * Returns the user's row design and search fields. Until they have been read, the list's own design and no fields.
+   */
   get current(): PreferenceInfo {
     const { design = this.body.row.design, searchFields: userSearchFields = [] } = this.memory;
     const [time, amount] = this.openedList.screenParams.newestFirstWith ?? [];
@@ -51,7 +53,10 @@ export class ListPreferences {
     return `mobil.${this.filtersName}.filtrelerim`;
   }
 
-  /** Asks the server for the user's row design and search fields, unless they have been read before. */
+  /**
+   * Asks the server for the user's row design and search fields, unless they have been read before, and keeps them
+   * until the app closes. He isn't told if there is no answer.
+   */
   async loadMissing(): Promise<void> {
     const { memory } = this;
     const [rows, searched] = await Promise.all([
@@ -71,7 +76,10 @@ export class ListPreferences {
     return marks ? Object.keys(marks).filter(field => Number(marks[field]) === 2) : undefined;
   }
 
-  /** Stores on the server which of `allFields` are searched. Returns false if that isn't confirmed. */
+  /**
+   * Stores on the server which of `allFields` are searched. Returns false, after telling the user, if that isn't
+   * confirmed.
+   */
   async saveSearchFields(fields: string[], allFields: string[]): Promise<boolean> {
     const [searched, other] = SEARCHED_FLAGS[this.openedList.dialect];
     const marks = allFields.map(field => [field, fields.includes(field) ? searched : other]);
@@ -84,11 +92,17 @@ export class ListPreferences {
   fetchFilter = (name: string) =>
     this.service.getSavedFilter(this.filtersName, name, this.body.fieldListParams);
 
-  /** Stores the conditions on the server under this name. Returns false if that isn't confirmed. */
+  /**
+   * Stores the conditions on the server under this name. Returns false, after telling the user, if that isn't
+   * confirmed.
+   */
   saveFilter = (name: string, filters: UserFilter[]): Promise<boolean> =>
     this.saveValues(name, Object.fromEntries(filters.map(({ field, value }) => [field, value])));
 
-  /** Deletes a saved filter on the server, and shows what the server says. Returns false if that isn't confirmed. */
+  /**
+   * Deletes a saved filter on the server, and shows what the server says. Returns false, after telling the user, if
+   * that isn't confirmed.
+   */
   async deleteFilter(name: string): Promise<boolean> {
     const answer = await this.service.deleteListScreenDesign(
       this.filtersName,
@@ -114,7 +128,7 @@ export const storageNameOf = (
   params: ListParams,
 ): string => (typeof storageName === 'function' ? storageName(params) : (storageName ?? code));
 
-/** Returns the conditions of a saved filter, without the empty ones. */
+/** Returns the conditions of a saved filter, each value as text. Empty ones are left out. */
 export const filtersFromValues = (values: Record<string, unknown>): UserFilter[] =>
   Object.entries(values)
     .filter(

@@ -60,8 +60,8 @@ export class ListQuery {
   }
 
   /**
-   * Returns the fields to search again if the usual search has found nothing: all that the rows show, or those that the
-   * user has chosen. Undefined if that couldn't find more.
+   * Returns the fields to search again if the usual search has found nothing: all that the rows show, or only those
+   * that the user has chosen. Undefined if that couldn't find more.
    */
   wideSearchFields(): string[] | undefined {
     const { searchText, userSearchFields, design, fields, valueTexts } = this.state;
@@ -79,8 +79,8 @@ export class ListQuery {
   }
 
   /**
-   * Returns the conditions of the wider search: every word in one of the fields, in any spelling. Undefined if it
-   * couldn't find more.
+   * Returns the conditions of the wider search for the typed text: every word in one of the fields, in any spelling.
+   * Undefined if that couldn't find more than the usual search.
    */
   createWideSearchPart(): RequestPart | undefined {
     const { types, searchText, valueTexts } = this.state;
@@ -98,7 +98,10 @@ export class ListQuery {
     return Object.values(this.headerParts).some(part => part.filters?.length);
   }
 
-  /** Returns the complete request, which the caller sends to the server; undefined if no row can match. */
+  /**
+   * Returns the request for the rows that the list shows now, without limit and offset. The caller sends it. Undefined
+   * if no row can match. `isWide`: searches in all shown fields and in other spellings.
+   */
   createRequest({
     isWide = false,
     searchPart,

@@ -25,7 +25,7 @@ export interface ListRequest {
   donem_kodu?: number;
 }
 
-/** Returns a condition in the form in which it is sent. */
+/** Returns a condition as the object that is sent: `{ field, operator, value }`, with the members of `extra`. */
 export const toFilterEntry = <Operator extends string>([field, operator, value, extra]: readonly [
   field: string,
   operator: Operator,
@@ -51,8 +51,8 @@ const orTree = (trees: SearchTree[]): SearchTree =>
     : { OR: trees.map(tree => (isCondition(tree) ? { AND: [tree] } : tree)) };
 
 /**
- * Returns trees that hold only if all given ones do. The server takes either a list of conditions or one tree, never
- * both.
+ * Returns nodes that all have to hold, as the server takes them: conditions alone stay as they are, all others are
+ * joined into one tree.
  */
 function andTrees(nodes: SearchTree[]): SearchTree[] {
   const trees = nodes.filter(node => !isCondition(node));
@@ -63,8 +63,8 @@ function andTrees(nodes: SearchTree[]): SearchTree[] {
 }
 
 /**
- * Returns the request for all parts together, or undefined if one of them matches nothing. Of several fiscal periods
- * the last one counts.
+ * Returns the request in which the conditions of all parts have to hold; undefined if one part matches nothing. Of
+ * several fiscal periods, and of `params` with the same name, the last one counts.
  */
 export function mergeParts(parts: (RequestPart | undefined)[], dialect: Dialect): ListRequest | undefined {
   const present = parts.filter(part => part !== undefined);
@@ -100,7 +100,7 @@ const toServerValue = (text: string, type: string | undefined): string =>
 
 /**
  * Returns the conditions for what the user has typed for a field: ">=5", "!A" (not A), or "100:200" (from 100 to less
- * than 200). Functional lists get the text as a whole.
+ * than 200). Days and amounts are converted for the server. Functional lists get operator and value as one text.
  */
 export function parseUserFilter(
   field: string,
@@ -137,7 +137,10 @@ interface RangeFormat {
   parse(text: string): [from?: string, to?: string];
 }
 
-/** Returns the format for values that `parseValue` reads and `addSteps` moves up or down. */
+/**
+ * Returns functions that write and read a range of values as the text of a condition. `parseValue` reads a typed value,
+ * undefined if it is invalid; `addSteps` moves a value up or down.
+ */
 const createRangeFormat = (
   parseValue: (text: string) => string | undefined,
   addSteps: (value: string, steps: number) => string,
@@ -165,7 +168,10 @@ export const amountRange = createRangeFormat(parseAmount, (value, steps) =>
   new Big(value).plus(steps / 100).toFixed(),
 );
 
-/** Returns the condition that one of the fields contains the text; `{}` for an empty text. */
+/**
+ * Returns the condition that one of the fields contains the text; a day can be typed as "1.3.2026". `{}` without a text
+ * or without fields.
+ */
 export function createSearchPart(text: string, fields: string[], types: FieldTypeMap): RequestPart {
   const value = text.trim();
   if (!value || !fields.length) return {};
@@ -181,7 +187,7 @@ const joinValues = (values: unknown[]) => values.map(String).join(',');
 
 /**
  * Returns the condition for an option without a `requestPart` of its own: its field has the chosen value, or one of
- * several. `{}` if nothing is chosen.
+ * several. `{}` if nothing is chosen; for "all" too, or a condition with every choice in functional lists.
  */
 export function defaultOptionPart(
   option: ListOption,

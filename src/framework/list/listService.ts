@@ -98,8 +98,8 @@ export const fetchRows = async <R extends Row = Row>(
 /** More rows than these aren't counted. */
 const MAX_COUNTED = 100;
 /**
- * Asks the server how many rows there are, for a question before something is deleted: "Kalem: 3", or "Kalem: 100+".
- * Undefined if there are none, or no answer.
+ * Asks the server how many rows there are, for a question before something is deleted. Returns "Kalem: 3", or "Kalem:
+ * 100+" from 100 on. Undefined if there are none, or no answer, of which the user isn't told.
  */
 export async function describeRowCount(
   title: string,

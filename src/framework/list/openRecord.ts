@@ -4,7 +4,7 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import type { ListBody, ListContext, OpenMode, Params, RecordForm, RecordLock, Row } from './types';
 
-/** Opens another screen and doesn't wait for it. The screen gets `props` and the list's fiscal period. */
+/** Opens another screen and doesn't wait until it is closed. The screen gets `props` and the list's fiscal period. */
 export function pushScreen(
   screen: string,
   props: Params,
@@ -19,8 +19,9 @@ export function pushScreen(
 }
 
 /**
- * Returns how a record may be opened by the user's rights and its state: `look` only read-only, `change` with fields
- * that can be changed, `lines` with lines that can be. The caller shows the messages.
+ * Returns how the state of a record lets it be opened: `look` read-only, `change` with fields that can be changed,
+ * `lines` with lines that can be. Checks the rights to locked and approved records, not the right to change any. The
+ * caller shows the `messages`.
  */
 export function recordAccess(
   row: Row,
@@ -94,8 +95,9 @@ export const canChangeRow = (body: ListBody<any, any>, row: Row, list: ListConte
 type OpeningList = Pick<ListContext, 'rights' | 'hasRight' | 'fiscalPeriod'>;
 
 /**
- * Returns the properties that tell a form how it was opened: with which record, and whether the user may change it or
- * its lines. If he wanted to change it, also shows the messages of the record's locks.
+ * Returns what a form is opened with: its mode, the record, and whether the user may change it or its lines. Without a
+ * row the form is for a new record. In mode `Modify` also shows why the record is locked; the form is then opened to
+ * view only.
  */
 function formParams(record: RecordForm, mode: OpenMode, row: Row | undefined, list: OpeningList): Params {
   if (!row || mode === 'New') return { mod: 'New' };
@@ -116,8 +118,9 @@ function formParams(record: RecordForm, mode: OpenMode, row: Row | undefined, li
 }
 
 /**
- * Opens a record's form, read-only if the user's rights or the record's state want that, and doesn't wait for it. Shows
- * why the form doesn't open, or why the record can't be changed. All ways to a record go through here.
+ * Opens a record's form and doesn't wait until it is closed; read-only if the user's rights or the record's state want
+ * that. Tells the user why the form can't be opened, or the record not be changed. All ways to a record go through
+ * here.
  */
 export function openRecord(
   record: RecordForm,

@@ -64,7 +64,10 @@ export class OptionValues {
       }
   }
 
-  /** Returns the value that an option begins with. Reads what was stored on the device. */
+  /**
+   * Returns the value that an option begins with: the opening screen's fiscal period, what the user chose last time, if
+   * that was kept, or the list's own.
+   */
   private async initialValueOf(option: ListOption): Promise<unknown> {
     if (option.key === PERIOD_KEY && this.openedForPeriod) return this.openedForPeriod;
     if (this.isKeptInMemory(option) && this.memory.optionValues && option.key in this.memory.optionValues)
@@ -81,7 +84,7 @@ export class OptionValues {
   /** Returns the name under which the option's value is stored on the device. */
   private storageKey = (option: ListOption) => `list/${this.code}/${option.key}`;
 
-  /** Sets values by key, for all tabs where an option applies to all. */
+  /** Sets values by key, for all tabs where an option applies to all. Reads no rows. */
   private assign(values: Record<string, unknown>): void {
     const isCommon = (key: string) => Boolean(this.shared.options?.some(option => option.key === key));
     const entries = Object.entries(values);
@@ -106,8 +109,8 @@ export class OptionValues {
   }
 
   /**
-   * Sets what the user has chosen, by key. Stores it on the device where an option wants that, and makes the list read
-   * its rows again.
+   * Sets what the user has chosen, by key, and makes the list read its rows again, without waiting for them. Other
+   * options keep their values. Those with `isRemembered` are stored on the device.
    */
   setValues(values: Record<string, unknown>): void {
     this.assign(values);
@@ -133,7 +136,10 @@ export class OptionValues {
     return choices;
   }
 
-  /** The fiscal period of the rows, if it isn't the user's. Undefined for all periods, too. */
+  /**
+   * Returns the fiscal period of the rows if it isn't the user's present one. Undefined for his own, and for all
+   * periods together.
+   */
   get fiscalPeriod(): number | undefined {
     const chosen = this.requestParts(() => true).findLast(
       part => part.fiscalPeriod !== undefined,
@@ -146,7 +152,7 @@ export class OptionValues {
   requestParts = (isWanted: (option: ListOption) => boolean): RequestPart[] =>
     this.all.filter(isWanted).map(option => this.requestPartOf(option));
 
-  /** Returns what one option adds to the request, `{}` without a value. */
+  /** Returns what one option adds to the request; `{}` if it has no value. */
   private requestPartOf(option: ListOption): RequestPart {
     const list = this.context();
     const value = list.optionValues[option.key];
@@ -155,8 +161,8 @@ export class OptionValues {
   }
 
   /**
-   * Returns a text for each option that restricts the list other than at its start, and for each switch that is on.
-   * `clear` takes the choice back and reads the rows again.
+   * Returns the options that restrict the list other than at its start, and the switches that are on, each with a text
+   * such as "Durum: Pasif". `clear` sets the option back to its start and reads the rows again.
    */
   activeRestrictions(list: ListContext): { key: string; text: string; clear: () => void }[] {
     const initialValueOf = (option?: ListOption) =>
@@ -180,8 +186,9 @@ export class OptionValues {
   }
 
   /**
-   * Returns what the list leaves out from its start, such as passive records: `text` for the user ("Durum: Aktif", ""
-   * if nothing), and in `valuesWithout` the option values that list these, too.
+   * Returns which of the list's initial options leave out rows, such as passive records, and are still as they were.
+   * `text` names them for the user ("Durum: Aktif", "" if there are none); `setValues(valuesWithout)` lists these rows,
+   * too.
    */
   get initialRestrictions(): { text: string; valuesWithout: Record<string, unknown> } {
     const list = this.context();
@@ -211,8 +218,8 @@ export const isChosen = (value: unknown): boolean =>
     : value !== undefined && value !== null && value !== '' && value !== false;
 
 /**
- * Returns the text of the chosen value, or the number of several. The value itself if it isn't among the choices, ""
- * for a switch that is on.
+ * Returns the choice's text, not translated, or the value itself if it isn't among the choices. Of several chosen
+ * values their number, such as "3". "" for a switch that is on.
  */
 function describeValue(value: unknown, choices: Choice[]): string {
   if (value === true) return '';

@@ -5,7 +5,7 @@ import type { Right, Rights } from './types';
 export const hasRight = (right: Right): boolean =>
   right === true || (Boolean(right) && zxcommon.getAuth(right as string));
 
-/** Returns which of a list's rights the user has. */
+/** Returns for each right of a list whether the user has it; false for those that the list doesn't name. */
 export const checkRights = (rights: Rights): Record<keyof Rights, boolean> => ({
   list: hasRight(rights.list),
   view: hasRight(rights.view),

@@ -40,8 +40,8 @@ const cellTextOf = ({ body, state }: ListModel, cell: RowDesignCell, row: Row): 
   }).trim();
 
 /**
- * Returns the amount of a slip as its row shows it, such as "730,50". "" for rows without one, and for accounts, whose
- * balance changes.
+ * Returns the first amount other than 0 that a slip's row shows, without its label: "730,50". "" for rows without one,
+ * and for accounts, whose balance changes.
  */
 function amountOfRow(model: ListModel, row: Row): string {
   if ('bakiye' in row) return '';
@@ -58,8 +58,8 @@ function amountOfRow(model: ListModel, row: Row): string {
 }
 
 /**
- * Asks the user, naming all that would be deleted along with the record, deletes it on the server and shows the
- * outcome. Asks again if something was added meanwhile. Does nothing without the right.
+ * Asks the user, naming all that would be deleted along with the record, deletes it on the server, shows the outcome
+ * and reads the rows again. Asks again if something was added meanwhile. Does nothing without the right to delete.
  */
 async function confirmAndRemove(model: ListModel, row: Row, list = model.context): Promise<void> {
   const { remove: removal } = model.body;
@@ -84,7 +84,10 @@ async function confirmAndRemove(model: ListModel, row: Row, list = model.context
   if (key !== undefined) await list.sendRowChange(row, removal.method, { key, params }, { successText });
 }
 
-/** Opens the screen in which the user designs the rows, and shows the new design once it is stored. */
+/**
+ * Opens the screen in which the user designs the rows and stores the design on the server; then shows the rows in it.
+ * Only tells the user if the server's field list hasn't been read.
+ */
 async function openRowDesigner(model: ListModel, row: Row | undefined): Promise<void> {
   const { fields, types, design } = model.state;
   if (!fields) return infoPanel.updatePanel('Liste alanları okunamadı.', 'Warning');
@@ -99,7 +102,10 @@ async function openRowDesigner(model: ListModel, row: Row | undefined): Promise<
   if (saved) model.setDesign(saved);
 }
 
-/** Gives the model's context those functions that open screens and dialogs. Returns the same model. */
+/**
+ * Gives the model's context those functions that open screens and dialogs, which do nothing before. Returns the same
+ * model.
+ */
 export function connectToScreen(model: ListModel): ListModel {
   const list = model.context;
   list.confirmAndRemove = row => confirmAndRemove(model, row);
@@ -138,8 +144,8 @@ export async function pickAndRunReport(model: ListModel, row: Row): Promise<void
 }
 
 /**
- * Returns the actions of a row's menu that the user may use now: the list's own, changing the record if a tap does
- * something else, and reports.
+ * Returns the actions of a row's menu that the user may use now: the list's own, and the choice of reports. Where a tap
+ * doesn't open the record to change it, also an action for that.
  */
 export function rowMenuActions(model: ListModel, row: Row): ListAction<any, any>[] {
   const { body, context: list } = model;
@@ -173,8 +179,8 @@ const changesRecordAtOnce = ({ right, screen, opensRecord, reportCode }: ListAct
 
 /**
  * Asks the server for the row as it is now and, if it shows something else, asks the user whether to go on. Returns
- * that row and its action. Undefined if he doesn't want to, or the action is no longer possible, which is shown.
- * Without an answer of the server the row is returned as it was listed.
+ * that row and its action; the row as listed if the server doesn't answer. Undefined if the user stops, or if the
+ * action is no longer possible, after telling him.
  */
 async function confirmCurrentRow(
   model: ListModel,
@@ -197,8 +203,8 @@ async function confirmCurrentRow(
 }
 
 /**
- * Lets the user choose an action for the row, and runs it. An action that changes the record gets it as it is on the
- * server by then, after the user has agreed to what has changed.
+ * Lets the user choose an action for the row, and runs it. An action that changes the record first reads it again from
+ * the server, and asks the user if it has changed. Does nothing if he may use no action.
  */
 export async function openRowMenu(model: ListModel, row: Row): Promise<void> {
   const entries = rowMenuActions(model, row);
@@ -222,7 +228,8 @@ export async function openRowMenu(model: ListModel, row: Row): Promise<void> {
 
 /**
  * Does what a tap on a row does: runs the list's `tapAction` or opens the record. If rows are being picked, hands the
- * row to the opening screen, or selects it where several are picked. Shows why a row can't be picked.
+ * row to the opening screen and closes the list, or selects the row where several are picked. Shows why a row can't be
+ * picked.
  */
 export function handleRowPress(model: ListModel, row: Row): void {
   const { body, context: list } = model;
@@ -244,8 +251,8 @@ export function handleRowPress(model: ListModel, row: Row): void {
 }
 
 /**
- * Selects a row, or takes it out of the selection. If quantities are entered and the product has variants, asks for the
- * quantity of each; without an answer the row isn't selected.
+ * Selects a row, or takes it out of the selection. If quantities are entered and the product has variants, opens a
+ * screen that asks for the quantity of each; if the user leaves it without an answer, the row isn't selected.
  */
 async function toggleRow(model: ListModel, row: Row): Promise<void> {
   model.selection.toggle(row);
@@ -259,7 +266,7 @@ async function toggleRow(model: ListModel, row: Row): Promise<void> {
   else model.selection.toggle(row);
 }
 
-/** Returns what the add button offers; `[]` if the user may add nothing. */
+/** Returns what the add button offers; `[]` if the user may add nothing or there is no form for it. */
 export function addActions({ body, rights }: ListModel, list: ListContext): ListAction<void, any>[] {
   if (body.addMenu) return allowedActions(body.addMenu, undefined, list);
   return rights.add && list.canOpenRecord()

@@ -28,7 +28,7 @@ export class RowSelection {
   /** Whether the row is selected. */
   has = (row: Row): boolean => this.selectedRows.some(one => this.idOf(one) === this.idOf(row));
 
-  /** Selects the row or, if it is selected, takes it out of the selection. */
+  /** Selects the row, with its first quantity and unit or, if it is selected, takes it out of the selection. */
   toggle(row: Row): void {
     const others = this.selectedRows.filter(item => this.idOf(item) !== this.idOf(row));
     const isSelected = others.length < this.selectedRows.length;
@@ -36,7 +36,10 @@ export class RowSelection {
     else this.add(row);
   }
 
-  /** Selects the row with its first quantity and unit, or with those of the code that has found it. */
+  /**
+   * Selects the row with its first quantity and unit. If a scanned code has found the row, its quantity and unit
+   * replace them once the server has answered.
+   */
   private add(row: Row): void {
     const list = this.context();
     const selectedRow = {
@@ -68,8 +71,8 @@ export class RowSelection {
   }
 
   /**
-   * Changes the quantity, unit or discount that is entered beside a selected row. Does nothing if the row isn't
-   * selected.
+   * Changes the quantity, unit or discount that is entered beside a selected row. Stores nothing. Does nothing if the
+   * row isn't selected.
    */
   updateRow(row: Row, values: Partial<Row>): void {
     const id = this.idOf(row);
@@ -106,7 +109,7 @@ export interface LotSelection {
 
 /**
  * Returns a copy of the row with what is entered beside it at first: quantity 1 in the main unit for a product or
- * service, for a lot what the line still lacks, nothing for other rows.
+ * service; for a lot what the line lacks beside the `others`, or 1 if it lacks nothing; nothing for other rows.
  */
 function createSelectedRow(row: Row, { lots }: { lots?: LotSelection }, others: Row[]): Row {
   const item: Row = { ...row, selected: true };

@@ -27,8 +27,8 @@ const lastChanges = new Map<string, Promise<unknown>>();
 
 /**
  * Runs `send` after all earlier changes of the same row, so that an old change can't overwrite a newer one. Returns
- * `stopped`, without sending, if the user has logged out or gone to another company or period by then. Also returns
- * `stopped` if he logs out while it is being sent: the next user hears nothing of it.
+ * `stopped`, without sending, if the user has logged out or gone to another company or period by then; also if he logs
+ * out while it is being sent, as the next user may not hear of it.
  */
 async function sendInTurn(row: Row, send: () => Promise<SendResult>): Promise<SendResult> {
   const key = keyText(row._key);
@@ -58,7 +58,8 @@ interface RowChange {
 
 /**
  * Sends a change of a listed row once, shows the outcome and reads the list again. Returns false unless the change
- * surely is stored. Without an answer, looks at the row to find out; never sends again.
+ * surely is stored. Without an answer, looks at the row to find out. Without a connection nothing is sent, now or
+ * later.
  */
 export async function sendRowChange({
   row,

@@ -76,7 +76,10 @@ export const openMenuOnTap: ListAction = {
   run: (row, list) => list.openRowMenu(row),
 };
 
-/** Returns an action for the add button of a list that adds several kinds of records. The form gets `parameters`. */
+/**
+ * Returns an action that opens the form for a new record, which gets `parameters`. For the add button of a list that
+ * adds several kinds of records.
+ */
 export const newRecordAction = (
   key: string,
   text: string,
@@ -92,8 +95,8 @@ export const newRecordAction = (
 });
 
 /**
- * Returns an action that calls a method of the server for one row, shows the outcome and reads the rows again. With
- * `question` it asks the user before.
+ * Returns an action that calls a method of the server for one row, shows the outcome and reads the rows again. It asks
+ * the user before only if there is a `question`.
  */
 export const changeAction = <R extends Row>(
   key: string,
@@ -164,7 +167,10 @@ const CODE_AND_NAME_FIELDS: Record<string, [code: string, name: string]> = {
   shy_servisformu: ['fisno', 'cariunvan'],
 };
 
-/** Opens the photos of a record. With `isEnlarged` the first one is shown large at once. */
+/**
+ * Opens the screen with the photos of a record, and doesn't wait. With `isEnlarged` the first one is shown large at
+ * once.
+ */
 export function showPhotos(
   recordKind: string,
   row: Row,
@@ -186,7 +192,10 @@ export function showPhotos(
   );
 }
 
-/** Returns an action that opens the photos of a row. */
+/**
+ * Returns an action that opens the screen with the photos of a row's record. `recordKind` is the server's name for such
+ * records.
+ */
 export const photosAction = (recordKind: string, text = 'Fotoğraf Yöneticisi'): ListAction => ({
   key: 'image_manager',
   text,
@@ -194,7 +203,10 @@ export const photosAction = (recordKind: string, text = 'Fotoğraf Yöneticisi')
   run: (row, list) => showPhotos(recordKind, row, list),
 });
 
-/** Returns an action that opens another screen for a row. The screen gets what `props` returns. */
+/**
+ * Returns an action that opens another screen for a row, and doesn't wait for it. The screen gets what `props` returns.
+ * By default everybody may use the action.
+ */
 export const screenAction = <R extends Row>(
   screen: string,
   text: string,
@@ -226,8 +238,8 @@ export function ownerName(row: Row, shownName: unknown): string {
 }
 
 /**
- * Returns the value with the row's name added, if it is the row's own record and has no name: whoever gets a report
- * then sees whose it is.
+ * Returns a copy of the value with the row's name added, if it is the row's own record and has no name: whoever gets a
+ * report then sees whose it is. Other values are returned as they are.
  */
 function withName(value: any, row: Row): unknown {
   if (!hasKey(value?._key) || !sameKey(value._key, row._key) || NAME_FIELDS.some(name => name in value))
@@ -241,7 +253,7 @@ const withNames = (parameters: Params, row: Row = {}): Params =>
 
 /**
  * Returns an action that opens the page of a report, with parameters filled in from the row. The user can still change
- * them there.
+ * them there before he runs the report.
  */
 export const reportAction = <R extends Row>(
   report_code: string,
@@ -278,7 +290,9 @@ export const actionsOnRecord = <R, L>(
 
 const LIST_RIGHTS = ['list', 'view', 'add', 'change', 'remove'] as const;
 
-/** Returns the actions that this user may use on this row, and whose screens the app has. */
+/**
+ * Returns the actions of a menu that this user may use on this row, and whose screens the app has. `[]` without a menu.
+ */
 export function allowedActions<R, L>(
   menu: ListMenu<R, L> | undefined,
   row: R,

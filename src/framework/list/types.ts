@@ -126,7 +126,7 @@ export interface ListContext<L = any> {
   reload(): void;
   /**
    * Calls a method of the server that changes or deletes the row's record, shows the outcome and reads the rows again.
-   * Returns false unless the change surely was stored.
+   * Returns false, after telling the user, unless the change surely was stored.
    */
   sendRowChange(row: Row, method: string, args: Params, options?: RowChangeOptions): Promise<boolean>;
   /** Returns whose the row is, and its amount: "Yılmaz Ltd · 1.250,00". For questions that name only its number. */
@@ -240,8 +240,8 @@ export const textsByValue = (texts: ValueTexts | undefined): Record<string, stri
     : texts && Object.fromEntries(Object.entries(texts).map(([letter, word]) => [letter, translate._(word)]));
 
 /**
- * Returns the text for a value, translated, or the value itself if it has none. Where the texts are names, returns
- * those of all keys in the value: "Ayşe, Mehmet". Keys without a name are left out.
+ * Returns the translated text for a value, or the value itself if it has none. Where `texts` is a function, returns the
+ * names of all keys in the value: "Ayşe, Mehmet". Keys without a name are left out.
  */
 export function formatWithTexts(value: unknown, texts: ValueTexts | undefined): unknown {
   if (typeof texts !== 'function') {
@@ -257,7 +257,7 @@ export function formatWithTexts(value: unknown, texts: ValueTexts | undefined): 
 }
 
 /**
- * Returns a copy of the row with texts in place of values, only to be shown. What is opened or picked is the row
+ * Returns a copy of the row with texts in place of values, only to be shown. What is opened or picked has to be the row
  * itself.
  */
 export function rowWithTexts(row: Row, textsByField: Record<string, ValueTexts | undefined>): Row {

@@ -25,7 +25,7 @@ import {
   resolveValue,
 } from './types';
 
-/** Returns a filter entry of the opening screen as a condition. */
+/** Returns a filter entry of the opening screen as a condition; its operator is "" if it has none. */
 const toCondition = ({ field, operator, value, ...extra }: ListFilterEntry): Condition => [
   field,
   operator ?? '',
@@ -38,7 +38,10 @@ const toFilterEntries = (value: any): ListFilterEntry[] => [value].flat().filter
 const isPlainObject = (value: any): boolean =>
   !!value && typeof value === 'object' && !Array.isArray(value) && !value.field;
 
-/** Returns what the opening screen has given, whichever of its several names it has used. */
+/**
+ * Returns how a list was opened. The screens that open lists use several names for the same property; all of them are
+ * understood.
+ */
 export function parseScreenParams(props: Record<string, any>): ListParams {
   const { pageType, defaultParam } = props;
   const fills = props.isVaryantAddScreen || props.isBarcodeAddScreen;
@@ -73,7 +76,7 @@ export function parseScreenParams(props: Record<string, any>): ListParams {
 const listRightOf = (tab: ListTab): Right =>
   tab.rights?.list ?? `${tab.listScreen!.slice(0, 3)}.${tab.listScreen}.00`.toLowerCase();
 
-/** Returns the tabs that the user may see. If there are none, the first one, which then shows what is missing. */
+/** Returns the tabs that the user may see. If he may see none, the first one, which then shows that he has no right. */
 export function allowedTabs(tabs: ListTab[], params: ListParams): ListTab[] {
   const seen = tabs.filter(
     tab =>
@@ -84,7 +87,10 @@ export function allowedTabs(tabs: ListTab[], params: ListParams): ListTab[] {
   return seen.length ? seen : tabs.slice(0, 1);
 }
 
-/** Returns a `baseRequest` with the conditions of all given ones. */
+/**
+ * Returns a `baseRequest` that joins the given ones: all their conditions have to hold, and of members with the same
+ * name in `params` the last one counts.
+ */
 const mergeBaseRequests =
   (...bases: ListDefinition['baseRequest'][]) =>
   (list: ListContext): RequestPart => {
@@ -98,8 +104,8 @@ const mergeBaseRequests =
   };
 
 /**
- * Returns the definition of a tab. If the tab shows another list, loads that list's definition, adds the tab's
- * conditions, and lets records only be viewed. Throws if the app has no such list.
+ * Returns the complete definition of a tab; reads no rows. If the tab shows another list, takes that list's definition
+ * with the tab's changes: its records can only be viewed, and not be deleted. Throws if the app has no such list.
  */
 export async function loadTabDefinition(
   def: ListDefinition<any, any>,
@@ -139,8 +145,8 @@ export async function loadTabDefinition(
 const NO_STATE = new Observable(undefined);
 
 /**
- * Returns the logic of an open list with its tabs, and follows its state. Screens that draw the rows themselves can use
- * it, too.
+ * Returns the logic of an open list with its tabs, and follows its state. Reads the rows at first, and again when the
+ * screen comes back to the front and they may have changed. Screens that draw the rows themselves can use it, too.
  */
 export function useList(
   def: ListDefinition<any, any>,

@@ -30,7 +30,8 @@ export const hasOtherSpellings = (text: string): boolean =>
   /\s/.test(text.trim()) || spellingVariants(text).some(ways => ways.length > 1);
 
 /**
- * Returns conditions for amounts that are shown as this word, though they have more decimals. `[]` if it is no amount.
+ * Returns the condition that a field's amount, rounded or cut off, is the typed one: "12,5" also finds 12.46. `[]` if
+ * the word is no amount.
  */
 function amountConditions(field: string, word: string): SearchTree[] {
   if (!AMOUNT_WITH_SPACES.test(word) && !AMOUNT.test(word)) return [];
@@ -54,7 +55,10 @@ function spellingConditions(field: string, word: string): SearchTree[] {
   return pieces.length === 1 ? pieces[0]! : [{ AND: pieces.map(ways => ({ OR: ways })) }];
 }
 
-/** Returns the conditions of which one has to hold if the word is in this field. `[]` if it can't be there. */
+/**
+ * Returns the conditions of which one has to hold if the word is in this field, either in its value or in the text
+ * shown for it. `[]` if it can't be there.
+ */
 function fieldConditions(
   word: string,
   { name, type, valueTexts = {}, hasSeveralKeys }: SearchField,
@@ -73,8 +77,8 @@ function fieldConditions(
 }
 
 /**
- * Returns conditions for rows that have every word of the text in one of the fields, in any order. Undefined if no row
- * can match.
+ * Returns conditions for rows that have every word of the text, in any order and each in any of the fields. Undefined
+ * for an empty text, or if a word can't be in any field.
  */
 export function createWideSearch(text: string, fields: SearchField[]): RequestPart | undefined {
   const words = splitWords(text.trim()).map(word => fields.flatMap(field => fieldConditions(word, field)));

@@ -48,7 +48,10 @@ const LEGIBLE_COLORS: Record<string, string> = {
 /** Smaller letters of a design are shown in this size. The stored design keeps its own. */
 const MIN_FONT_SIZE = 13;
 
-/** Returns the style of a cell's text, in a colour and size that can be read. */
+/**
+ * Returns the style of a cell's text. Colours that are hard to read are replaced by darker ones, and letters are never
+ * smaller than 13.
+ */
 export const textStyle = ({ color = 'black', fontSize = 14, flex, ...style }: CellStyle): TextStyle => ({
   ...style,
   color: LEGIBLE_COLORS[color] ?? color,
@@ -126,7 +129,10 @@ export function DesignedRow({
 /** A fixed text that only names the value after it, such as "Fiş:". */
 const VALUE_NAME = /^([^(]*?)\s*:\s*$/;
 
-/** Returns the cell without the text that names its value. In a table `name` is shown once, above the column. */
+/**
+ * Returns the cell without the fixed text before its value, and that text as `name`: a table shows it once, above the
+ * column. Cells without such a text are returned as they are.
+ */
 function moveNameToTitle(cell: RowDesignCell): RowDesignCell & { name?: string } {
   const { field } = cell;
   const name =
@@ -134,7 +140,9 @@ function moveNameToTitle(cell: RowDesignCell): RowDesignCell & { name?: string }
   return name ? { ...cell, name, field: { ...field, labelOne: NO_FIELD, fieldOne: '' } } : cell;
 }
 
-/** Returns the cells of all lines as one line. Each former line gets the same part of the width. */
+/**
+ * Returns the cells of all lines as one line, without the empty ones. Each former line gets the same part of the width.
+ */
 function toSingleLine(lines: RowDesignCell[][]): ReturnType<typeof moveNameToTitle>[] {
   return lines.flatMap(cells => {
     const shares = cells.map(({ style }) => Number(style.flex) || 1);
@@ -183,7 +191,7 @@ export function TableHeader(p: {
   );
 }
 
-/** Returns for each cell the width of its whole text, and that of its longest word. */
+/** Returns for each cell the estimated width of its whole text, and that of its longest word; 0 for an empty text. */
 const measureCells = (
   cells: readonly { text: string; style: TextStyle }[],
 ): { widths: number[]; wordWidths: number[] } => {
@@ -205,7 +213,7 @@ const titleWidth = (text = '') =>
 
 /**
  * Returns the width of each column of a table, wide enough for the texts of all these rows. If there isn't enough room,
- * each gets at least its longest word.
+ * long texts get less, but at least their longest word. A title only counts if there is room for it.
  */
 export function columnWidths(
   design: RowDesign,
@@ -244,8 +252,8 @@ export function columnWidths(
 }
 
 /**
- * Returns the text, style and width of each cell in a line. Makes letters up to a fifth smaller where a long word or
- * number wouldn't fit on one line.
+ * Returns the text and style of each cell in a line, with its share of the width, and how many lines it may take. Makes
+ * letters up to a fifth smaller where a long word or number wouldn't fit on one line.
  */
 function fitCells(
   cells: RowDesignCell[],

@@ -1,4 +1,7 @@
-/** Returns a width for each text. The shortest ones get all that they need, the others equal parts of the rest. */
+/**
+ * Returns a width for each text, in the given order. The shortest ones get all that they need, the others equal parts
+ * of the rest.
+ */
 function shareShortestFirst(needs: number[], width: number): number[] {
   const result = needs.map(() => 0);
   let left = width;

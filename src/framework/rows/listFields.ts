@@ -33,7 +33,7 @@ const SAVED_FILTERS_FIELD = '__tablotercihleri';
 export const queryFields = (groups: ListFieldGroups | undefined): ListField[] =>
   fieldsInGroups(groups).filter(field => columnOf(field) !== SAVED_FILTERS_FIELD);
 
-/** Returns the types of the fields that are numbers, days or times. */
+/** Returns `numeric`, `date` or `time` for each field of such a type. Texts are left out. */
 export function getFieldTypes(groups: ListFieldGroups | undefined | ''): FieldTypeMap {
   const typed = fieldsInGroups(groups)
     .slice(1)
@@ -54,7 +54,10 @@ export function choicesOfField(field: ListField, valueTexts: Record<string, stri
   return named.length ? named : Object.entries(valueTexts).filter(([, text]) => text);
 }
 
-/** Returns the texts for values, by field, where the server names some. Only for these `columns`, if given. */
+/**
+ * Returns the texts for values where the server names some, by field: `{ durum: { A: 'Aktif' } }`. Only for these
+ * `columns`, if given.
+ */
 export const textsByField = (
   groups: ListFieldGroups | undefined,
   columns?: readonly string[],
@@ -69,7 +72,10 @@ export const textsByField = (
 /** Whether this is the name under which search fields are stored. They are kept among the saved filters. */
 const isSearchFieldsName = (name: unknown) => String(name ?? '').includes('mobil.');
 
-/** Returns the names of the user's saved filters, and the one that applies at first; "" for none. */
+/**
+ * Returns the names of the user's saved filters, and in `initial` the name of the one that applies at first; "" for
+ * none. Asks the server nothing.
+ */
 export function savedFilterChoices(groups: ListFieldGroups | undefined): {
   choices: Choice[];
   initial: string;

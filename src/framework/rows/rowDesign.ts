@@ -115,9 +115,9 @@ export const emptyDesignCell = (): RowDesignCell => ({
 });
 
 /**
- * Returns a cell from a text: fields joined by "+", then colour, font size, alignment, share of the width, "bold",
- * "italic" or a kind of number, in any order. Of two numbers the first is the font size. Fixed texts stand in quotes:
- * `"Fatura No:"+faturano #FF6D00 14 left 1`.
+ * Returns a cell from a text: up to three fields joined by "+", then colour, font size, alignment, share of the width,
+ * "bold", "italic" or a kind of number, in any order. Of two numbers the first is the font size. Fixed texts stand in
+ * quotes: `"Fatura No:"+faturano #FF6D00 14 left 1`.
  */
 export function parseCell(text: string): RowDesignCell {
   const [, slots = NO_FIELD, rest = ''] = /^((?:"[^"]*"|[^\s"])+)\s*(.*)$/.exec(text.trim()) ?? [];
@@ -156,7 +156,7 @@ export function rowDesign<const Line extends readonly string[]>(
   return { rowSize: lines.length, columnSize, items };
 }
 
-/** Returns a new layout with one more line above the others. Its cells are written as for `parseCell`. */
+/** Returns a copy of the layout with one more line above the others. Its cells are written as for `parseCell`. */
 export function withTopLine(topCells: readonly string[], design: RowDesign): RowDesign {
   const columnSize = Math.max(topCells.length, Number(design.columnSize) || 0);
   const lines = [topCells.map(parseCell), ...cellsByLine(design)];
@@ -170,8 +170,8 @@ const FRAME_COLORS = ['#FF6D00', 'black', '#1E8CCC'];
 const FRAME_ALIGN = ['left', 'center', 'right'] as const;
 
 /**
- * Returns the layout for the lines in a form's tab: up to nine fields, three in each line. Without fields all cells are
- * empty.
+ * Returns the layout for the lines in a form's tab until the user designs his own: up to nine fields, three in each
+ * line. Without fields all cells are empty.
  */
 export function defaultDetailDesign(fields: (string | unknown[] | undefined)[] = []): RowDesign {
   const items = Array.from({ length: 9 }, (_, i) => {
@@ -188,7 +188,7 @@ export function defaultDetailDesign(fields: (string | unknown[] | undefined)[] =
 export const isColumnEmpty = (cell: RowDesignCell | undefined): boolean =>
   !cell || SLOTS.every(slot => cell.field[`label${slot}`] === NO_FIELD);
 
-/** Returns the cells that show something, line by line. */
+/** Returns the cells that show something, line by line; `[]` for a line without any. */
 export function cellsByLine(design: RowDesign): RowDesignCell[][] {
   const rows = Number(design.rowSize) || 0;
   const columns = Number(design.columnSize) || 0;

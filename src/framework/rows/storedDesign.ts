@@ -19,7 +19,7 @@ export const decodeText = (text: string): string =>
 /** Returns the code under which the server stores the user's design for a list or a line tab. */
 const preferenceCode = (screenKey: string) => `mobil.${screenKey}${data.kullaniciKey ?? ''}.liste`;
 
-/** Returns the design in a stored preference; null if it is damaged. */
+/** Returns the design in a stored preference; null if it is damaged or none. */
 export function parseStoredDesign(stored: unknown): RowDesign | null {
   try {
     const value = parseJson(decodeText(String(stored))) as RowDesign | null;
@@ -36,8 +36,8 @@ interface StoredDesign {
 }
 
 /**
- * Asks the server for the user's design and its key. Undefined without an answer, of which the user is told unless
- * `silent`.
+ * Asks the server for the user's design and its key. Both are null if he has none. Undefined without an answer; a
+ * failed call is shown unless `silent`.
  */
 async function fetchStoredDesign(screenKey: string, silent: boolean): Promise<StoredDesign | undefined> {
   // The user's key is part of the code.
@@ -56,8 +56,8 @@ export const getListDesign = async (screenKey: string): Promise<StoredDesign> =>
   (await fetchStoredDesign(screenKey, true)) ?? { design: null, key: null };
 
 /**
- * Stores the user's design on the server, in place of the one before. Returns false if that isn't confirmed. Stores
- * nothing if the one before can't be read.
+ * Stores the user's design on the server, in place of the one before. Returns false if that isn't confirmed, or if the
+ * one before can't be read: then nothing is stored. A failed call has been shown to the user.
  */
 export async function saveListDesign(screenKey: string, design: RowDesign): Promise<boolean> {
   const stored = await fetchStoredDesign(screenKey, false);

@@ -152,8 +152,8 @@ let focusBeforeClosedDialog: FocusPosition | undefined;
 
 /**
  * Gives the browser's focus to the dialog itself, so that the return key after a scanned code presses no button. Return
- * pressed by the user presses the first button if `returnConfirms`. The focus goes back when the dialog closes. Does
- * nothing on a device.
+ * pressed by the user presses the first button if `returnConfirms`. After the dialog the focus goes back, unless
+ * something else has it. Does nothing on a device.
  */
 function useDialogFocus(view: ViewRef, returnConfirms: boolean): void {
   // Read while drawing, because a field in the dialog may take the focus before any effect runs.

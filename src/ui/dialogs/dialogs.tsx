@@ -28,8 +28,8 @@ interface Abortable {
 
 /**
  * Opens a dialog with any content above the screens, and waits until the content calls `close`. Returns what `close`
- * was given; undefined if the user leaves with the back key. If a question is open, the dialog appears after that. Wrap
- * the content in a DialogBox.
+ * was given; undefined if the user leaves or `signal` closes the dialog. If a question is open, it appears after that.
+ * Wrap the content in a DialogBox.
  */
 export function openDialog<Answer>(
   title: string,
@@ -79,7 +79,7 @@ export interface DialogQuestion<Choice extends string = string> extends Abortabl
 
 /**
  * Asks the user a question with buttons, and waits. Returns the text of the button that he presses; undefined if he
- * leaves with the back key. If another question is open, this one appears after that.
+ * leaves with the back key or `signal` closes the question. If another question is open, this one appears after that.
  */
 export function askUser<Choice extends string>(
   question: DialogQuestion<Choice>,
@@ -306,8 +306,8 @@ interface OptionsQuestion<K extends OptionKey> {
 }
 
 /**
- * Lets the user pick one of the options in a sheet, and waits. Returns its key; undefined if he leaves. `value` is the
- * key selected at first.
+ * Lets the user pick one of the options in a sheet, and waits. Returns its key; undefined if he leaves, also by a tap
+ * beside the sheet. `value` is the key selected at first.
  */
 export const pickOption = <K extends OptionKey>({
   value,

@@ -6,7 +6,8 @@ import type { KeyboardTarget, KeypadNumber } from './keyboardForKeypad';
 
 /**
  * Lets the keyboard type into the number of a keypad, whichever large key has the focus; Return confirms it. A code
- * that is scanned meanwhile is taken out of the number and goes to the screen, or is refused.
+ * that is scanned meanwhile is taken out of the number and goes to the screen. If that takes no codes, the user is
+ * told.
  */
 export function useKeyboardForKeypad({ keypad, number, setNumber, typeText, confirm }: KeyboardTarget): void {
   /** How the number stood before each key of the keyboard. */

@@ -4,8 +4,8 @@ import { enterTypedCode } from '@/ui/scanner/keyRouting';
 import { askUser } from './dialogs';
 
 /**
- * Makes the back key and the swipe call `onLeave`, after the input that is being edited has reported its value. Returns
- * the handler for the screen's own back button, which does the same.
+ * Makes the back key and the swipe call `onLeave`, which has to close the screen, after the input that is being edited
+ * has reported its value. Returns the handler for the screen's own back button, which does the same.
  */
 export function useLeaveScreen(onLeave: () => unknown): () => void {
   const leaveScreen = () =>
@@ -22,7 +22,7 @@ export function useLeaveScreen(onLeave: () => unknown): () => void {
 
 /**
  * Asks the user whether to leave although what he typed isn't saved. Returns false if he stays, or if a save closes the
- * screen meanwhile. Changes nothing itself.
+ * screen meanwhile. The caller closes the screen.
  */
 export const confirmDiscard = async (
   text = 'Yazdıklarınız kaydedilmedi. Çıkmak istiyor musunuz?',
@@ -37,8 +37,8 @@ export const confirmDiscard = async (
   })) === 'Çık';
 
 /**
- * Makes the back key and the swipe close the screen. If `isUnsaved` gives true, calls `confirm` before, and stays if
- * that gives false. Returns the handler for the screen's own back button, which does the same.
+ * Makes the back key and the swipe close the screen. If `isUnsaved` gives true, calls `confirm` before, which asks the
+ * user, and stays if that gives false. Returns the handler for the screen's own back button, which does the same.
  */
 export function useLeaveWithConfirmation(
   componentId: string,

@@ -7,8 +7,8 @@ import { DialogBox, openDialog } from './dialogs';
 const DIALOG_DELAY_MS = 400;
 
 /**
- * Waits for the work and returns its result. If that takes longer than 0.4 s, shows a dialog with a cancel button
- * meanwhile; returns undefined if the user cancels, though the work itself goes on.
+ * Waits for the work and returns its result; rejects if it does. If that takes longer than 0.4 s, shows a dialog with a
+ * cancel button meanwhile. Undefined if the user cancels, though the work itself goes on.
  */
 export async function waitWithProgress<T>(title: string, work: Promise<T>): Promise<T | undefined> {
   const delay = new Promise<undefined>(resolve => setTimeout(resolve, DIALOG_DELAY_MS));

@@ -19,7 +19,8 @@ export type AskIntendedNumber = (
 
 /**
  * Asks the user which of several meanings a typed number has, and waits. Returns the index of the one he picks;
- * undefined if he leaves. The return key picks none, because it may be a scanner's.
+ * undefined if he leaves. Shows the labels as they are, not translated. The return key picks none, because it may be a
+ * scanner's.
  */
 export const pickTypedMeaning = (
   meanings: readonly (readonly [text: string, label: string])[],
@@ -50,8 +51,8 @@ export const pickTypedMeaning = (
   );
 
 /**
- * Asks the user which of two quantities he meant by a text such as "12.500", without waiting. Calls `onAnswer` with it,
- * or with undefined if he leaves. Presses of other buttons wait until then.
+ * Asks the user which of two quantities he meant by a text such as "12.500", without waiting. Calls `onAnswer` with it
+ * as text with a decimal point, or with undefined if he leaves. Presses of other buttons wait until then.
  */
 export const askIntendedQuantity: AskIntendedNumber = (meanings, onAnswer) => {
   const answer = pickTypedMeaning(

@@ -8,7 +8,10 @@ import { useOutsideTap } from '@/ui/dialogs/Sheet';
 import { useTooLowForDialog } from '@/ui/page/columns';
 import { dateAtTime } from './daysAndTimes';
 
-/** Opens the device's own picker for a day or a time, and waits. Undefined if the user leaves. */
+/**
+ * Opens the device's own picker for a day or a time, and waits. Undefined if the user leaves, or if the picker can't be
+ * opened.
+ */
 function openPlatformPicker(
   mode: 'date' | 'time',
   title: string,

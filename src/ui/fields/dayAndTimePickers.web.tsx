@@ -65,16 +65,25 @@ function weeksShownFor(month: Day): Day[][] {
 }
 
 /**
- * Holds the text of a day or time that the user types in a picker. Returns its valid value, a function that changes the
- * text, the confirming button, and the props of the input. Confirming an invalid text shows `invalidText` and keeps the
- * picker open. A tap outside confirms a text that the user has changed.
+ * Holds the text of a day or time that the user types in a picker, and closes the picker with its value once he
+ * confirms it. An invalid text shows `invalidText` then, and the picker stays. A tap outside confirms a text that he
+ * has changed.
  */
 function useTypedEntry(
   initialText: string,
   parse: (text: string) => string | undefined,
   invalidText: string,
   close: (value?: string) => void,
-) {
+): {
+  /** The typed day or time; undefined while the text is invalid. */
+  value: string | undefined;
+  /** Changes the text. */
+  type(text: string): void;
+  /** The confirming button. */
+  button: DialogButton;
+  /** Props of the input. */
+  field: { value: string; onSubmit: () => void; error: string | undefined };
+} {
   const [text, setText] = useState(initialText);
   const [isSubmitted, setSubmitted] = useState(false);
   const value = parse(text);

@@ -34,7 +34,7 @@ export function withSecondsOf(old: string | null | undefined, picked: string): s
   return seconds ? `${picked}:${seconds}` : picked;
 }
 
-/** Returns today at this time, for pickers that need a Date; now if no time is given. */
+/** Returns today at this time, for pickers that need a Date; now if the time is missing or invalid. */
 export function dateAtTime(time: string | null | undefined): Date {
   const [hour, minute] = (time ?? '').split(':').map(Number);
   const date = currentTime();

@@ -55,8 +55,8 @@ export function holdActionsUntilAnswered(answer: Promise<boolean>): void {
 }
 
 /**
- * Runs the action at once, or after the user has answered which number he meant. If he takes the number back, the
- * action only runs with `evenIfWithdrawn`.
+ * Runs the action at once or, if the user is being asked which number he meant, after his answer; doesn't wait for it.
+ * If he takes the number back, the action only runs with `evenIfWithdrawn`.
  */
 export function runAfterNumberAnswer(action: () => void, evenIfWithdrawn = false): void {
   if (pendingNumberAnswer)

@@ -51,7 +51,10 @@ export function enableKeyboardNavigation(): () => void {
   return () => document.removeEventListener('keydown', onKey, true);
 }
 
-/** Returns what ArrowDown presses: the field itself, or the button that opens its list. Nothing if there is none. */
+/**
+ * Returns what ArrowDown presses to open a list: the field itself, or the button beside it. Undefined or null if there
+ * is none.
+ */
 function findOpener(target: HTMLElement): HTMLElement | null | undefined {
   if (target.matches('[role=combobox]')) return target;
   // Below a search stand the rows.

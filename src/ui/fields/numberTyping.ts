@@ -78,8 +78,8 @@ function splitAtDecimalMark(raw: string, rules: NumberRules): [whole: string, pa
 }
 
 /**
- * Returns the text that newly typed characters are added to: what the field shows after complete groups, so that 10.000
- * and a 0 become 100000, otherwise all that was typed.
+ * Returns the text to which newly typed characters are added: mostly `typedText`. If its groups of digits are complete,
+ * `text` without their points, so that 10.000 and a 0 become 100000.
  */
 function textToContinue({ text, typedText }: TypedNumber, added: string): string {
   const continuesShownText = /[.,]\d{3}[.,]\d{3}$/.test(typedText)
@@ -95,8 +95,8 @@ const INVALID_CHARACTER = /(?!^)-|[^\d.,-]/;
 
 /**
  * Returns the typed number after the text of its field has become `newText`. The first comma or point is the decimal
- * mark; but a point groups the digits in "1.234,5", and in "10.000" where three decimals aren't possible. Characters
- * that make the number invalid stay in its text, and `findNumberProblem` describes them.
+ * mark; but a point groups the digits in "1.234,5", and in "10.000" where three decimals aren't possible. Invalid
+ * characters stay in its text; `findNumberProblem` describes them.
  */
 export function applyTyping(previous: TypedNumber, newText: string, rules: NumberRules): TypedNumber {
   const appended = newText.startsWith(previous.text) ? newText.slice(previous.text.length) : undefined;
@@ -119,7 +119,9 @@ export function applyTyping(previous: TypedNumber, newText: string, rules: Numbe
 export const formatForKeypad = (text: string): string =>
   text.replace(/^(-?)0+(?=\d)/, '$1').replace(/^(-?)(?=[.,]|$)/, '$10');
 
-/** Returns why the text of a number field is invalid, for the user to read. Undefined if it is valid or empty. */
+/**
+ * Returns a text for the user that says why the text of a number field is invalid. Undefined if it is valid or empty.
+ */
 export function findNumberProblem(text: string, rules: NumberRules): string | undefined {
   const { decimals, limit, min, isMoney } = rules;
   const [sign] = (min !== undefined && min >= 0 ? /[^\d.,]/ : INVALID_CHARACTER).exec(text) ?? [];

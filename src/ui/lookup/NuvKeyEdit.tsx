@@ -37,7 +37,10 @@ interface NuvKeyEditProps extends FieldProps<string | null | undefined> {
   onFocus?: () => void;
 }
 
-/** Fetches the next free number of a series, with this prefix. Undefined if there was no usable answer. */
+/**
+ * Fetches the next free number of a series, with this prefix. Undefined if there was no usable answer, or the user has
+ * stopped waiting.
+ */
 export async function fetchNextNumber(
   series: NumberSeries,
   prefix = '',

@@ -282,8 +282,8 @@ export function NuvLookup(p: NuvLookupProps) {
 }
 
 /**
- * Returns the record with its code and info fields. Fetches them if only its key is known, and returns the record with
- * the key alone until then. Undefined without a record.
+ * Returns the record with its code and info fields. If only its key is known, fetches them, and returns the record with
+ * the key alone until then, or for good if it isn't found. Undefined without a record.
  */
 function useCompleteRecord(p: NuvLookupProps, record: Row | undefined): Row | undefined {
   const [found, setFound] = useState<Row>();

@@ -57,8 +57,8 @@ export function NuvMultiLookup(p: NuvMultiLookupProps) {
 }
 
 /**
- * Returns the rows with their codes and info fields. Fetches those of which only the key is known; what isn't found
- * stays as it is.
+ * Returns the rows with their codes and info fields. If only a row's key is known, fetches them; until then, and if it
+ * isn't found, the row stays as it is.
  */
 function useCompleteRecords(p: NuvMultiLookupProps, rows: Row[]): Row[] {
   const [found, setFound] = useState<Record<string, Row>>({});

@@ -65,8 +65,8 @@ interface ListSource {
 }
 
 /**
- * Returns the server method by which a list reads its rows, and its filters for typed codes. The method is "" if this
- * build has no such list. Undefined if the list's definition didn't load in time.
+ * Loads a list's definition and returns the server method by which it reads its rows, and its filters for typed codes.
+ * The method is "" if this build has no such list. Undefined if the definition can't be loaded, or not in time.
  */
 export const loadListSource = (targetscreenid: string): Promise<ListSource | undefined> =>
   new Promise(resolve => {
@@ -99,7 +99,10 @@ export const answerUnlessStopped = <T>(answer: Promise<T>): Promise<T | undefine
     void answer.then(resolve, reject).finally(() => stopWaits.delete(end));
   });
 
-/** Fetches rows of the target's list. Undefined if the list is unknown or the user has stopped waiting. */
+/**
+ * Fetches rows of the target's list. Returns the call's outcome, also if it failed, of which the user has been told.
+ * Undefined if the list is unknown, its definition doesn't load, or he has stopped waiting.
+ */
 async function fetchRows(
   target: LookupTarget,
   filters: readonly ListFilterEntry[],
@@ -117,8 +120,8 @@ async function fetchRows(
 const LISTS_WITHOUT_OR = ['sis9150i'];
 
 /**
- * Fetches the rows that have this code, at most ten. Undefined if the list is unknown or the user has stopped waiting;
- * the outcome otherwise, also if the server refused or didn't answer.
+ * Fetches the rows whose code contains this text, at most ten. Returns the call's outcome, also if it failed, of which
+ * the user has been told. Undefined without a call: the list is unknown, doesn't load, or he has stopped waiting.
  */
 export async function fetchByPartOfCode(
   target: LookupTarget,
@@ -142,8 +145,8 @@ export const findCachedRow = (target: LookupTarget, key: Key): Row | undefined =
   rowCache.get(cacheKeyOf(target, key));
 
 /**
- * Fetches the row with this key from the target's list, and keeps it for `findCachedRow`. Undefined if there is none,
- * or no answer.
+ * Fetches the row with this key from the target's list, also if it was fetched before, and keeps it in memory for
+ * `findCachedRow`. Undefined if there is none, or no answer.
  */
 export async function fetchByKey(target: LookupTarget, key: Key): Promise<Row | undefined> {
   const name = cacheKeyOf(target, key);
@@ -166,8 +169,8 @@ const runningLookups = new Map<Promise<unknown>, number>();
 export const runningLookupCount = new Observable(0);
 
 /**
- * Makes saves wait for this lookup until it ends, and returns it. What the user does after `since` waits for it, too;
- * with Infinity only saves do.
+ * Makes saves wait for this lookup until it ends, and returns the same promise at once. What the user does after
+ * `since` waits for it, too; with Infinity only saves do.
  */
 export function trackLookup<T>(lookup: Promise<T>, since = nextTimestamp()): Promise<T> {
   const count = () => runningLookupCount.set(runningLookups.size);

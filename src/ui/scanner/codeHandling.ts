@@ -27,7 +27,7 @@ let isCameraFree = true;
 
 /**
  * Plays a sound, gives a code from the camera to `onCode` and waits for it. Calls during that time, and for `quietMs`
- * after it, do nothing, because a camera sees the same code many times.
+ * after it, are ignored, whatever their code: a camera sees the same one many times.
  */
 export async function handleCameraCode(code: string, onCode: CodeHandler, quietMs: number): Promise<void> {
   if (!isCameraFree) return;

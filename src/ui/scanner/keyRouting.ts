@@ -75,7 +75,10 @@ class EarlyInput implements KeyListener {
   onTyped(text: string, hasReturnKey: boolean): void {
     this.events.push(to => to.onTyped(text, hasReturnKey));
   }
-  /** Holds a scanned code, and opens the screen's page for codes if it has registered one. */
+  /**
+   * Holds a scanned code until the screen has a code field, and opens the page with that field if the screen has
+   * registered one. If none comes within five seconds, the user is told.
+   */
   onScanned(code: string, typedBefore: string): void {
     this.onTyping();
     this.codes.push(code);
@@ -125,8 +128,8 @@ export const takeEarlyCodes = (screen: string | undefined): readonly string[] =>
 const codePageOpeners = new Map<string | undefined, () => void>();
 
 /**
- * Registers how a screen opens its page with the code field: the next scanned code calls `openCodePage`, at once if it
- * is already there. Returns a function that ends this.
+ * Registers how a screen opens its page with the code field: a code that is scanned while there is no such field calls
+ * `openCodePage`, and the field gets it. Also for codes scanned just before. Returns a function that ends this.
  */
 export function registerCodePage(screen: string | undefined, openCodePage: () => void): () => void {
   codePageOpeners.set(screen, openCodePage);
@@ -155,7 +158,8 @@ export function openCodePageWith(screen: string | undefined, code: string): bool
 // ---- the keys -------------------------------------------------------------------------------------
 
 /**
- * Lets a target receive codes until the returned function is called. It also gets what was typed for its screen before.
+ * Lets a target receive codes while its screen is in front, until the returned function is called. It also gets at once
+ * what was typed for its screen before.
  */
 export function addCodeTarget(target: CodeTarget): () => void {
   codeTargets.push(target);
@@ -171,8 +175,8 @@ export const enterTypedCode = (): void =>
   findFrontTarget(({ ownsKeysOf }) => !ownsKeysOf)?.keys.finishInput();
 
 /**
- * Gives the front screen a code that was scanned into a field where it doesn't belong. Returns false if the screen
- * takes no codes.
+ * Gives the front screen a code that was scanned into a field where it doesn't belong, and opens the screen's page for
+ * codes if needed. Returns false, without a message, if the screen takes no codes.
  */
 export function passCodeToScreen(code: string): boolean {
   const target = findFrontTarget(({ ownsKeysOf, focus }) => !ownsKeysOf && !focus);
@@ -197,8 +201,8 @@ export const isTextKey = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boo
   key.length === 1 && !ctrlKey && !altKey && !metaKey;
 
 /**
- * Lets the user go on scanning while this dialog has the focus, by a hidden field in it. Does nothing if the screen
- * takes no codes. Only in a browser.
+ * Lets the user go on scanning into the screen while this dialog has the focus, by a hidden field in it. Does nothing
+ * if the screen takes no codes. Only in a browser.
  */
 export function listenInDialog(dialog: HTMLElement): void {
   const screen = navigation.currentComponentId();

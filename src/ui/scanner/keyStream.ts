@@ -83,8 +83,8 @@ export class TypedKeys {
   }
 
   /**
-   * Takes over the field's whole text after a change, and finds out what was typed. `givenText`: what the field was
-   * given to show.
+   * Takes over the field's whole text after a change, and finds out which keys were typed at this time. `givenText` is
+   * what the field was given to show.
    */
   applyFieldText(givenText: string, newText: string, time: number): void {
     const isReplaced = this.isSelected && newText.length === 1;
@@ -112,8 +112,8 @@ export class TypedKeys {
   }
 
   /**
-   * Takes the last run out of the text and returns it, if it is still going on at this time. Else undefined, and
-   * nothing changes.
+   * Takes the last keys that were typed without a pause out of the text and returns them, if more can follow at this
+   * time. Else undefined, and nothing changes.
    */
   takeUnfinishedRun(time: number): TypedKeys | undefined {
     if (!this.text || (this.isAfterPause(time) && !this.scannedCode)) return undefined;
@@ -122,7 +122,10 @@ export class TypedKeys {
     return Object.assign(new TypedKeys(text.slice(runStart)), { runBeganAt, lastKeyAt });
   }
 
-  /** Returns what a scanner has typed at the end of the text; "" if nothing. */
+  /**
+   * Returns what a scanner has typed at the end of the text: at least three characters, faster than by hand. "" if
+   * there is nothing of the kind.
+   */
   get scannedCode(): string {
     const code = this.text.slice(this.runStart).trim();
     return code.length >= MIN_SCAN_LENGTH &&
@@ -181,7 +184,7 @@ export class KeyStream {
 
   /**
    * Adds a key pressed at this time to the text, and tells the listener. Backspace deletes, the return key finishes the
-   * text.
+   * text. `isHeld`: the key repeats itself.
    */
   pressKey(key: string, time: number, isHeld = false): void {
     if (key === 'Enter') {
@@ -195,8 +198,8 @@ export class KeyStream {
   }
 
   /**
-   * Takes a change of the field's whole text, on devices that don't report the keys. `givenText`: what the field was
-   * given to show.
+   * Takes over a change of the field's whole text, on devices that don't report the keys, and tells the listener.
+   * `givenText` is what the field was given to show, `time` when the text changed.
    */
   applyFieldText(givenText: string, newText: string, time: number): void {
     if (performance.now() - this.changedAt > STALE_TEXT_MS) this.keys.setShownText(givenText);
@@ -249,7 +252,10 @@ export class KeyStream {
     early.keys = new TypedKeys();
   }
 
-  /** Gives a scan that is still going on to the next stream. Does nothing if there is none. */
+  /**
+   * Takes a scan that is still going on out of this stream and gives it to the `next` one. Does nothing if there is
+   * none.
+   */
   handOverUnfinishedScan(next: () => KeyStream): void {
     const keys = this.keys.takeUnfinishedRun(performance.now());
     if (!keys) return;
@@ -275,7 +281,10 @@ export class KeyStream {
     this.waitForPause();
   }
 
-  /** Waits for the next pause: it finishes a scan, and tells the listener that other text is typed by hand. */
+  /**
+   * Starts a timer for the next pause, which finishes a scan; of another text the listener is told that it is typed by
+   * hand.
+   */
   private waitForPause(): void {
     clearTimeout(this.pauseTimer);
     const { isScanned } = this;

@@ -19,7 +19,7 @@ export function useFocusInFront(field: Focusable): boolean {
 
 /**
  * Makes a field its screen's code field: it gets the focus whenever the screen comes to the front, and `listener` also
- * gets codes that are scanned while no text field has the focus.
+ * gets codes that are scanned there while no text field has the focus.
  */
 export function useCodeField(field: Focusable, listener: KeyListener, keys: KeyStream): void {
   const screen = useContext(ScreenIdContext);
@@ -57,18 +57,25 @@ export function useCodesForOrdinaryField(
 
 /**
  * For a field that both scanners and people use: keeps the keyboard on the screen closed until somebody presses into
- * the field. Returns whether it is closed, and the functions to call.
+ * the field. The caller passes `isKeyboardHidden` and `onPressIn` on to the field.
  */
-export function useFocusWithoutKeyboard(field: RefObject<TextHandle | null>, beginsWithoutKeyboard: boolean) {
+export function useFocusWithoutKeyboard(
+  field: RefObject<TextHandle | null>,
+  beginsWithoutKeyboard: boolean,
+): {
+  isKeyboardHidden: boolean;
+  /** Puts the focus into the field, with the keyboard closed. */
+  focusForScanner(): void;
+  /** Opens the keyboard. In a browser the press does that by itself. */
+  onPressIn(): void;
+} {
   const [isKeyboardHidden, setQuiet] = useState(beginsWithoutKeyboard);
   return {
     isKeyboardHidden: isKeyboardHidden,
-    /** Puts the focus into the field, with the keyboard closed. */
     focusForScanner(): void {
       setQuiet(true);
       setTimeout(() => field.current?.focus());
     },
-    /** Opens the keyboard. In a browser the press does that by itself. */
     onPressIn(): void {
       if (!isKeyboardHidden) return;
       setQuiet(false);
