@@ -167,10 +167,9 @@ async function writeToDocument(
 }
 
 /**
- * Lets the payment device take the money for an invoice and writes its answer into the invoice, which the caller then
- * saves. The money is taken once: after a failure, another try only does what is missing. Returns the sale's id; '' if
- * the user wants to save without a payment; undefined if the save has to stop, such as after a wrong amount, and he
- * knows why.
+ * Lets the payment device take the money for an invoice, once, and writes its answer into the invoice, which the caller
+ * then saves. After a failure, another try only does what is missing. Returns the sale's id; '' if the user saves
+ * without a payment; undefined if the save has to stop, and he knows why.
  */
 export async function takePayment(
   context: PaymentContext,
