@@ -59,7 +59,10 @@ export interface AppServices {
    * given.
    */
   userSettings(fiscalPeriod?: number): UserSettings;
-  /** Calls a method of the server. Same as `webservice.call`. */
+  /**
+   * Calls a method of the server, as `webservice.call` does. Never rejects. After a failure the user has been told why,
+   * unless the call is silent.
+   */
   callServer: ServerCall;
   /**
    * Fetches the exchange rate of a currency on a day, today if none is given: "1" for the main currency, undefined if

@@ -87,7 +87,10 @@ export async function fetchStayAccount(
  */
 export const totalOwed = (account: Row[] | undefined): string | undefined =>
   account && sumField(account, 'alt_yerelbakiye').toFixed();
-/** Fetches an account and returns its `totalOwed`. */
+/**
+ * Fetches what the guest or the agency owes in all, in the main currency; below 0 if too much was paid. Undefined
+ * without an answer.
+ */
 export const fetchTotalOwed = async (...asked: Parameters<typeof fetchStayAccount>) =>
   totalOwed(await fetchStayAccount(...asked));
 

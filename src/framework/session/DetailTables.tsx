@@ -23,7 +23,7 @@ interface Props {
 
 /**
  * Returns a line's serials, lots or variants with what their table needs. `change` sends new values of one to the
- * server. `openMenu` asks whether to delete one, and does so; nothing happens if the line is read-only.
+ * server. `openMenu` offers to delete one, and does so if the user wants; it does nothing if the line is read-only.
  */
 function useLineDetails({ record, id, editor }: Props, list: 'm_seriler' | 'm_varyantlar') {
   const line = useSession(record.session).findLine(id);

@@ -11,7 +11,7 @@ export interface EditContext {
   app: AppServices;
   /**
    * Call it before each change. If the server has ended the session, rebuilds the record in a new one, which may ask
-   * the user. Returns false if nothing can be changed now.
+   * the user. Returns false if nothing can be changed now; the user knows why.
    */
   ensureSession(): Promise<boolean>;
 }

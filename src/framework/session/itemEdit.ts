@@ -31,8 +31,8 @@ export class ItemEdit {
   }
 
   /**
-   * Opens the item for editing on the server, which keeps its old state from then on. A new footer item is created by
-   * it.
+   * Opens the item for editing on the server, which keeps its old state from then on; a new footer item is created by
+   * that. The caller shows a refusal.
    */
   openOnServer = (): Promise<CallOutcome<any>> => this.inTurn(() => this.sendAction('push_line'));
 
@@ -51,11 +51,17 @@ export class ItemEdit {
     });
   }
 
-  /** Changes a field of the item on the server. Opens the edit first if necessary. Refused after `undo`. */
+  /**
+   * Changes a field of the item on the server. Opens the edit first if necessary. Refused after `undo`. The caller
+   * shows a refusal.
+   */
   change = (field: string, value: unknown, pairs?: Row[]): Promise<CallOutcome<any>> =>
     this.sendWhileOpen(() => this.sendValue(field, value, pairs));
 
-  /** Changes or deletes one of the line's serials, lots or variants on the server. Refused after `undo`. */
+  /**
+   * Changes or deletes one of the line's serials, lots or variants on the server. Refused after `undo`. The caller
+   * shows a refusal.
+   */
   changeDetail = (detail: DetailChange): Promise<CallOutcome<any>> =>
     this.sendWhileOpen(() => this.sendDetail!(detail));
 
@@ -66,8 +72,8 @@ export class ItemEdit {
     );
   }
   /**
-   * Ends the edit and keeps its changes in the record, which isn't saved by that. Sends nothing if the edit wasn't
-   * opened.
+   * Ends the edit and keeps its changes in the open record, which isn't saved by that. Returns "done" and sends nothing
+   * if the edit wasn't opened. The caller shows a refusal.
    */
   commit = (): Promise<CallOutcome<any>> => this.close('pop_n_forget_line');
   /**

@@ -479,7 +479,7 @@ export abstract class SessionRecord<
   }
 
   /**
-   * Stores what the user has entered on the device, in the background. Deletes the stored draft if there is nothing to
+   * Stores on the device what the user has entered, in the background. Deletes the stored draft if there is nothing to
    * restore. Does nothing while the record is loading, read-only, saved or closed.
    */
   readonly saveDraft = (): void => {
