@@ -198,6 +198,14 @@ export const warehouseChoices = (branch: unknown): [key: Key, name: string][] | 
     .find(one => sameKey(one._key, keyOf(branch)))
     ?.depolar.map(depot => [depot._key, depot.depoadi]);
 
+/** Returns whether the user may book in a warehouse. True for all of them if the server names none where he may. */
+export const mayBookIn = (warehouse: unknown): boolean =>
+  !data.depoListIslem.length || !!findRowByKey(data.depoListIslem, keyOf(warehouse));
+
+/** Returns the same for the warehouses of a branch in which the user may book. */
+export const bookableWarehouses = (branch: unknown): [key: Key, name: string][] | undefined =>
+  warehouseChoices(branch)?.filter(([key]) => mayBookIn(key));
+
 /** Returns "branch - warehouse", or only the warehouse if its branch isn't known. */
 export const warehouseNameWithBranch = ({ subeadi, depoadi }: Depo): string =>
   subeadi ? `${subeadi} - ${depoadi}` : depoadi;

@@ -1,5 +1,6 @@
 import { data, defaultBranch, defaultWarehouseIn, warehouseChoices } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
+import { translate } from '@/core/translate';
 import { REPORTING_RATES, updateRatesWithDate } from '@/framework/form/dateChange';
 import { defineForm } from '@/framework/form/defineForm';
 import { clearWhenChanged } from '@/framework/form/optionEntries';
@@ -9,8 +10,10 @@ import {
   REPORTING_CURRENCY_AND_RATE,
   rateRule,
 } from '@/framework/form/rates';
-import type { FieldRule } from '@/framework/form/types';
+import type { FieldRule, LiveForm } from '@/framework/form/types';
 import { statesFor } from '@/framework/form/vouchers';
+import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
+import { currencyName } from '@/framework/records/cashBox';
 
 /** The lists that a linked document is picked from, by the number of its kind, and what names it there. */
 const documents: Record<string, [list: string, code: string]> = {
@@ -40,6 +43,27 @@ const moved: FieldRule = {
   }),
 };
 
+/** Keeps the currency of the linked document, as far as its list names it. */
+const rememberCurrency: FieldRule = {
+  on: '_key_belge',
+  run: (_form, _app, { row = {} }) => {
+    const byName = data.dovizKurList.find(({ adi }) => adi === row.dovizturu)?._key;
+    return { set: { $belgedovizi: keyOf(row._key_sis_doviz) ?? byName ?? null } };
+  },
+};
+
+/** Warns if the linked document is in another currency than the slip: its amount may have been copied from there. */
+function warnOfOtherCurrency(form: LiveForm): RuleAnswer {
+  const { _key_belge: linked, $belgedovizi: currency, _key_sis_doviz: own } = form.values;
+  const [theirs, ours] = [currency, own].map(currencyName);
+  if (!hasKey(keyOf(linked)) || !hasKey(currency) || theirs === ours) return undefined;
+  const apply = () => form.setAsUser('_key_sis_doviz', currency);
+  return warning(translate._('Bağlı belge %s, tutar %s', { r: [theirs!, ours!] }), {
+    text: `${theirs} ${translate._('Yap')}`,
+    apply,
+  });
+}
+
 export const Prj3001 = defineForm({
   code: 'Prj3001',
   title: 'Proje İşlem Fişi',
@@ -67,10 +91,12 @@ export const Prj3001 = defineForm({
       raporlamadovizkuru: { locked: isRateLocked(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
     };
   },
+  confirmationRules: [warnOfOtherCurrency],
   mergeTogether: [`tutar ${CURRENCY_AND_RATE}`, REPORTING_CURRENCY_AND_RATE],
   rules: [
     moved,
     clearWhenChanged('belgeturu', '_key_belge'),
+    rememberCurrency,
     // A stored slip keeps the rates that it was booked with, as long as it keeps its day.
     rateRule('_key_sis_doviz', 'dovizkuru', { hasDateField: true }),
     rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { hasDateField: true }),

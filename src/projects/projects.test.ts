@@ -129,6 +129,29 @@ describe('a project slip', () => {
     expect(await recordConfirmationTexts(open)).toContain('tutar: 1 250,5 €');
   });
 
+  test('names the currency of its linked document, whose amount was typed as it stands there', async () => {
+    Object.assign(data, { anadovizadi: 'TL', dovizKurList: [{ _key: EURO, adi: 'EUR' }] });
+    const invoice = { _key: 78, fisno: 'FT78', dovizturu: 'EUR' };
+    const edits = { _key_prj_proje: { _key: 3 }, belgeturu: 4, tutar: '2710.49', _key_belge: invoice };
+    const saveWith = async (more: Values, ...presses: string[]) => {
+      const answers = {
+        get Kaydet() {
+          return presses.shift() ?? 'Tamam';
+        },
+      };
+      const setup = { ...around, answers };
+      const { body, open } = await saveInTest(Prj3001.def, { mod: 'New' }, setup, { ...edits, ...more });
+      const texts = await recordConfirmationTexts(open);
+      return { body, warnings: texts.filter(text => text.startsWith('Bağlı belge')) };
+    };
+    expect((await saveWith({})).warnings).toEqual(['Bağlı belge EUR, tutar TL [EUR Yap]']);
+    const { body, warnings } = await saveWith({}, 'EUR Yap');
+    expect(body).toMatchObject({ tutar: '2710.49', _key_sis_doviz: EURO, dovizkuru: '51.2' });
+    expect(warnings).toEqual([]);
+    // A task has no currency.
+    expect((await saveWith({ _key_belge: { _key: 79 } })).warnings).toEqual([]);
+  });
+
   test('belongs to a project', async () => {
     const { body, open } = await save({ _key_prj_proje: null });
     expect(body).toBeUndefined();

@@ -1,3 +1,4 @@
+import { mayBookIn } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { decimalsToShow, formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -8,7 +9,7 @@ import type { LineId, Row } from '@/framework/session/editingSession';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { lineUnits } from '@/framework/session/lineInfo';
 import { refreshScanLog } from '@/framework/session/scanLog';
-import { type Entry, isPlain, maySeeAmounts, sameRef, unitField } from '../entry';
+import { depotField, type Entry, isPlain, maySeeAmounts, sameRef, unitField } from '../entry';
 import { allLockedBut, lineLook, merge, quantityNotices } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
 
@@ -32,10 +33,9 @@ function linePages(pages: Page[], of: Entry, line: Row): Page[] {
 }
 
 function choicesLook({ of, settings }: OpenDocument, line: Row): FieldStates {
-  const choices = settings.warehouses;
-  const depots = isPlain(of) ? ['_key_sis_depo'] : ['_key_sis_depo_source', '_key_sis_depo_dest'];
   return {
-    ...Object.fromEntries(depots.map(name => [name, { choices }])),
+    ...(!isPlain(of) && { _key_sis_depo_dest: { choices: settings.warehouses } }),
+    [depotField(of)]: { choices: settings.warehouses.filter(([key]) => mayBookIn(key)) },
     [unitField(of)]: { choices: lineUnits(line).units },
   };
 }

@@ -285,6 +285,20 @@ test.each<[string, Row, own: string[] | undefined, targets: string[]]>([
   expect([names(looks._key_sis_depo), names(looks._key_sis_depo_dest)]).toEqual([own, targets]);
 });
 
+test('a warehouse in which the user may not book isn’t offered, unless goods are sent there', () => {
+  const depolar = ['Merkez Depo', 'İade Deposu'].map((depoadi, at) => ({ _key: at + 1, depoadi }));
+  const subeler = [{ _key: 7, subeadi: 'Merkez', depolar }];
+  Object.assign(data, { depolar, subeler, depoListIslem: depolar.slice(0, 1) });
+  const widgetinit = '[[1, "Merkez Depo"], [2, "İade Deposu"]]';
+  const page = { alanlar: [{ fieldname: 'scf_malzeme_fisi._key_sis_depo_dest', widgetinit }] };
+  const looks = placesIn(open('MAL', '1'), [page as unknown as Page])({ _key_sis_sube: 7 });
+  const keys = [looks._key_sis_depo, looks._key_sis_depo_dest].map(look =>
+    look?.choices?.map(([key]) => key),
+  );
+  data.depoListIslem = [];
+  expect(keys).toEqual([[1], [1, 2]]);
+});
+
 test.each([
   ['by whoever may change orders and their prices', [], 'Modify'],
   ['not by who may change no orders', ['scf.scf2200.03'], 'View'],

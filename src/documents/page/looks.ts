@@ -1,4 +1,4 @@
-import { branchOfWarehouse, warehouseChoices, withDistinctNames } from '@/core/data';
+import { bookableWarehouses, branchOfWarehouse, withDistinctNames } from '@/core/data';
 import { LINE_AMOUNT_FIELDS } from '@/core/documentKinds';
 import { isYes } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
@@ -164,7 +164,7 @@ export function placesIn(of: Entry, pages: Page[]): (doc: Row) => FieldStates {
     const to = doc._key_sis_sube_dest;
     const fits = (branch?: unknown) => !hasRef(to) || !branch || sameRef(branch, to);
     return {
-      [depotField(of)]: { choices: warehouseChoices(doc[branchField(of)]) },
+      [depotField(of)]: { choices: bookableWarehouses(doc[branchField(of)]) },
       ...(target && { _key_sis_depo_dest: { choices: targets.filter((_, at) => fits(branches[at])) } }),
     };
   };

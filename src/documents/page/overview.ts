@@ -33,9 +33,15 @@ export function totalOf({ session, of }: DocumentContext): Total | undefined {
   return net === undefined ? undefined : { net: String(net), currency: doc!._key_sis_doviz?.adi ?? '' };
 }
 
-/** Only the server can tell what the document comes to: its whole record has to be read for that. */
-const isUntold = (context: DocumentContext): boolean =>
-  context.session.shownLines.length > 0 && maySeeAmounts(context.of) && !totalOf(context);
+/**
+ * Only the server can tell what the document comes to: its whole record has to be read for that. Who may not see amounts
+ * is still told if a discount is more than that.
+ */
+const isUntold = (context: DocumentContext): boolean => {
+  const { shownLines, footers, areTotalsCurrent } = context.session;
+  const isMissing = maySeeAmounts(context.of) ? !totalOf(context) : footers.length > 0 && !areTotalsCurrent;
+  return shownLines.length > 0 && isMissing;
+};
 
 /** The question before a save doesn't wait longer for the document's total. */
 const PATIENCE_MS = 3000;

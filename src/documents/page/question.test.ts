@@ -14,6 +14,7 @@ import { lineEditor } from '../lines/lineEditor';
 import { applyPromotion, listPromotions, removePromotion, usualGift } from '../lines/promotions';
 import { runAction } from './actions';
 import { OpenDocument } from './openDocument';
+import type { ActionKey } from './transfers';
 
 jest.mock('@/ui/dialogs/numberKeypad');
 
@@ -360,6 +361,93 @@ test('"make it 300" holds for what comes in later, too: the question says what w
   row.tarih = '2026-01-05';
   expect(await copied()).toContain('Fiyatlar 05.01.2026 tarihli belgeden kopyalandı');
 });
+
+/** Stores a document with some of the same goods, and returns it as its list shows it. */
+async function store(sifType: string, sifTur: string, fisno: string, miktar: string, header: Row = {}) {
+  const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
+  const document = await open(sifType, sifTur, { cariData });
+  await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar }]);
+  for (const [name, value] of Object.entries({ fisno, ...header }))
+    await document.session.changeHeader(name, value);
+  await document.save();
+  return there.find(document.of.kind.table, 'fisno', fisno);
+}
+/** Returns the lines of the question, for what is made from these documents, that contain this text. */
+async function linesWith(text: string, [type, turu]: [string, string], action: ActionKey, sources: Row[]) {
+  const document = await open(type, turu);
+  jest.spyOn(appServices, 'openScreen').mockResolvedValue(sources);
+  await runAction(document, action);
+  const lines = await recordConfirmationTexts(document);
+  await document.leave();
+  return lines.filter(line => line.includes(text));
+}
+
+test('an offer that has run out names its last day, whatever is made of it; one that still holds doesn’t', async () => {
+  there.reset();
+  const offers: Row[] = [];
+  for (const sontarih of ['2026-01-05', '2099-01-05'])
+    offers.push(await store('TEK', '1', sontarih, '10', { onay: 'KABUL', sontarih }));
+  const says = (type: string, turu: string, offer: Row) =>
+    linesWith('geçerliydi', [type, turu], 'tekliffisi', [offer]);
+  const expired = ['Teklif 05.01.2026 tarihine kadar geçerliydi'];
+  expect(await says('SIP', '2', offers[0]!)).toEqual(expired);
+  expect(await says('FAT', '3', offers[0]!)).toEqual(expired);
+  expect(await says('SIP', '2', offers[1]!)).toEqual([]);
+});
+
+test('a month’s invoice names the goods that came back and wait to be credited', async () => {
+  there.reset();
+  const note = await store('IRS', '3', 'A-1', '10');
+  const says = () => linesWith('ade irsaliye', ['FAT', '3'], 'irsaliye', [note]);
+  expect(await says()).toEqual([]);
+  const back = await store('IRS', '8', 'A-2', '2');
+  const sum = Number(back.net).toFixed(2).replace('.', ',');
+  expect(await says()).toEqual([`Faturalanmamış iade irsaliyesi: 1 (${sum} TL)`]);
+  there.fault({ kind: 'silent', method: 'scf_irsaliye_listele' });
+  expect(await says()).toEqual(['İade irsaliyeleri okunamadı, kontrol edin']);
+  there.result('scf_irsaliye_guncelle', { kart: { _key: back._key, iptal: 'X' } });
+  expect(await says()).toEqual([]);
+});
+
+test.each([
+  ['whoever sees amounts takes the discount off', true],
+  ['whoever sees none reads it as well', false],
+])(
+  'a part of an order for which its discount is too large is a sale below zero: %s',
+  async (_, seesAmounts) => {
+    there.reset();
+    const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
+    const order = await open('SIP', '2', { cariData });
+    for (const no of ['2000042000011', '2000042000066'])
+      await order.enterCodes('multi_barcode', [{ no, miktar: '10' }]);
+    const item = order.session.editFooter();
+    const [first, second] = order.session.lines.map(line => toBigOrZero(line.tutari));
+    await item.change('turu', 'TD');
+    await item.change('oran', (first!.gt(second!) ? second : first)!.plus(1).toFixed(2));
+    await item.commit();
+    await order.session.changeHeader('fisno', 'A-1');
+    await order.save();
+
+    const note = await open('IRS', '3');
+    if (!seesAmounts)
+      jest.spyOn(note.of, 'may').mockImplementation(right => !/^gen\.scf\.scf2(100|000)/.test(right));
+    jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_siparis', 'fisno', 'A-1')]);
+    await runAction(note, 'siparisfisi');
+    const warnings = async () =>
+      (await note.confirmationLines()).filter(({ text }) => text.includes('sıfırın altında'));
+    expect(await warnings()).toEqual([]);
+    const larger = first!.gt(second!) ? 0 : 1;
+    await note.session.deleteLine(note.session.state.lineIds[larger]!);
+    const [warned] = await warnings();
+    expect([warned?.kind, warned?.alternative?.text]).toEqual([
+      'warning',
+      seesAmounts ? 'İndirimi Kaldır' : undefined,
+    ]);
+    await warned!.alternative?.apply();
+    expect(await warnings()).toHaveLength(seesAmounts ? 0 : 1);
+    await note.leave();
+  },
+);
 
 const account = there.find('scf_carikart', 'carikartkodu', '120.003');
 const [cash, onAccount] = ['NAKIT', 'AÇIK HESAP'].map(name =>

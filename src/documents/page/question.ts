@@ -1,6 +1,7 @@
 import { formatDay } from '@/core/days';
+import { documentKinds } from '@/core/documentKinds';
 import { hasKey, sameKey } from '@/core/keys';
-import { formatNumber, toBigOrZero } from '@/core/numbers';
+import { formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
 import { describeKindAndDate, formatValue, NO_ACCOUNT } from '@/framework/form/formConfirmation';
@@ -36,6 +37,7 @@ import { isPaid } from '../save/save';
 import { unlikeChecked } from '../scan/checking';
 import { free } from './free';
 import { totalOf } from './overview';
+import { fetchUncreditedReturns } from './transfers';
 import { otherWarehouse } from './warehouse';
 
 /** A document as it is asked about before its save. */
@@ -181,6 +183,53 @@ function oldPrices({ of, session }: Asked): RuleAnswer {
   return isOld && translate._('Fiyatlar %s tarihli belgeden kopyalandı', { r: [formatDay(tarih)] });
 }
 
+/** Returns until when the offers held from which the document is made, if that day is over. */
+function expiredOffers({ session, origins }: Asked): RuleAnswer {
+  const date = String(session.document!.tarih ?? '').slice(0, 10);
+  const lastDays = origins.map(
+    ({ type, row }) => (type === 'TEK' && String(row.sontarih ?? '').slice(0, 10)) || '',
+  );
+  return [...new Set(lastDays)]
+    .filter(lastDay => lastDay && lastDay < date)
+    .map(lastDay => warning(translate._('Teklif %s tarihine kadar geçerliydi', { r: [formatDay(lastDay)] })));
+}
+
+/** Returns the return notes of the customer that wait to be credited, if the document bills dispatch notes. */
+async function uncreditedReturns(document: Asked): Promise<RuleAnswer> {
+  const { of, session } = document;
+  if (!isUnsaved(of) || !session.lines.some(line => hasRef(line._key_scf_irsaliye_kalemi))) return undefined;
+  const notes = await fetchUncreditedReturns(document);
+  if (!notes) return warning('İade irsaliyeleri okunamadı, kontrol edin');
+  const currencies = [...new Set(notes.map(({ dovizturu }) => String(dovizturu ?? '')))];
+  const sums = currencies.map(currency => {
+    const sum = sumField(
+      notes.filter(({ dovizturu }) => String(dovizturu ?? '') === currency),
+      'net',
+    );
+    return `${formatNumber(sum.toFixed(), 2)} ${currency}`.trim();
+  });
+  const amounts = of.may(documentKinds.IRS.viewAmountsRight!) ? ` (${sums.join(', ')})` : '';
+  return (
+    notes.length > 0 && warning(`${translate._('Faturalanmamış iade irsaliyesi')}: ${notes.length}${amounts}`)
+  );
+}
+
+/**
+ * Warns of a discount that is more than the lines come to: it was given for a whole order, of which only a part is left.
+ * What is taken off here can be given with the next part.
+ */
+function negativeTotal(document: Asked): RuleAnswer {
+  const { of, session } = document;
+  const discounts = session.footers.filter(({ kalemturu }) => kalemturu !== 'MSRF');
+  const [largest] = discounts.sort((a, b) => toBigOrZero(b.tutar).cmp(toBigOrZero(a.tutar)));
+  if (!largest || !session.areTotalsCurrent || toBigOrZero(session.document!.net).gte(0)) return undefined;
+  const apply = () => deleteFooter(document, largest);
+  return warning(
+    'İndirim kalemlerin tutarından fazla: toplam sıfırın altında',
+    mayChangeFooters(of) ? { text: 'İndirimi Kaldır', apply } : undefined,
+  );
+}
+
 /** The plan by which its customer pays later: unless he pays now, none of it gets into a cash box. */
 function owedBy({ session }: Asked): string | undefined {
   const plan: Row = session.document!._key_scf_odeme_plani || {};
@@ -229,8 +278,11 @@ export const documentFacts: readonly ConfirmationRule<Asked>[] = [
   way,
   total,
   oldPrices,
+  expiredOffers,
+  uncreditedReturns,
   address,
   fixedTotal,
+  negativeTotal,
   footers,
   free,
   withholding,

@@ -23,8 +23,8 @@ const CARRIED_ON = {
 
 /** Fields in which others can have changed it. */
 const CHANGED = ['onay', 'iptal', 'net'];
-/** All that is compared of a listed row, which has many more. */
-const WATCHED = [...CARRIED_ON.documents, ...CARRIED_ON.lines, ...CHANGED];
+/** All that is kept of a listed row, which has many more: what is compared, and until when an offer holds. */
+const WATCHED = [...CARRIED_ON.documents, ...CARRIED_ON.lines, ...CHANGED, 'sontarih'];
 const watched = (row: Row): Row =>
   Object.fromEntries(
     Object.entries(row).filter(([name]) => name.startsWith('_key') || WATCHED.includes(name)),

@@ -2,6 +2,7 @@ import type { ListFilterEntry } from '@/core/data';
 import {
   ACCEPTED,
   APPROVED_REQUEST,
+  documentKinds,
   type SifType,
   subKindCodes,
   UNORDERED_REQUEST,
@@ -14,7 +15,7 @@ import { callWithRetry, confirm, serverQuestionsIn } from '@/framework/session/e
 import type { Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentRoad';
 import { type Entry, filter, hasRef, promotionsApply, refText } from '../entry';
-import { goesOnBySlips } from '../lists/conversions';
+import { goesOnBySlips, wasCancelled } from '../lists/conversions';
 import { headerChanged } from './header';
 import { keepAgreedRates } from './rates';
 
@@ -162,6 +163,31 @@ export function sourceOf(of: Entry, key: ActionKey, document: Row | undefined): 
     default:
       return undefined;
   }
+}
+
+/**
+ * Fetches the notes of goods that the document's customer has returned, or that went back to its supplier, and that no
+ * invoice has credited yet.
+ */
+export async function fetchUncreditedReturns({
+  of,
+  session,
+  app,
+}: DocumentContext): Promise<Row[] | undefined> {
+  const billedDispatchNotes = documentKinds.FAT.subKinds
+    .filter(({ returnOf }) => returnOf?.includes(of.turu))
+    .flatMap(kind => kind.billedDispatchNotes ?? []);
+  if (!of.sub || !billedDispatchNotes.length || !hasRef(session.document?._key_scf_carikart)) return [];
+  const { filters } = sourceOf(
+    { ...of, sub: { ...of.sub, billedDispatchNotes } },
+    'irsaliye',
+    session.document,
+  )!;
+  const outcome = await app.callServer('scf_irsaliye_listele', listArguments({ filters }), {
+    silent: true,
+    ms: 3000,
+  });
+  return rowsOf<Row>(outcome)?.filter(row => !wasCancelled(row));
 }
 
 function refusalOf({ sub }: Entry, key: ActionKey): string | undefined {

@@ -1,7 +1,7 @@
 import type { Row } from '@/core/keys';
 import { type CardColumns, cardColumns } from '@/framework/form/lineCards';
 import { type Page, valueName } from '@/framework/form/template';
-import { lineName, lineUnits, productOrServiceOf } from './lineInfo';
+import { describeVariants, lineName, lineUnits, productOrServiceOf } from './lineInfo';
 
 /** The common column for fields that products and services name differently. */
 const COLUMN_OF_FIELD: Record<string, string> = {
@@ -22,7 +22,7 @@ export function toCardRow(line: Row): Row {
   return {
     ...line,
     kod,
-    aciklama: lineName(line),
+    aciklama: [lineName(line), describeVariants(line)].filter(Boolean).join(' '),
     birim: lineUnits(line).unitName,
     doviz: line._key_sis_doviz?.adi ?? '',
     _key_kalemturu: { ...card, stokkartkodu: kod },

@@ -1,3 +1,4 @@
+import { toCardRow } from './cardRow';
 import { trackingBadge } from './lineInfo';
 
 const line = (takip: string, miktar: string, numbers?: string[], more = {}) => ({
@@ -25,4 +26,14 @@ test.each([
 
 test('an order lacks no lots: they are chosen when its goods leave', () => {
   expect(trackingBadge(line('L', '5', []), true)).toEqual({ letter: 'L' });
+});
+
+const variant = (aciklama: string, miktar: string) => ({ miktar, _key_scf_stokkart_ozellik1: { aciklama } });
+test.each([
+  ['one colour', [variant('Ceviz', '6')], 'Masa Ceviz'],
+  ['two colours', [variant('Ceviz', '2'), variant('Meşe', '4')], 'Masa Ceviz (2), Meşe (4)'],
+  ['a colour that was replaced', [variant('Ceviz', '0'), variant('Meşe', '4')], 'Masa Meşe'],
+  ['goods without colours', [], 'Masa'],
+])('whoever loads tables sees in their line which ones: %s', (_, m_varyantlar, text) => {
+  expect(toCardRow({ _key_kalemturu: { _key: 1, aciklama: 'Masa' }, m_varyantlar }).aciklama).toBe(text);
 });

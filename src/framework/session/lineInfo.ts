@@ -62,6 +62,19 @@ export const lineDetails = (line: Row = {}): LineDetail[] =>
     })),
   );
 
+/** Returns the variants of a line as text: "Ceviz-180x90", or with their quantities if there are several. "" for none. */
+export function describeVariants(line: Row): string {
+  const variants = lineDetails(line).filter(
+    ({ list, quantity }) => list === 'm_varyantlar' && !quantity.eq(0),
+  );
+  return variants
+    .map(({ name, quantity }) =>
+      variants.length > 1 ? `${name} (${formatNumber(quantity.toFixed())})` : name,
+    )
+    .filter(Boolean)
+    .join(', ');
+}
+
 /** Returns the name of the main unit, in which serials and lots are counted whatever the line's unit is. */
 export const mainUnitName = (line: Row): string => lineUnits(line).units[0]?.[1] ?? '';
 

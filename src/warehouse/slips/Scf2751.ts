@@ -1,4 +1,4 @@
-import { defaultBranch, defaultWarehouseIn, warehouseChoices } from '@/core/data';
+import { bookableWarehouses, defaultBranch, defaultWarehouseIn } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
@@ -196,7 +196,7 @@ export const Scf2751 = defineForm({
   fieldStates: form => ({
     _key_scf_stokkart_birimleri: { choices: choices(form.values.$birimler) },
     _key_sis_sube: { shown: true, required: true },
-    _key_sis_depo: { shown: true, required: true, choices: warehouseChoices(form.values._key_sis_sube) },
+    _key_sis_depo: { shown: true, required: true, choices: bookableWarehouses(form.values._key_sis_sube) },
     fiyatturu: { choices: priceKinds },
     hesaplananfiyat: { locked: true, ...(seesCosts(form) ? {} : { shown: false }) },
   }),
@@ -317,7 +317,7 @@ export const Scf2751Kalemler = defineLineForm({
     ...(seesCosts(form) && { tutari: { locked: true }, yerelbirimfiyati: { locked: true } }),
     dovizkuru: { required: true },
     _key_scf_stokkart_birimleri: { choices: choices(form.values.$birimler) },
-    _key_sis_depo: { choices: warehouseChoices(form.values._key_sis_sube) },
+    _key_sis_depo: { choices: bookableWarehouses(form.values._key_sis_sube) },
   }),
   mergeTogether: [`birimfiyati yerelbirimfiyati tutari miktar ${CURRENCY_AND_RATE}`],
   rules: [
