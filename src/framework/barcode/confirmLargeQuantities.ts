@@ -4,8 +4,8 @@ import { askUser } from '@/ui/dialogs/dialogs';
 import { isUnusuallyLarge, rememberAsConfirmed } from './largeQuantities';
 
 /**
- * Asks the user whether the quantities above 1000 among these rows are right. Returns true without asking if there are
- * none, or if he has confirmed one as large since the app was started.
+ * Asks the user whether the quantities above 1000 among these rows are right; false if he says no or leaves. Returns
+ * true without asking if there are none, or if he has confirmed one as large since the app was started.
  */
 export async function confirmLargeQuantities(
   rows: readonly { no: string; miktar?: string }[],

@@ -12,7 +12,10 @@ export interface ListScreen {
   draw: ComponentType<any>;
 }
 
-/** Returns the conditions of all options that apply to typed codes, with their initial values. */
+/**
+ * Returns the conditions for codes that are typed in forms: those of the options with `appliesToTypedCodes`, at their
+ * initial values.
+ */
 function initialFiltersOf({ options = [] }: ListDefinition<any, any>): ListFilterEntry[] {
   const list = { dialect: 'class', optionValues: {} } as ListContext;
   return options

@@ -96,8 +96,8 @@ type OpeningList = Pick<ListContext, 'rights' | 'hasRight' | 'fiscalPeriod'>;
 
 /**
  * Returns what a form is opened with: its mode, the record, and whether the user may change it or its lines. Without a
- * row the form is for a new record. In mode `Modify` also shows why the record is locked; the form is then opened to
- * view only.
+ * row it is a new record. `Modify` becomes `View` if he may not change the record; the reasons of its locks are shown
+ * to him.
  */
 function formParams(record: RecordForm, mode: OpenMode, row: Row | undefined, list: OpeningList): Params {
   if (!row || mode === 'New') return { mod: 'New' };

@@ -86,7 +86,7 @@ async function confirmAndRemove(model: ListModel, row: Row, list = model.context
 
 /**
  * Opens the screen in which the user designs the rows and stores the design on the server; then shows the rows in it.
- * Only tells the user if the server's field list hasn't been read.
+ * If the server's field list hasn't been read, opens nothing and tells the user.
  */
 async function openRowDesigner(model: ListModel, row: Row | undefined): Promise<void> {
   const { fields, types, design } = model.state;
@@ -124,7 +124,7 @@ export function connectToScreen(model: ListModel): ListModel {
   return model;
 }
 
-/** Returns the list's row menu, or the standard one. */
+/** Returns the list's row menu, or the standard one, whatever the user may do. `allowedActions` checks that. */
 function rowMenuOf(model: ListModel): ListMenu<any, any> {
   const { body } = model;
   return (

@@ -28,7 +28,7 @@ export class RowSelection {
   /** Whether the row is selected. */
   has = (row: Row): boolean => this.selectedRows.some(one => this.idOf(one) === this.idOf(row));
 
-  /** Selects the row, with its first quantity and unit or, if it is selected, takes it out of the selection. */
+  /** Selects the row with its first quantity and unit or, if it is selected, takes it out of the selection. */
   toggle(row: Row): void {
     const others = this.selectedRows.filter(item => this.idOf(item) !== this.idOf(row));
     const isSelected = others.length < this.selectedRows.length;
@@ -60,7 +60,7 @@ export class RowSelection {
       this.updateRow(selectedRow, values);
   }
 
-  /** Whether quantity, unit and discount can be entered beside the row once it is selected. */
+  /** Returns whether quantity, unit and discount can be entered beside the row once it is selected. */
   takesQuantity(row: Row): boolean {
     const list = this.context();
     const { isRowChange, lots } = list.screenParams.props;

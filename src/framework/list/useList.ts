@@ -39,8 +39,8 @@ const isPlainObject = (value: any): boolean =>
   !!value && typeof value === 'object' && !Array.isArray(value) && !value.field;
 
 /**
- * Returns how a list was opened. The screens that open lists use several names for the same property; all of them are
- * understood.
+ * Returns how a list was opened, from the properties of its screen. Some have several names, as not all opening screens
+ * use the same; all are understood.
  */
 export function parseScreenParams(props: Record<string, any>): ListParams {
   const { pageType, defaultParam } = props;

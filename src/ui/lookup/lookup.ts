@@ -121,7 +121,7 @@ const LISTS_WITHOUT_OR = ['sis9150i'];
 
 /**
  * Fetches the rows whose code contains this text, at most ten. Returns the call's outcome, also if it failed, of which
- * the user has been told. Undefined without a call: the list is unknown, doesn't load, or he has stopped waiting.
+ * the user has been told. Undefined if the list is unknown or doesn't load, or if he has stopped waiting.
  */
 export async function fetchByPartOfCode(
   target: LookupTarget,

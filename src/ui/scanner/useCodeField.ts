@@ -31,9 +31,9 @@ export function useCodeField(field: Focusable, listener: KeyListener, keys: KeyS
 }
 
 /**
- * Makes an ordinary text field take scanned codes while `isActive`. Keys lead into the field by themselves; `onCode`
- * only gets codes that were scanned before it was there or under a dialog, and `onUnfinishedCode` the first part of
- * one.
+ * Makes an ordinary text field take scanned codes while `isActive`. It gets the keys by itself; `onCode` only gets
+ * codes that were scanned before the field was there or while a dialog was open, and `onUnfinishedCode` the first part
+ * of one.
  */
 export function useCodesForOrdinaryField(
   field: Focusable,
