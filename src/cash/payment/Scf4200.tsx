@@ -57,9 +57,9 @@ export function Scf4200({
 function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
   const payments = useObservable(payment.payments);
   const taken = useObservable(payment.taken);
-  const { left: rest, owed, planned, currency } = payment;
+  const { left: rest, owed, due, planned, currency, credit, canUseCredit } = payment;
   // Until all of it is spread, what is left comes first.
-  const isOwed = rest.eq(0) && owed.gt(0);
+  const isOwed = rest.eq(0) && due.gt(0);
 
   async function enter(box: Box) {
     const most = `${translate._('Kalan Tutar')}: ${money(payment.rest(box))} ${box.currency}`;
@@ -91,9 +91,22 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
         </View>
         <Text style={styles.label}>{translate._(isOwed ? 'Sonra Ödenecek' : 'Kalan')}</Text>
         <Text role="status" style={[styles.rest, rest.eq(0) && (isOwed ? styles.owed : styles.settled)]}>
-          {`${money(isOwed ? owed : rest)} ${currency}`}
+          {`${money(isOwed ? due : rest)} ${currency}`}
         </Text>
         {taken ? <Text style={styles.taken}>{taken}</Text> : null}
+        {credit.text ? (
+          <View style={styles.credit}>
+            <Text style={[styles.taken, styles.boxName]}>{credit.text}</Text>
+            {canUseCredit ? (
+              <NuvButton
+                text={translate._('Alacağından Düş')}
+                color={colors.ALERTWARNINGBACKGROUND}
+                disabled={saving}
+                onPress={payment.useCredit}
+              />
+            ) : null}
+          </View>
+        ) : null}
       </View>
       <View style={styles.bar}>
         <Text role="heading" style={styles.barText}>
@@ -151,6 +164,7 @@ const styles = StyleSheet.create({
   text: { fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
   rest: { fontSize: 32, fontWeight: 'bold', color: colors.TEXTORANGE },
   taken: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  credit: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
   owed: { color: colors.TEXTDARK },
   settled: { color: colors.TEXTSUCCESS },
   bar: {

@@ -414,6 +414,49 @@ test.each<[way: string, plan: Row, cash: string, owed: string, planned: string]>
   expect([payment.left, payment.owed, payment.planned].map(String)).toEqual(['0', owed, planned]);
 });
 
+const customer = { _key: 8, unvan: 'Ayşe Çınar', tckimlikno: '10364274601' };
+test.each<[string, Row, TestSetup & { isStored?: boolean }, text: string | undefined, paid: string[]]>([
+  ['a deposit', {}, {}, 'Müşterinin alacağı: 100,00 TL', ['150.00', '100']],
+  ['more than it costs', { bakiye: '400' }, {}, 'Müşterinin alacağı: 400,00 TL', ['0', '250.00']],
+  ['a deposit that the user may not see', {}, { rights: [] }, 'Müşterinin alacağı var', ['250.00', '0']],
+  ['a debt', { ba: '(B)' }, {}, undefined, ['250.00', '0']],
+  ['a deposit, when it is corrected', {}, { isStored: true }, undefined, ['250.00', '0']],
+])('a sale of 250 to a customer with %s', async (_, account, more, text, paid) => {
+  const { payment, io: app } = await invoice({
+    document: { _key_scf_carikart: customer },
+    money: { sifTur: '2', fromKasa: false },
+    replies: {
+      scf_odeme_plani_listele: [
+        { _key: 3829, aciklama: 'NAKIT', ilksatirodemetipi: 'N' },
+        { _key: 3843, aciklama: 'AÇIK HESAP', ilksatirodemetipi: 'A' },
+      ],
+      scf_carikart_listele: [{ _key: 8, bakiye: '100', ba: '(A)', ...account }],
+    },
+    ...more,
+  });
+  expect(payment.credit.text?.slice(0, text?.length)).toBe(text);
+  payment.useCredit();
+  expect(payment.boxes.map(payment.amountOf)).toEqual(paid);
+  // What was paid ahead isn't to be paid later, and is used once.
+  expect([payment.left, payment.due].map(String)).toEqual(['0', '0']);
+  expect(payment.canUseCredit).toBe(false);
+  expect(app.messages).toEqual([]);
+});
+
+test('a payment device charges the whole sale, so no deposit is taken off beside it', async () => {
+  const { payment } = await invoice({
+    document: { _key_scf_carikart: customer },
+    money: { sifTur: '2' },
+    replies: {
+      pos_tanimi_getir: { posturu: 2008 },
+      scf_odeme_plani_listele: [{ _key: 3843, aciklama: 'AÇIK HESAP', ilksatirodemetipi: 'A' }],
+      scf_carikart_listele: [{ _key: 8, bakiye: '100', ba: '(A)' }],
+    },
+  });
+  payment.clear();
+  expect([payment.credit.text, payment.canUseCredit]).toEqual(['Müşterinin alacağı: 100,00 TL', false]);
+});
+
 test('cash in the main currency is taken before anybody has published the day’s rates', async () => {
   const { payment } = await invoice({
     money: { plan: 0 },

@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { findSubKind } from '@/core/documentKinds';
 import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { withMainCurrency } from '@/core/mainCurrency';
@@ -20,6 +21,7 @@ import {
 import { describeTakenPayment, takePayment } from '@/framework/payment/takePayment';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import type { EditingSession, Row } from '@/framework/session/editingSession';
+import { fetchCustomerCredit, NO_CREDIT } from './customerCredit';
 import {
   type Authority,
   type Box,
@@ -37,7 +39,7 @@ import {
 /** What the invoice hands over when it is saved. */
 export interface PaymentProps {
   selectedOdemePlani: Key;
-  parameters: { fromKasa: boolean; fisDovizi: Key; fisDovizkuru: unknown };
+  parameters: { fromKasa: boolean; fisDovizi: Key; fisDovizkuru: unknown; sifTur?: string };
   /** The other side pays. For goods that come back, or are bought, the company does. */
   isOwed: boolean;
   /** The invoice was stored before and is corrected now. */
@@ -76,6 +78,8 @@ export class Payment {
   currency = data.anadovizadi;
   /** Says what has been paid for this invoice already, or may have been. */
   readonly taken = new Observable<string | undefined>(undefined);
+  /** What the customer has paid ahead. */
+  credit = NO_CREDIT;
   private withTerminal = false;
   private newest = 0;
   private readonly plans = new Map<string, Promise<Row | undefined>>();
@@ -104,6 +108,11 @@ export class Payment {
   }
   get planned() {
     return planned(this.boxes, this.payments.get(), this.of);
+  }
+  /** What the customer still has to pay: what goes on account, without what he has paid ahead. */
+  get due(): Big {
+    const due = this.isForeign ? this.owed : this.owed.minus(this.credit.amount);
+    return due.gt(0) ? due : new Big(0);
   }
   get account(): string {
     return String(this.props.session?.document?._key_scf_carikart?.unvan ?? '');
@@ -194,6 +203,7 @@ export class Payment {
       currency: (!this.isForeign && row.doviz) || this.currency,
       plan: row._key,
       later: sameKey(row._key, _key) && rows ? shareDueLater(rows) : this.laterOf(row),
+      isOpenAccount: row.ilksatirodemetipi === 'A',
     }));
   }
 
@@ -205,18 +215,20 @@ export class Payment {
     const mine = ++this.newest;
     this.stage.set('loading');
     const { selectedOdemePlani, session } = this.props;
-    const [withTerminal, rates, plans, isRead, own] = await Promise.all([
+    const [withTerminal, rates, plans, isRead, own, credit] = await Promise.all([
       fetchHasTerminalApp(this.app),
       this.readRates(),
       this.readPlans(),
       session?.rereadRecord(),
       // Its rows say what is paid when. Nobody waits long for them, or hears that he may not read plans.
       hasKey(selectedOdemePlani) ? this.plan(selectedOdemePlani, { silent: true, ms: 2000 }) : undefined,
+      this.isNewSale ? fetchCustomerCredit(this.app, session!.document!) : NO_CREDIT,
     ]);
     if (mine !== this.newest) return;
     // Without the invoice's total nobody can say that it is paid. And a card would be booked that the device hasn't charged.
     if (!rates || !plans || !isRead || withTerminal === undefined) return this.stage.set('failed');
     this.withTerminal = withTerminal;
+    this.credit = credit;
     if (this.isForeign) this.currency = currencySymbolOf('scf_fatura.net', session!.document!);
     this.boxes = [...this.cashBoxes(rates), ...this.planBoxes(plans, own?.m_kalemler)];
     this.total = String(session?.document?.net ?? 0);
@@ -227,6 +239,12 @@ export class Payment {
         (box && toBigOrZero(this.total).gt(0) ? { [box.id]: { ...most(box, {}, this.of), own: true } } : {}),
     );
     this.stage.set('ready');
+  }
+
+  /** The balance of a stored invoice's customer has that invoice in it, so it doesn't say what he has paid ahead. */
+  private get isNewSale(): boolean {
+    const { isOwed, isStored, parameters, session } = this.props;
+    return isOwed && !isStored && findSubKind('FAT', parameters.sifTur)?.side === 'S' && !!session?.document;
   }
 
   private readTaken = async () =>
@@ -274,6 +292,29 @@ export class Payment {
     else this.app.showMessage('Girilen tutar kalan tutardan fazla.', 'Warning');
   }
 
+  /**
+   * The open account, with what it takes if the customer's credit pays for the invoice. Undefined if no more of the
+   * credit can be used. A payment device would charge the whole invoice all the same.
+   */
+  private get creditPayment(): { box: Box; amount: Big } | undefined {
+    const box = this.boxes.find(one => one.isOpenAccount);
+    if (!box || this.isForeign || this.isPaidByDevice) return undefined;
+    const entered = toBigOrZero(this.amountOf(box));
+    const [unused, rest] = [this.credit.amount.minus(this.owed), toBigOrZero(this.rest(box))];
+    const wanted = entered.plus(unused);
+    const amount = wanted.gt(rest) ? rest : wanted;
+    return amount.gt(entered) ? { box, amount } : undefined;
+  }
+  get canUseCredit(): boolean {
+    return !!this.creditPayment;
+  }
+
+  /** Enters as much of the customer's credit as the invoice takes. */
+  useCredit = (): void => {
+    const { creditPayment: payment } = this;
+    if (payment) this.enter(payment.box, payment.amount.toFixed());
+  };
+
   clear = (): void => this.payments.set({});
 
   private async message(): Promise<object | undefined> {
@@ -319,17 +360,22 @@ export class Payment {
     return box => found.get(box.id) ?? { key: '', kodu: '' };
   }
 
+  private get isPaidByDevice(): boolean {
+    const { parameters, isOwed, session } = this.props;
+    const scenario = String(session?.document?.efaturasenaryosu);
+    return this.withTerminal && parameters.fromKasa && isOwed && ['0', '2'].includes(scenario);
+  }
+
   /** One save at a time, from the first question to the last answer: a second press must not charge twice. */
   async save(): Promise<void> {
     if (this.saving.get() || this.stage.get() !== 'ready') return;
     this.saving.set(true);
     try {
       if (!this.left.eq(0)) return this.refuse('Fiş Toplamı ile Ödemeler Toplamı arasında fark var!');
-      const { parameters, isOwed, isStored } = this.props;
+      const { parameters, isStored } = this.props;
       const session = this.props.session!;
-      const scenario = String(session.document!.efaturasenaryosu);
       let uuid: string | undefined = '';
-      const byDevice = this.withTerminal && parameters.fromKasa && isOwed && ['0', '2'].includes(scenario);
+      const byDevice = this.isPaidByDevice;
       // The payment device takes lira only: what it took would never agree with the invoice.
       if (byDevice && this.isForeign)
         return this.refuse('Ödeme cihazı dövizli fatura için kullanılamaz. Faturayı TL olarak kesin.');

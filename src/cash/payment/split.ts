@@ -9,6 +9,8 @@ export interface Box {
   plan?: Key;
   /** The part of it that is owed: nobody hands it over now. Undefined where a plan's rows haven't been read. */
   later?: Big;
+  /** A plan by which all goes on the customer's account. */
+  isOpenAccount?: boolean;
   /** For cash: its currency and the rate at which it counts. `agreed`: that isn't the day's. */
   cash?: { currency: Key; rate: string; agreed?: boolean };
   /** Of cash in another currency than the document's, in words: "1 EUR = 48 TL". */

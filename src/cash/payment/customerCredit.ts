@@ -1,0 +1,41 @@
+import { data } from '@/core/data';
+import { findRowByKey, hasKey, keyOf } from '@/core/keys';
+import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { listArguments, rowsOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
+import { hasNamedCustomer } from '@/framework/payment/saleRequest';
+import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
+import type { Row } from '@/framework/session/editingSession';
+
+/** What a customer has paid ahead, such as the deposit on an order. */
+export interface CustomerCredit {
+  /** In the main currency. 0 if there is none, or if the user may not see it. */
+  amount: Big;
+  /** What the payment page says of it; undefined if there is none. */
+  text?: string;
+}
+
+export const NO_CREDIT: CustomerCredit = { amount: new Big(0) };
+
+/** Fetches what the customer of an invoice has paid ahead. If the server doesn't answer, `text` says so. */
+export async function fetchCustomerCredit(app: AppServices, invoice: Row): Promise<CustomerCredit> {
+  const key = keyOf(invoice._key_scf_carikart);
+  if (!hasKey(key) || !hasNamedCustomer(invoice)) return NO_CREDIT;
+  const query = listArguments({
+    filters: [{ field: '_key', operator: '=', value: key }],
+    // The dispatch notes that this invoice bills would take their amount off the credit.
+    params: { irsaliyeleriDahilEt: 'False' },
+    limit: 1,
+    offset: 0,
+  });
+  const outcome = await app.callServer<Row[]>('scf_carikart_listele', query, { silent: true, ms: 3000 });
+  if (outcome.state === 'unknown')
+    return { ...NO_CREDIT, text: translate._('Müşterinin alacağı okunamadı, kontrol edin') };
+  const account = findRowByKey(rowsOf(outcome), key);
+  if (account?.ba !== '(A)') return NO_CREDIT;
+  if (!app.userSettings().hasRight(ACCOUNT_AMOUNTS_RIGHT))
+    return { ...NO_CREDIT, text: translate._('Müşterinin alacağı var. Tutarını ofise sorun.') };
+  const text = `${translate._('Müşterinin alacağı')}: ${formatNumber(account.bakiye, 2)} ${data.anadovizadi}`;
+  return { amount: toBigOrZero(account.bakiye), text };
+}
