@@ -359,8 +359,8 @@ export const documentKinds: Record<SifType, DocumentKind> = {
     report: { code: 'scf2521a', title: 'Teslimat', quickTitle: 'Teslimat', number: 'fisno' },
     printQuestionParameter: 'mob.yazdirma.teslimatfisi',
     subKinds: [
-      { turu: '1', name: 'Verilen Sipariş', side: 'A' },
-      { turu: '2', name: 'Alınan Sipariş', side: 'S' },
+      { turu: '1', name: 'Verilen Sipariş', side: 'A', goods: 'in' },
+      { turu: '2', name: 'Alınan Sipariş', side: 'S', goods: 'out' },
     ],
   },
 };

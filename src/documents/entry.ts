@@ -120,6 +120,9 @@ export const filter = (
 
 export const depotField = (of: Pick<Entry, 'type'>) =>
   isPlain(of) ? '_key_sis_depo' : '_key_sis_depo_source';
+/** Returns the key of the warehouse that a document's goods leave. Undefined if they come in. */
+export const sourceWarehouse = ({ type, turu }: Pick<Entry, 'type' | 'turu'>, document?: Row): unknown =>
+  goodsDirection(type, turu) === 'out' ? keyOf(document?.[depotField({ type })]) : undefined;
 export const branchField = (of: Pick<Entry, 'type'>) =>
   isPlain(of) ? '_key_sis_sube' : '_key_sis_sube_source';
 

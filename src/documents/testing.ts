@@ -6,7 +6,7 @@ import { askUserWith } from '@/framework/form/testing';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from './documentRoad';
 import { documentSession } from './documentSession';
-import { type EntryProps, readEntry } from './entry';
+import { type EntryProps, readEntry, sourceWarehouse } from './entry';
 
 type Reply = Row & { code?: number | string };
 /** What the server answers to a method: a reply, a function of the arguments, or "unknown" for no answer. */
@@ -96,6 +96,7 @@ export async function testRoad(
     checked: new Observable(undefined),
     payment: new Observable(undefined),
     ensureSession: async () => !session.state.ended,
+    sourceWarehouse: () => sourceWarehouse(context.of, session.document),
   };
   return { context: context, told, sent, call };
 }
@@ -136,6 +137,7 @@ export async function roadIn(
     checked: new Observable(undefined),
     payment: new Observable(undefined),
     ensureSession: async () => !session.state.ended,
+    sourceWarehouse: () => sourceWarehouse(context.of, session.document),
   };
   return { context: context, session, asked };
 }

@@ -1,4 +1,5 @@
 import { data, defaultWarehouse } from '@/core/data';
+import { goodsDirection } from '@/core/documentKinds';
 import { showWhileWaiting } from '@/core/infoPanel';
 import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
@@ -8,15 +9,11 @@ import { translate } from '@/core/translate';
 import { confirmRemoval } from '@/framework/appServices';
 import { chooseLineAction } from '@/framework/form/lineMenu';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
+import type { LotSelection } from '@/framework/list/rowSelection';
 import { STOCK_LEVELS_RIGHT } from '@/framework/records/amountRights';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import {
-  lineName,
-  lineUnits,
-  mainUnitName,
-  productOrServiceOf,
-  quantityWithoutLot,
-} from '@/framework/session/lineInfo';
+import { lineName, lineUnits, mainUnitName, productOrServiceOf } from '@/framework/session/lineInfo';
+import { quantityLackingLots } from '@/framework/session/lotQuantities';
 import { depotField, promotionsApply, refText } from '../entry';
 import { lineLook } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
@@ -138,7 +135,11 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
     const depot = keyOf(session.document?.[depotField(of)]);
     // What was read just before is in by now.
     const now = session.findLine(id) ?? line;
-    const lots = { lacks: quantityWithoutLot(now).toFixed(), unit: mainUnitName(now) };
+    const lots: LotSelection = {
+      lacks: quantityLackingLots(session, id, now).toFixed(),
+      unit: mainUnitName(now),
+      isLimited: goodsDirection(of.type, of.turu) === 'out',
+    };
     return { type: of.type, turu: of.turu, stock: keyOf(productOrServiceOf(line)), depot, lots };
   };
   const collect = async (rows?: Row[]) =>

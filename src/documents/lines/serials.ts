@@ -1,19 +1,8 @@
 import { navigation } from '@/core/navigation';
-import { sumField, toBigOrZero } from '@/core/numbers';
-import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
 import { type BulkRow, numbersFor, type TrackedLine, withChosen } from '../scan/bulk';
 
-/** What is left when those that were collected before are in. */
-export const leftOf = (
-  { lots = { lacks: '0', unit: '' } }: TrackedLine,
-  rows: readonly BulkRow[],
-): LotSelection => ({
-  ...lots,
-  lacks: toBigOrZero(lots.lacks).minus(sumField(rows, 'miktar')).toFixed(),
-});
-
-/** Serials or lots chosen in their list, as the session takes them in. */
+/** Serials or lots chosen in their list, as the session takes them in. `before`: those collected earlier. */
 export async function pickSerials(
   mode: 'Seri' | 'Lot',
   line: TrackedLine,
@@ -28,7 +17,7 @@ export async function pickSerials(
     listFilter: filters,
     params,
     isRowChange: true,
-    ...(mode === 'Lot' && { lots: leftOf(line, before), depot: line.depot }),
+    ...(mode === 'Lot' && { lots: line.lots, depot: line.depot }),
   });
   return rows?.length ? withChosen(before, mode, rows) : before;
 }

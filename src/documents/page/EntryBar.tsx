@@ -2,7 +2,7 @@ import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
 import { keyOf } from '@/core/keys';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { DEFAULT_MODES } from '@/framework/barcode/scanModes';
-import { quantityWithoutLot } from '@/framework/session/lineInfo';
+import { hasLinesForLots } from '@/framework/session/lotQuantities';
 import { depotField, isFull, usualCode } from '../entry';
 import type { OpenDocument } from './openDocument';
 
@@ -42,7 +42,7 @@ function buttonsOf(document: OpenDocument): BarButton[] {
     text: `Toplu ${type}`,
     onlyForModes,
     onPress: () => {
-      const lacks = type === 'Lot' && session.lines.some(line => quantityWithoutLot(line).gt(0));
+      const lacks = type === 'Lot' && hasLinesForLots(session);
       void document.bulkEntry.collectCodes(`Toplu ${type}`, { type, lacks });
     },
   });

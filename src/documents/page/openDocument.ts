@@ -48,6 +48,7 @@ import {
   readEntry,
   refText,
   sameRef,
+  sourceWarehouse,
 } from '../entry';
 import { isTaxKept, offerWithholding, subtotal } from '../lines/lineSteps';
 import { leavePromotions } from '../lines/promotions';
@@ -140,6 +141,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       app: this.app,
       title: full,
       ensureSession,
+      sourceWarehouse: () => sourceWarehouse(this.of, session.document),
       counted,
       checked,
       payment,

@@ -16,6 +16,7 @@ import {
 } from '@/framework/question/confirmationRules';
 import type { Row } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
+import { reducedLineWarnings } from '@/framework/session/lotQuantities';
 import { missingSerialWarnings } from '@/framework/session/missingSerials';
 import type { DocumentContext } from '../documentRoad';
 import {
@@ -288,6 +289,7 @@ export const documentFacts: readonly ConfirmationRule<Asked>[] = [
   withholding,
   unbooked,
   numbers,
+  ({ session }) => reducedLineWarnings(session),
   cut,
   // They can't be given any more once it is stored.
   ({ gifts }) =>

@@ -1,9 +1,10 @@
-import { type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/infoPanel';
 import { navigation, useScreenModel } from '@/core/navigation';
-import { formatNumber, toBigOrZero } from '@/core/numbers';
+import { type Big, toBigOrZero } from '@/core/numbers';
 import { Observable, useObservable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
@@ -14,6 +15,8 @@ import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { confirmDiscard } from '@/framework/form/formSteps';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import type { Row } from '@/framework/session/editingSession';
+import { quantityWithUnit } from '@/framework/session/lineInfo';
+import { fetchLots } from '@/framework/session/lotQuantities';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
@@ -22,8 +25,8 @@ import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { leftOf, pickSerials } from '../lines/serials';
-import { type BulkMode, type BulkRow, bulkKind, NewestCode, type TrackedLine } from './bulk';
+import { pickSerials } from '../lines/serials';
+import { type BulkMode, type BulkRow, bulkKind, NewestCode, shareOfLots, type TrackedLine } from './bulk';
 
 interface Props {
   componentId: string;
@@ -54,6 +57,10 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   const range: Row = rows[0] ?? NOTHING;
   const [cameraOpen, setCameraOpen] = useState(false);
   const [placeholder, heading] = LABELS[mode];
+  const { line } = parameters;
+  const lots = mode === 'Lot' ? line?.lots : undefined;
+  const held = useHeldQuantities(lots?.isLimited ? rows : [], line?.depot);
+  const { quantities, left } = shareOfLots(rows, lots?.lacks ?? '0', held);
   const holds = () => (mode === 'SeriAralik' ? !!range.start || !!range.end : rows.length > 0);
   const leave = useLeaveWithConfirmation(componentId, holds, () => confirmDiscard(appServices));
 
@@ -61,6 +68,13 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
     entry.current?.takeTyped();
     // In the order of reading, which the document's lines follow.
     const collected = mode === 'SeriAralik' ? [range] : list.get().toReversed();
+    const shares = shareOfLots(list.get(), lots?.lacks ?? '0', held).quantities;
+    const withoutQuantity =
+      lots && list.get().find(row => row.miktar === undefined && shares.get(row)!.eq(0));
+    if (withoutQuantity) {
+      infoPanel.updatePanel(`${withoutQuantity.no}: ${translate._('miktar girin.')}`, 'Warning');
+      return;
+    }
     if (!(await confirmLargeQuantities(list.get()))) return;
     navigation.closeWithAnswer(componentId, { kind: bulkKind(mode), rows: collected });
   }
@@ -110,20 +124,24 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
           keepsQuantity={hizliSay}
           lastScanQuantity={mode === 'Seri' ? undefined : newest}
           onCode={(text, many) => {
-            const left = parameters.line && toBigOrZero(leftOf(parameters.line, list.get()).lacks);
-            const usual = left?.gt(0) ? left.toFixed() : parameters.lacks ? undefined : '1';
+            const takesRest = mode === 'Lot' && (line || parameters.lacks);
+            const usual = takesRest ? undefined : '1';
             const { no, miktar = many || usual } =
               mode === 'Seri' ? { no: text.trim() } : parseQuantityAndCode(text);
             if (no) newest.read(mode, { no, miktar });
             return !!no;
           }}
           button={
-            parameters.line && (mode === 'Seri' || mode === 'Lot') ? (
+            line && (mode === 'Seri' || mode === 'Lot') ? (
               <NuvButton
                 icon="list"
                 label={translate._(`${mode} Listesi`)}
                 onPress={() =>
-                  void pickSerials(mode, parameters.line!, rows).then(picked => list.set(picked))
+                  void pickSerials(
+                    mode,
+                    { ...line, lots: lots && { ...lots, lacks: left.toFixed() } },
+                    rows,
+                  ).then(picked => list.set(picked))
                 }
               />
             ) : undefined
@@ -135,6 +153,11 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
         <View style={styles.list} />
       ) : (
         <>
+          {lots ? (
+            <Text role="status" style={styles.left}>
+              {`${translate._('Kalan')}: ${quantityWithUnit(left, lots.unit)}`}
+            </Text>
+          ) : null}
           <View style={styles.row}>
             <Text style={[styles.count, styles.head]}>{translate._('Miktar')}</Text>
             <Text style={[styles.code, styles.head]}>{translate._(heading)}</Text>
@@ -147,9 +170,9 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
             renderItem={row => (
               <Pressable role="button" onPress={() => void menu(row)} style={styles.row}>
                 <Text style={styles.count}>
-                  {row.miktar === undefined
+                  {row.miktar === undefined && !lots
                     ? translate._('Kalan')
-                    : [formatNumber(row.miktar), parameters.line?.lots?.unit].filter(Boolean).join(' ')}
+                    : quantityWithUnit(quantities.get(row)!, lots?.unit ?? '')}
                 </Text>
                 <Text style={styles.code}>{row.no}</Text>
               </Pressable>
@@ -167,6 +190,22 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
       </View>
     </View>
   );
+}
+
+/** Asks the server how much the warehouse holds of each lot. Returns what is known by now, by the lot's number. */
+function useHeldQuantities(rows: readonly BulkRow[], warehouse: unknown): Record<string, Big | undefined> {
+  const [held, setHeld] = useState<Record<string, Big | undefined>>({});
+  const asked = useRef(new Set<string>());
+  useEffect(() => {
+    for (const { no } of rows) {
+      if (asked.current.has(no)) continue;
+      asked.current.add(no);
+      void fetchLots(appServices, no, warehouse).then(([lot]) =>
+        setHeld(known => ({ ...known, [no]: lot?.held })),
+      );
+    }
+  }, [rows, warehouse]);
+  return held;
 }
 
 interface RangeProps {
@@ -225,6 +264,7 @@ const styles = StyleSheet.create({
     borderColor: colors.BORDERCOLOR,
   },
   head: { fontWeight: 'bold' },
+  left: { paddingHorizontal: 12, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   count: { width: 90, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   code: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },

@@ -1,24 +1,29 @@
 import type { ListFilterEntry } from '@/core/data';
 import { findSubKind, goodsDirection, type SifType } from '@/core/documentKinds';
 import type { Key } from '@/core/keys';
-import { toBigOrZero } from '@/core/numbers';
+import { type Big, sumField, toBigOrZero } from '@/core/numbers';
 import type { Observable } from '@/core/observable';
 import type { LastScanQuantity } from '@/framework/barcode/codeInput';
 import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
+import { quantityOfLot } from '@/framework/session/lineInfo';
 import { filter } from '../entry';
 
 export type BulkMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
 
 export interface BulkRow {
   no: string;
-  /** None: a lot takes what its line lacks by the time it comes in. */
+  /** Undefined: a lot takes what its line still lacks, but no more than it holds. */
   miktar?: string;
   turu?: 'S' | 'L';
   serilot_key?: unknown;
 }
 
-const sum = (a = '1', b = '1') => toBigOrZero(a).plus(toBigOrZero(b)).toFixed();
+/** Adds two quantities of one code. If one is undefined, the later one counts: "the rest" includes what was typed before. */
+const sum = (earlier: string | undefined, later: string | undefined): string | undefined =>
+  earlier === undefined || later === undefined
+    ? later
+    : toBigOrZero(earlier).plus(toBigOrZero(later)).toFixed();
 
 /** The newest code stands first. A code read again adds to its row, but each serial number stays a row of its own. */
 export function withCode(rows: BulkRow[], mode: BulkMode, row: BulkRow): BulkRow[] {
@@ -63,11 +68,30 @@ export const withChosen = (rows: BulkRow[], mode: BulkMode, chosen: Row[]): Bulk
         all,
         mode,
         mode === 'Lot'
-          ? { no: numarasi, miktar: String(selectedMiktar ?? 1), serilot_key: _key }
+          ? { no: numarasi, miktar: selectedMiktar ? String(selectedMiktar) : undefined, serilot_key: _key }
           : { no: numarasi, miktar: '1' },
       ),
     rows,
   );
+
+/**
+ * Returns how much of a line each lot takes, and how much is left: what was typed, or as much of the rest as the lot
+ * holds, in the order of reading. `held`: what the warehouse holds, by the lot's number.
+ */
+export function shareOfLots(
+  rows: readonly BulkRow[],
+  lacks: string,
+  held: Readonly<Record<string, Big | undefined>>,
+): { quantities: Map<BulkRow, Big>; left: Big } {
+  let left = toBigOrZero(lacks).minus(sumField(rows, 'miktar'));
+  const quantities = new Map<BulkRow, Big>();
+  for (const row of rows.toReversed()) {
+    const quantity = row.miktar === undefined ? quantityOfLot(left, held[row.no]) : toBigOrZero(row.miktar);
+    if (row.miktar === undefined) left = left.minus(quantity);
+    quantities.set(row, quantity);
+  }
+  return { quantities, left };
+}
 
 export const bulkKind = (mode: BulkMode) =>
   mode === 'Barkod' ? 'multi_barcode' : mode === 'SeriAralik' ? 'serial_interval' : 'multi_serial';

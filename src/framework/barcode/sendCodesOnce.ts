@@ -1,11 +1,12 @@
-import { keyOf, type Row, sameKey } from '@/core/keys';
+import { type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type CallOutcome, rowsOf, withRetries } from '@/core/webservice';
 import { type EditContext, sendCodes } from '@/framework/session/editContext';
 import type { LineId } from '@/framework/session/editingSession';
-import { productOrServiceOf, quantityWithoutLot } from '@/framework/session/lineInfo';
+import { productOrServiceOf } from '@/framework/session/lineInfo';
+import { fillLotQuantities, noteLots } from '@/framework/session/lotQuantities';
 import { BARCODE_MODE } from './scanModes';
 
 /** A code that wasn't stored, with the text to show. */
@@ -32,7 +33,7 @@ export const isUnanswered = (entry: Row): boolean => unansweredCodes.has(entry);
 /**
  * Sends codes into the open record. If an earlier try had no answer, reads the record first, and sends nothing if that
  * try has stored them. The caller shows a refusal. Undefined if the editing session can't be restored, after telling
- * the user.
+ * the user, or if he doesn't want them after all.
  */
 export async function sendCodesOnce(
   context: EditContext,
@@ -46,48 +47,9 @@ export async function sendCodesOnce(
 }
 
 /**
- * Sets the missing quantities of lots in `entries`: as much as the product's line still lacks lots for, else 1. Asks
- * the server for the lots' products. Returns the line that a single lot belongs to, else `line`.
- */
-async function fillLotQuantities(
-  { session, app }: EditContext,
-  entries: Row[],
-  line?: LineId,
-): Promise<LineId | undefined> {
-  const lacksQuantity = ({ turu, miktar }: Row) => turu === 'L' && miktar === undefined;
-  if (!entries.some(lacksQuantity)) return line;
-  const linesWithoutLots = [...session.linesById()]
-    .filter(([id]) => line === undefined || id === line)
-    .map(([id, one]) => ({ id, stock: keyOf(productOrServiceOf(one)), lacks: quantityWithoutLot(one) }))
-    .filter(({ lacks }) => lacks.gt(0));
-  const fetchProductKeys = async ({ no }: Row) => {
-    const filters = [{ field: 'numarasi', operator: '=', value: no }];
-    const args = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
-    const lots =
-      linesWithoutLots.length && rowsOf<Row>(await app.callServer('scf_lot_listele', args, { silent: true }));
-    return (lots || []).map(lot => keyOf(lot._key_kalemturu));
-  };
-  const entriesWithProducts = await Promise.all(
-    entries.map(async row => ({ row, stocks: await fetchProductKeys(row) })),
-  );
-  let lineOfLot = line;
-  for (const { row, stocks } of entriesWithProducts.toSorted(
-    (a, b) => Number(lacksQuantity(a.row)) - Number(lacksQuantity(b.row)),
-  )) {
-    const matchingLine = linesWithoutLots.find(
-      ({ stock, lacks }) => lacks.gt(0) && stocks.some(one => sameKey(one, stock)),
-    );
-    row.miktar ??= matchingLine?.lacks.toFixed() ?? '1';
-    if (!matchingLine) continue;
-    matchingLine.lacks = matchingLine.lacks.minus(toBigOrZero(row.miktar));
-    lineOfLot = matchingLine.id;
-  }
-  return entries.length === 1 ? lineOfLot : line;
-}
-
-/**
  * Sends the codes, unless the record shows that an earlier try without an answer has stored them. The caller shows a
- * refusal. Undefined if the editing session can't be restored, after telling the user.
+ * refusal. Undefined if the editing session can't be restored, after telling the user, or if he doesn't want them after
+ * all.
  */
 async function sendUnlessStored(
   context: EditContext,
@@ -106,8 +68,11 @@ async function sendUnlessStored(
     unansweredCodes.delete(first);
     if (session.wasCarriedOut(lastTry.outcome)) return { ...lastTry, unsent: false };
   }
-  const lineOfLot = await fillLotQuantities(context, entries, line);
-  const sent = await sendCodes(context, kind, entries, lineOfLot);
+  const filled = await fillLotQuantities(context, entries, line);
+  if (!filled) return undefined;
+  const sent = await sendCodes(context, kind, entries, filled.line);
+  if (sent && entries.every(({ turu, miktar }) => turu === 'L' && toBigOrZero(miktar).gt(0)))
+    noteLots(session, sent.before, line);
   if (sent?.outcome.state !== 'unknown' || session.wasCarriedOut(sent.outcome)) return sent;
   unansweredCodes.set(first, sent);
   // After the first try without an answer the codes are sent again by themselves; after the second the user has to

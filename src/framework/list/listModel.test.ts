@@ -888,6 +888,21 @@ test('returns selected rows in the order of selection, and distinguishes keys ab
   expect(list.state.selected).toMatchObject([{ kod: 'K2' }, { kod: 'K1', selectedMiktar: '3' }]);
 });
 
+test.each([
+  ['leave the warehouse', true, ['40', '20', '', '0']],
+  ['come in', false, ['60', '', '', '0']],
+])('lots that are selected share what their line lacks; goods that %s', async (_, isLimited, expected) => {
+  const lots = rowsFrom(0, 4).map(row => ({ ...row, miktar: '40.000' }));
+  const props = { isRowChange: true, lots: { lacks: '60', unit: 'Adet', isLimited } };
+  const { list } = await open({}, { mode: 'pickMany', props });
+  for (const lot of lots) list.selection.toggle(lot);
+  list.selection.updateRow(lots[3]!, { selectedMiktar: '0' });
+  const { selected } = list.state;
+  expect(selected.map(row => row.selectedMiktar)).toEqual(expected);
+  // A lot without a quantity isn't dropped: the user is asked for it.
+  expect(list.selection.rowsToHandOver(selected)).toHaveLength(3);
+});
+
 test('picking continues with the restored rows and quantities after the app was closed', async () => {
   const [a, b] = rowsFrom(0, 2) as [Row, Row];
   const sharedSelection = new Observable<Row[]>([{ ...a, selectedMiktar: '12' }]);

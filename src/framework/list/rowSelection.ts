@@ -1,6 +1,7 @@
 import { sameKey } from '@/core/keys';
-import { Big, sumField, toBig, toBigOrZero } from '@/core/numbers';
+import { sumField, toBig, toBigOrZero } from '@/core/numbers';
 import type { Observable } from '@/core/observable';
+import { quantityOfLot } from '@/framework/session/lineInfo';
 import type { ListBody, ListContext, Row } from './types';
 
 export interface SelectionState {
@@ -83,12 +84,15 @@ export class RowSelection {
 
   /**
    * Returns the rows that the opening screen gets: all selected ones or, where every row has a quantity field, those
-   * with a quantity.
+   * with a quantity. A lot without one is handed over, and the user is asked; a lot with a typed 0 isn't.
    */
-  rowsToHandOver = (selected: Row[]): Row[] =>
-    this.pick?.quantityOfEveryRow || this.context().screenParams.props.lots
+  rowsToHandOver = (selected: Row[]): Row[] => {
+    if (this.context().screenParams.props.lots)
+      return selected.filter(row => !toBig(row.selectedMiktar)?.eq(0));
+    return this.pick?.quantityOfEveryRow
       ? selected.filter(row => toBig(row.selectedMiktar)?.gt(0))
       : selected;
+  };
 }
 
 export const hasVariants = (row: Row): boolean => Number(row.ozelliksayisi) > 0;
@@ -105,11 +109,14 @@ export interface LotSelection {
   lacks: string;
   /** Unit in which lots are counted. */
   unit: string;
+  /** The goods leave the warehouse, so that a lot gives no more than it holds there. */
+  isLimited?: boolean;
 }
 
 /**
  * Returns a copy of the row with what is entered beside it at first: quantity 1 in the main unit for a product or
- * service; for a lot what the line lacks beside the `others`, or 1 if it lacks nothing; nothing for other rows.
+ * service; for a lot what the line lacks beside the `others` and the lot holds, '' if that is nothing; nothing for other
+ * rows.
  */
 function createSelectedRow(row: Row, { lots }: { lots?: LotSelection }, others: Row[]): Row {
   const item: Row = { ...row, selected: true };
@@ -119,8 +126,9 @@ function createSelectedRow(row: Row, { lots }: { lots?: LotSelection }, others: 
     item.selectedMiktar = 1;
   } else if (lots) {
     const left = toBigOrZero(lots.lacks).minus(sumField(others, 'selectedMiktar'));
-    // If the line lacks nothing, the user wants to add one more.
-    item.selectedMiktar = toBigOrZero(lots.lacks).gt(0) ? (left.gt(0) ? left : new Big(0)).toFixed() : '1';
+    const quantity = quantityOfLot(left, lots.isLimited ? toBig(row.miktar) : undefined);
+    // The line is full or the lot empty: only the user knows how much he wants.
+    item.selectedMiktar = quantity.gt(0) ? quantity.toFixed() : '';
   }
   return item;
 }

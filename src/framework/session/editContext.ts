@@ -14,6 +14,8 @@ export interface EditContext {
    * the user. Returns false if nothing can be changed now; the user knows why.
    */
   ensureSession(): Promise<boolean>;
+  /** Returns the key of the warehouse that the record's goods leave. Undefined or missing if none leave. */
+  sourceWarehouse?(): unknown;
 }
 
 /** An open record, as far as the editors of its lines need it. */

@@ -105,6 +105,19 @@ export const quantityWithoutLot = (line: Row): Big => {
 };
 
 /**
+ * Returns how much of a line a further lot takes: what still has no lot, but no more than the lot holds. `held`:
+ * undefined if that isn't known, or the goods come in.
+ */
+export function quantityOfLot(lacking: Big, held?: Big): Big {
+  const quantity = held?.lt(lacking) ? held : lacking;
+  return quantity.gt(0) ? quantity : new Big(0);
+}
+
+/** Returns a quantity with its unit, as the user reads it. */
+export const quantityWithUnit = (quantity: Big | string, unit: string): string =>
+  `${formatNumber(quantity)} ${unit}`.trim();
+
+/**
  * Returns the letter that the line list shows for products with variants (V), serials (S) or lots (L); undefined for
  * others. `entered` is only set if some are missing: the number of serials, or the quantity that has lots. An order's
  * lots are chosen at delivery: with `isOrder` they count as missing only once some are entered.

@@ -19,6 +19,7 @@ import {
   mainUnitName,
   productOrServiceOf,
 } from './lineInfo';
+import { noteLots } from './lotQuantities';
 
 /** Returns the serial, lot or variant with this name. Undefined if the line has none. */
 const findDetail = (line: Row | undefined, wanted?: string): LineDetail | undefined =>
@@ -129,6 +130,7 @@ export async function correctScannedQuantity(
   const id = logEntry.of as LineId;
   const detail = findDetail(session.findLine(id), logEntry.detail);
   if (!session.findLine(id) || (logEntry.detail && !detail)) return { reason: 'Kalem silinmiş.' };
+  const linesBefore = session.linesById();
   const before = mainUnitQuantity(session.findLine(id));
   const difference = toBigOrZero(quantity).minus(toBigOrZero(logEntry.amount));
   const detailQuantity = detail?.quantity.plus(difference);
@@ -141,6 +143,7 @@ export async function correctScannedQuantity(
   if (outcome.state === 'refused') return lookupFailure(outcome);
   // Without an answer the user was asked to retry and has declined.
   if (outcome.state === 'done') scanQueue.writeLog({ amount: quantity }, logEntry.id);
+  if (detail) noteLots(session, linesBefore);
   const line = session.findLine(id);
   const now = mainUnitQuantity(line);
   // Correcting a lot to 6 can reduce the quantity of the whole line, so the user is told.

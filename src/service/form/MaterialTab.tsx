@@ -16,6 +16,7 @@ import { rowDesign as designOf } from '@/framework/rows/rowDesign';
 import { lineCardColumns, toCardRow } from '@/framework/session/cardRow';
 import type { LineId } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
+import { hasLinesForLots } from '@/framework/session/lotQuantities';
 import { SessionLines } from '@/framework/session/SessionLines';
 import { useSession } from '@/framework/session/useSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -87,7 +88,11 @@ const buttonsOf = (service: OpenService): BarButton[] => [
   {
     text: 'Toplu Lot',
     onlyForModes: ['L', ...CODES],
-    onPress: () => void service.bulkEntry.collectCodes('Toplu Lot', { type: 'Lot' }),
+    onPress: () =>
+      void service.bulkEntry.collectCodes('Toplu Lot', {
+        type: 'Lot',
+        lacks: hasLinesForLots(service.session),
+      }),
   },
 ];
 

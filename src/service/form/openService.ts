@@ -155,7 +155,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   ) {
     super(serviceSession, props, app, call);
     const { session, ensureSessionForEdit: ensureSession } = this;
-    this.context = { session, app: this.app, ensureSession };
+    const sourceWarehouse = () => keyOf(session.document?._key_sis_depo);
+    this.context = { session, app: this.app, ensureSession, sourceWarehouse };
     this.parts = parts(this);
     this.signsLater = this.isNew || this.isCopy;
   }

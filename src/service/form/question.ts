@@ -9,6 +9,7 @@ import {
   warning,
 } from '@/framework/question/confirmationRules';
 import type { EditContext } from '@/framework/session/editContext';
+import { reducedLineWarnings } from '@/framework/session/lotQuantities';
 import { missingSerialWarnings } from '@/framework/session/missingSerials';
 import { totalText } from '../row';
 import { hasAddedMaterial } from './serviceSession';
@@ -61,4 +62,5 @@ export const serviceRules: readonly ConfirmationRule<ServiceToConfirm>[] = [
   missingInTotal,
   warehouse,
   ({ session }) => missingSerialWarnings(session.lines),
+  ({ session }) => reducedLineWarnings(session),
 ];

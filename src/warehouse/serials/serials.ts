@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { translate } from '@/core/translate';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { createSearchPart } from '@/framework/list/listRequest';
@@ -98,6 +99,13 @@ export const Scf2440 = defineList({
     ),
   },
   record: card('Lot Bilgileri', 'lotnumarası'),
+  pick: {
+    // The line is full, or the lot empty: only the user knows how much he wants.
+    createAnswer(rows, { screenParams }) {
+      const empty = screenParams.props.lots && rows.find(row => !row.selectedMiktar);
+      return empty ? `${empty.numarasi}: ${translate._('miktar girin.')}` : rows;
+    },
+  },
   rowMenu: defaultMenu(filesAction('scf2440')),
   reports: [statement, reportAction('scf2400b', 'Lot Listesi', ofNumber, 'list')],
   remove: { method: 'scf_serilot_sil', entityName: 'Lot' },

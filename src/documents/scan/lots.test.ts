@@ -1,0 +1,108 @@
+/** Lots of a line, entered together or scanned one by one. The demo company holds 40 of each cheese. */
+import { Big } from '@/core/numbers';
+import { confirmationLines, confirmationTexts } from '@/framework/question/confirmationRules';
+import type { Row } from '@/framework/session/editingSession';
+import { detailName } from '@/framework/session/lineInfo';
+import { reducedLineWarnings } from '@/framework/session/lotQuantities';
+import { company } from '../../../demo-server/testing.ts';
+import { roadIn } from '../testing';
+import { shareOfLots } from './bulk';
+import { scanCodes } from './scan';
+
+const there = company();
+const cheese = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
+const lot = (no: string, miktar?: string): Row => ({ no, miktar, turu: 'L' });
+
+/** A document with a line of 60 cheeses. */
+async function start([type, turu]: Kind, answer?: string) {
+  const { context, session, asked } = await roadIn(there, type, turu, { answer });
+  await session.scanCodes('multi_barcode', [{ no: cheese.barkodu, miktar: '60' }]);
+  const line = session.state.lineIds[0]!;
+  const stored = () => [
+    Number(session.lines[0]!.miktar),
+    ...session.lines[0]!.m_seriler.map((one: Row) => `${detailName(one)} ${Number(one.miktar)}`),
+  ];
+  return { context, session, line, stored, asked };
+}
+
+type Kind = [type: string, turu: string];
+const NOTE: Kind = ['IRS', '3'];
+const TRANSFER: Kind = ['MAL', '1'];
+const PURCHASE: Kind = ['IRS', '1'];
+const TOGETHER = [lot('PEY-3'), lot('PEY-4')];
+test.each<[what: string, kind: Kind, lots: Row[], answer: string | undefined, is: unknown[], asks: RegExp[]]>(
+  [
+    ['fill it in turn, each with what it holds', NOTE, TOGETHER, undefined, [60, 'PEY-3 40', 'PEY-4 20'], []],
+    ['fill a transfer, too', TRANSFER, TOGETHER, undefined, [60, 'PEY-3 40', 'PEY-4 20'], []],
+    [
+      'leave what was typed for one',
+      NOTE,
+      [lot('PEY-3'), lot('PEY-4', '35')],
+      undefined,
+      [60, 'PEY-4 35', 'PEY-3 25'],
+      [],
+    ],
+    ['are as many as came in', PURCHASE, [lot('YENI-1')], undefined, [60, 'YENI-1 60'], []],
+    [
+      'don’t make it smaller unasked',
+      PURCHASE,
+      [lot('YENI-1', '25')],
+      'Lot Ekle',
+      [60],
+      [/35 .* lot girilmedi/],
+    ],
+    [
+      'make it smaller where that is wanted',
+      NOTE,
+      [lot('PEY-3')],
+      'Azalt',
+      [40, 'PEY-3 40'],
+      [/20 .* lot girilmedi/],
+    ],
+    [
+      'don’t give more than they hold unasked',
+      NOTE,
+      [lot('PEY-3', '60')],
+      'Vazgeç',
+      [60],
+      [/PEY-3: depoda 40 .*, 60 /],
+    ],
+    [
+      'don’t let it grow unasked',
+      NOTE,
+      [...TOGETHER, lot('240115')],
+      'Vazgeç',
+      [60],
+      [/240115: .* tamam, 1 /],
+    ],
+  ],
+)('lots of a line %s', async (_, kind, lots, answer, is, asks) => {
+  const { context, line, stored, asked } = await start(kind, answer);
+  const { taken } = await scanCodes(context, 'multi_serial', structuredClone(lots), { line });
+  expect([taken, stored().toSorted()]).toEqual([is.length > 1, is.toSorted()]);
+  expect(asked).toEqual(asks.map(text => expect.stringMatching(text)));
+  // Whatever he has agreed to isn't named again before the save.
+  expect(confirmationLines(reducedLineWarnings(context.session))).toEqual([]);
+});
+
+test('lots that are scanned one by one fill their line, and what still lacks is named before the save', async () => {
+  const { context, session, stored, asked } = await start(NOTE, 'Vazgeç');
+  const named = () => confirmationTexts(confirmationLines(reducedLineWarnings(session)));
+  const scan = (no: string) => scanCodes(context, 'multi_serial', [lot(no)]);
+  await scan('PEY-3');
+  expect(named()).toEqual([expect.stringMatching(/: 60 \S+ yerine 40 \S+ kaydedilecek/)]);
+  await scan('PEY-4');
+  expect([stored(), named(), asked]).toEqual([[60, 'PEY-3 40', 'PEY-4 20'], [], []]);
+  expect(await scan('240115')).toMatchObject({ taken: false });
+  expect([stored()[0], asked.length]).toEqual([60, 1]);
+});
+
+test('the page that collects lots shows how much each takes, and what is left', () => {
+  const rows = [{ no: 'C', miktar: '5' }, { no: 'B' }, { no: 'A' }];
+  const shares = (lacks: string) => {
+    const { quantities, left } = shareOfLots(rows, lacks, { A: new Big(40) });
+    return [...rows.map(row => Number(quantities.get(row))), Number(left)];
+  };
+  expect(shares('60')).toEqual([5, 15, 40, 0]);
+  expect(shares('20')).toEqual([5, 0, 15, 0]);
+});

@@ -1,0 +1,179 @@
+import { keyOf, keyText, type Row, sameKey } from '@/core/keys';
+import { Big, sumField, toBig, toBigOrZero } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { rowsOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
+import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
+import { confirm, type EditContext } from '@/framework/session/editContext';
+import type { EditingSession, LineId } from '@/framework/session/editingSession';
+import {
+  detailName,
+  lineName,
+  mainUnitName,
+  productOrServiceOf,
+  quantityOfLot,
+  quantityWithoutLot,
+  quantityWithUnit,
+  serialOrLotQuantities,
+} from '@/framework/session/lineInfo';
+
+/** A line as it was when its lots were last entered, in the main unit. */
+interface LineWithLots {
+  /** The line's quantity before its first lot. */
+  wanted: Big;
+  /** The quantity of its lots. */
+  entered: Big;
+}
+
+/** Servers can reduce a line to the quantity of the lots entered so far, so what was wanted is kept here. */
+const linesWithLots = new WeakMap<EditingSession, Map<LineId, LineWithLots>>();
+
+const mainUnitQuantity = (line: Row): Big => toBigOrZero(line.anamiktar ?? line.miktar);
+
+/** Returns what was noted of a line whose quantity is that of its lots. Undefined if it was changed since. */
+function findNote(session: EditingSession, id: LineId, line: Row): LineWithLots | undefined {
+  const note = linesWithLots.get(session)?.get(id);
+  // A quantity in sacks loses some decimals.
+  return note && mainUnitQuantity(line).minus(note.entered).abs().lt(0.001) ? note : undefined;
+}
+
+/** Returns how much of a line has no lot yet, also if the server has reduced it to the lots entered so far. */
+export function quantityLackingLots(session: EditingSession, id: LineId, line: Row): Big {
+  const note = findNote(session, id, line);
+  return note ? note.wanted.minus(note.entered) : quantityWithoutLot(line);
+}
+
+/**
+ * Returns whether lots belong to quantities that the record has already. Else lots are scanned to count pieces, and each
+ * is one more.
+ */
+export const hasLinesForLots = (session: EditingSession): boolean =>
+  [...session.linesById()].some(
+    ([id, line]) => findNote(session, id, line) || quantityWithoutLot(line).gt(0),
+  );
+
+/**
+ * Call it after lots were entered or corrected. Notes how much their lines were to have. `before`: the lines before;
+ * `agreedLine`: the one whose present quantity the user has agreed to.
+ */
+export function noteLots(session: EditingSession, before: Map<LineId, Row>, agreedLine?: LineId): void {
+  const notes = linesWithLots.get(session) ?? new Map<LineId, LineWithLots>();
+  linesWithLots.set(session, notes);
+  for (const [id, previous] of before) {
+    const line = session.findLine(id);
+    const hadRoom = quantityWithoutLot(previous).gt(0);
+    const entered = line && serialOrLotQuantities(line).entered;
+    const wanted =
+      id === agreedLine
+        ? entered
+        : (findNote(session, id, previous)?.wanted ?? (hadRoom && mainUnitQuantity(previous)));
+    if (entered && wanted) notes.set(id, { wanted, entered });
+    else notes.delete(id);
+  }
+}
+
+/** Returns a warning for each line that has become smaller because its lots hold less. */
+export const reducedLineWarnings = (session: EditingSession): RuleAnswer =>
+  [...session.linesById()].map(([id, line]) => {
+    const note = findNote(session, id, line);
+    if (!note?.wanted.gt(note.entered)) return undefined;
+    const unit = mainUnitName(line);
+    const r = [lineName(line), quantityWithUnit(note.wanted, unit), quantityWithUnit(note.entered, unit)];
+    return warning(translate._('%s: %s yerine %s kaydedilecek, lotları eksik', { r }));
+  });
+
+/** Returns how much of a lot this record has taken since it was opened. */
+const quantityTaken = ({ lines, documentAtOpen, protocol }: EditingSession, no: string): Big => {
+  const quantityIn = (rows: Row[]) =>
+    sumField(
+      rows
+        .flatMap(line => (line.m_seriler ?? line.serikeys ?? []) as Row[])
+        .filter(lot => detailName(lot) === no),
+      'miktar',
+    );
+  return quantityIn(lines).minus(quantityIn(documentAtOpen?.[protocol.linesField] ?? []));
+};
+
+/**
+ * Asks the server for the products that have a lot with this number, each with what `warehouse` holds of it. [] if
+ * there is none or no answer.
+ */
+export async function fetchLots(
+  app: Pick<AppServices, 'callServer'>,
+  no: string,
+  warehouse?: unknown,
+): Promise<{ product: unknown; held?: Big }[]> {
+  const filters = [{ field: 'numarasi', operator: '=', value: no }];
+  const params = warehouse ? { miktarDepoKey: keyText(warehouse) } : {};
+  const args = { filters, sorts: [], params, limit: 50, offset: 0 };
+  const lots = rowsOf<Row>(await app.callServer('scf_lot_listele', args, { silent: true })) ?? [];
+  return lots.map(({ _key_kalemturu, miktar }) => ({
+    product: keyOf(_key_kalemturu),
+    held: warehouse ? toBig(miktar) : undefined,
+  }));
+}
+
+/**
+ * Sets the missing quantities of lots in `entries`: as much as the product's line still lacks lots for, but no more
+ * than the warehouse holds. Asks the user before a full line grows, before a lot gives more than the warehouse holds,
+ * and before `line` becomes smaller. Returns the line that a single lot belongs to; undefined if he says no, and then
+ * changes nothing.
+ */
+export async function fillLotQuantities(
+  { session, app, sourceWarehouse }: EditContext,
+  entries: Row[],
+  line?: LineId,
+): Promise<{ line?: LineId } | undefined> {
+  const warehouse = sourceWarehouse?.();
+  const lots = entries.filter(({ turu, miktar }) => turu === 'L' && !toBigOrZero(miktar).lt(0));
+  const isTyped = lots.every(({ miktar }) => miktar !== undefined);
+  if (!lots.length || (isTyped && !warehouse && line === undefined)) return { line };
+  const lines = [...session.linesById()]
+    .filter(([id, one]) => (line === undefined ? productOrServiceOf(one).takip === 'L' : id === line))
+    .map(([id, one]) => ({
+      id,
+      name: lineName(one),
+      unit: mainUnitName(one),
+      product: keyOf(productOrServiceOf(one)),
+      lacking: quantityLackingLots(session, id, one),
+      /** Its quantity comes from lots that were scanned one by one, and each is one more. */
+      isCounted: line === undefined && !findNote(session, id, one),
+    }));
+  const isLookedUp = !!warehouse || (line === undefined && lines.length > 0);
+  const found = await Promise.all(lots.map(({ no }) => (isLookedUp ? fetchLots(app, no, warehouse) : [])));
+  const quantities = new Map<Row, string>();
+  const doubts: string[] = [];
+  let lineOfLot = line;
+  // Lots with a typed quantity leave the rest to the others.
+  for (const at of [...lots.keys()].sort((a, b) => Number(!lots[a]!.miktar) - Number(!lots[b]!.miktar))) {
+    const { no, miktar } = lots[at]!;
+    const linesOfProduct = lines.filter(
+      ({ id, product }) => id === line || found[at]!.some(lot => sameKey(lot.product, product)),
+    );
+    const target = linesOfProduct.find(({ lacking }) => lacking.gt(0)) ?? linesOfProduct[0];
+    const lot = found[at]!.find(({ product }) => !target || sameKey(product, target.product));
+    const held = lot?.held?.minus(quantityTaken(session, no));
+    const lacking = target?.lacking.gt(0) ? target.lacking : undefined;
+    const share = lacking && quantityOfLot(lacking, held);
+    const quantity = toBig(miktar) ?? (share?.gt(0) ? share : (lacking ?? new Big(1)));
+    const text = quantityWithUnit(quantity, target?.unit ?? '');
+    if (held?.lt(quantity)) {
+      const r = [no, quantityWithUnit(held, target?.unit ?? ''), text];
+      doubts.push(translate._('%s: depoda %s var, %s eklenecek.', { r }));
+    } else if (miktar === undefined && target && !lacking && !target.isCounted)
+      doubts.push(translate._('%s: satırın lotları tamam, %s eklenecek.', { r: [no, text] }));
+    quantities.set(lots[at]!, quantity.toFixed());
+    if (lacking) lineOfLot = target!.id;
+    if (target) target.lacking = target.lacking.minus(quantity);
+  }
+  const question = [...doubts, translate._('Eklensin mi?')].join('\n');
+  if (doubts.length && !(await confirm(app, 'Lot', question))) return undefined;
+  const [smaller] = lines.filter(({ id, lacking }) => id === line && lacking.gt(0));
+  if (smaller) {
+    const r = [smaller.name, quantityWithUnit(smaller.lacking, smaller.unit)];
+    const text = translate._('%s: %s için lot girilmedi. Satır lotlar kadar azaltılsın mı?', { r });
+    if (!(await confirm(app, 'Lot', text, 'Warning', ['Azalt', 'Lot Ekle']))) return undefined;
+  }
+  for (const [lot, quantity] of quantities) lot.miktar = quantity;
+  return { line: entries.length === 1 ? lineOfLot : line };
+}
