@@ -948,6 +948,37 @@ test('who may change a record that is looked at can go on to that, and meets its
   expect([other.open.form!.isReadOnly.get(), other.io.questionTitles]).toEqual([true, ['Kilitli!']]);
 });
 
+test('what was typed into a record that is locked by now stays on the device until it opens again', async () => {
+  let state = '';
+  const given = def({ locks: [[form => form.record.gizli === 'kapalı', 'Kilitli!', 'Değiştirilemez.']] });
+  const visit = async () => {
+    const app = createTestServices(server({ xyz_kart_getir: () => ({ ...record, gizli: state }) }));
+    const open = new OpenForm(given, stored, app, () => {});
+    await open.load();
+    return { open, io: app };
+  };
+  const first = await visit();
+  first.open.form!.setAsUser('ad', 'yarım');
+  await (first.open as any).draft.waitUntilWritten();
+  (first.open as any).draft.release();
+
+  state = 'kapalı';
+  for (const _ of ['is left', 'is left again']) {
+    const { open, io } = await visit();
+    expect(io.questionTexts[0]).toContain('yarım');
+    expect(io.questionTexts[1]).toMatch(/^Değiştirilemez\.\nGirdikleriniz cihazda duruyor/);
+    expect([open.form!.isReadOnly.get(), open.form!.values.ad]).toEqual([true, null]);
+    await new Promise(done => setTimeout(done, 100));
+    await open.leave();
+    open.onScreenClosed('');
+  }
+
+  state = '';
+  const { open } = await visit();
+  expect(open.form!.values.ad).toBe('yarım');
+  await open.leave();
+});
+
 test('a check that breaks is told of, and keeps nobody from saving again', async () => {
   let isBroken = true;
   const check = () => {

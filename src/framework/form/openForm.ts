@@ -129,6 +129,8 @@ export const AFTER_SAVE_FAILED = 'Kaydedildi, ancak sonrası tamamlanamadı:';
 const FOUND_STORED = 'Yanıt gelmemişti, ama kayıt yapılmış:';
 const STORED_BUT_LOCKED =
   'Önceki denemeniz kaydedilmiş, ama artık değiştirilemiyor: son değişiklikleriniz içinde değil.';
+const KEPT_FOR_LATER =
+  'Girdikleriniz cihazda duruyor. Kayıt yeniden değiştirilebilir olunca açıp sürdürebilirsiniz.';
 export const ADDING_LATER_CHANGES =
   'Önceki denemeniz kaydedilmiş; son değişiklikleriniz şimdi ona ekleniyor.';
 
@@ -496,7 +498,8 @@ export class OpenForm {
 
   /**
    * Creates the form of a record that was read, puts the draft into it if there is one, shows it and waits for its
-   * opening rules. A locked record is shown read-only and without the draft, and the user is told why.
+   * opening rules. A locked record is shown read-only and without the draft, and the user is told why; a draft that he
+   * wanted to restore stays on the device.
    */
   private async createAndShowForm(fetched: Values, draft?: DraftState<FormDraft>): Promise<void> {
     const { def, app, isCopy, mode, pages } = this;
@@ -525,16 +528,26 @@ export class OpenForm {
     this.canSwitchToEdit.set(mode === 'View' && !def.viewOnly && this.props.isAuthChange === true);
     // The rules for a new record run first, then the user's own values replace what they have set.
     const restoresDraft = draft && !lock;
+    const keepsDraft = lock && draft && !this.createDraftToAdd;
     if (restoresDraft) {
       await form.runOpeningRules();
       await restoreFormDraft(form, draft);
+    }
+    if (keepsDraft) {
+      // Released before the locked form could overwrite it, and offered again when the record is opened next.
+      this.draft?.release();
+      this.draft = undefined;
+      this.unconfirmedSave.set(undefined);
     }
     form.revision.watch(this.saveDraft);
     form.editCount.watch(this.saveDraft);
     if (def.leaveQuestion === 'always' && form.isNew) form.markAsChanged();
     this.stage.set({ at: 'ready', form });
     if (restoresDraft) void finishRestoring(app, form, draft, this.page);
-    if (lock) void app.askUser(lock[1], lock[2], ['Tamam'], 'Warning');
+    if (lock) {
+      const text = keepsDraft ? `${translate._(lock[2])}\n${translate._(KEPT_FOR_LATER)}` : lock[2];
+      void app.askUser(lock[1], text, ['Tamam'], 'Warning');
+    }
     if (restoresDraft) return;
     form.runRulesForCopyDate();
     await form.runOpeningRules();
