@@ -116,17 +116,18 @@ export function seedService(db: Db) {
     const address = account.m_adresler?.[0];
     const complaint = at(complaints, i);
     const remedy = at(remedies, i);
+    const [came, warrantyEnd] = [db.day(i - 16), db.day(200 - 30 * i)];
     const line = (values: Row): Row => ({ _key_sis_kullanici: user._key, ...values });
     db.add('shy_servisformu', {
       fisno: `SRV${String(i + 1).padStart(6, '0')}`,
       belgeno: '',
-      giristarihi: db.day(i - 16),
+      giristarihi: came,
       girissaati: `${String(8 + (i % 9)).padStart(2, '0')}:30:00`,
-      bitistarihi: db.day(200 - 30 * i),
+      bitistarihi: warrantyEnd,
       durum: isClosed ? 'K' : i === 5 ? 'R' : 'A',
       oncelik: i % 4 === 1 ? '2' : '1',
       kilitli: i === 4 ? 'E' : 'H',
-      garantikapsaminda: i % 3 ? 'f' : 't',
+      garantikapsaminda: i % 3 || warrantyEnd < came ? 'f' : 't',
       _key_shy_servisformu_tipi: type._key,
       _key_shy_servisformu_tipi_sureci: process._key,
       _key_scf_carikart: account._key,

@@ -1,4 +1,6 @@
-import { type Key, keyText, sameKey } from '@/core/keys';
+import { formatDay } from '@/core/days';
+import { isYes } from '@/core/flags';
+import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { formatInMainCurrency } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type CallOptions, rowsOf } from '@/core/webservice';
@@ -51,6 +53,21 @@ export const MAIN = 'Fatura Adresi';
 export const customerOf = ({ cariunvan, adresadi }: Partial<ServiceRow>): string =>
   [cariunvan, adresadi !== MAIN && adresadi].filter(Boolean).join(' · ');
 
-/** What stands over a signature: number, customer, and what it comes to. */
+export const UNDER_WARRANTY = 'Garanti Kapsamında';
+
+/** Returns what the customer has to pay: nothing under warranty. Undefined if the total couldn't be read. */
+export const amountOwed = ({ garantikapsaminda, nettutar }: Partial<ServiceRow>): string | undefined =>
+  isYes(garantikapsaminda) ? '0' : nettutar;
+
+/** Says until when there was a warranty. Undefined unless it had ended before the form's date. */
+export function describeEndedWarranty({ bitistarihi, giristarihi }: Row): string | undefined {
+  const [end = '', day = ''] = [bitistarihi, giristarihi].map(date => String(date ?? '').slice(0, 10));
+  const hasEnded = end && end < day;
+  return hasEnded ? translate._('Garanti %s tarihine kadar geçerliydi', { r: [formatDay(end)] }) : undefined;
+}
+
+/** What stands over a signature: number, customer, and what he has to pay. */
 export const signedFor = (row: Partial<ServiceRow>): string =>
-  [row.fisno, customerOf(row), totalLine(row)].filter(Boolean).join('\n');
+  [row.fisno, customerOf(row), isYes(row.garantikapsaminda) ? translate._(UNDER_WARRANTY) : totalLine(row)]
+    .filter(Boolean)
+    .join('\n');

@@ -6,11 +6,13 @@ import { navigation } from '@/core/navigation';
 import { sumField, toBigOrZero } from '@/core/numbers';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
+import { appServices } from '@/framework/appServices';
 import { scanTransport } from '@/framework/barcode/scanCalls';
 import { BARCODE_MODE } from '@/framework/barcode/scanModes';
 import { Draft } from '@/framework/drafts/draft';
 import { createTestServices, lineScreen, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import type { ListAction, ListContext } from '@/framework/list/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import { toCardRow } from '@/framework/session/cardRow';
 import { LineEditor } from '@/framework/session/lineEditor';
@@ -26,6 +28,7 @@ import { OpenService } from './form/openService';
 import { lineLooks } from './form/Shy1001MalzemeHizmet';
 import { toOwn } from './form/warehouse';
 import { changeProcess, follow, recordWork } from './list/changeProcess';
+import { Shy1000 } from './list/Shy1000';
 import type { Process } from './process';
 import { type ServiceRow, signedFor } from './row';
 import { finishSigning, signStored, verdictOn } from './signature';
@@ -259,7 +262,7 @@ test('once a line is changed the customer reads what it comes to, though the net
   expect(sign).toHaveBeenCalledWith(expect.stringContaining('1 345,00'));
 });
 
-const stepAt = (key: number, nettutar?: string) => ({ [PROCESS]: key, nettutar });
+const stepAt = (key: number, nettutar?: string, more = {}) => ({ [PROCESS]: key, nettutar, ...more });
 const signatureOf = (key: number, png: string) => ({ _key: 9, data: png, [PROCESS]: key }) as any;
 test.each<[string, string | undefined, ReturnType<typeof stepAt> | null, any[], string]>([
   ['as it was signed', PNG, stepAt(1, '38.00'), [], 'goes'],
@@ -269,6 +272,7 @@ test.each<[string, string | undefined, ReturnType<typeof stepAt> | null, any[], 
   ['signed by somebody else', PNG, stepAt(1, '38'), [signatureOf(1, 'x')], 'over'],
   ['signed at the step before', PNG, stepAt(1, '38'), [signatureOf(2, 'x')], 'goes'],
   ['there with this very signature, and changed since', PNG, stepAt(1, '938'), [signatureOf(1, PNG)], 'goes'],
+  ['free by now', PNG, stepAt(1, '38', { garantikapsaminda: 't' }), [], 'again'],
   ['not signed yet', undefined, stepAt(1, '38'), [], 'again'],
   ['gone on before anybody signed', undefined, stepAt(2, '38'), [], 'over'],
 ])('what becomes of a signature whose form is %s', (_, png, now, stored, verdict) => {
@@ -742,6 +746,109 @@ test('the next maintenance is made of the last one: its hours, its readings and 
   expect(copy.m_sorunlar).toHaveLength(1);
 });
 
+/** Answers the question before a save: presses these buttons one after the other, then saves. */
+const pressing = (world: Awaited<ReturnType<typeof open>>['world'], ...buttons: string[]) => {
+  const texts: string[] = [];
+  jest.spyOn(world, 'askUser').mockImplementation(async (title, text) => {
+    if (title === 'Kaydet') texts.push(text);
+    return (title === 'Kaydet' && buttons.shift()) || 'Tamam';
+  });
+  return texts;
+};
+
+test('the parts of the copied form are named, and go with one touch: what was fitted today stays', async () => {
+  const shop = workshop();
+  const old = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000012');
+  const props = { mod: 'Modify', isDataCopy: true, data: old };
+  const { service, form, world } = await open(shop, props);
+  const [part, work] = service.session.lines;
+  const name = part!._key_kalemturu.aciklama;
+  const { m_birimler } = resultOf(
+    shop.answer('scf_stokkart_getir', { key: part!._key_kalemturu._key }),
+  ) as any;
+  await service.enterCodes('barkod', [{ no: m_birimler[0].m_barkodlar[0].barkod, miktar: '2' }]);
+  await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
+  form.setAsUser('fisno', 'SRV000099');
+  await form.waitForRules();
+  const texts = pressing(world, 'Malzemeyi Çıkar');
+  await service.save();
+  const copied = `Kopyalandı: 1 Adet ${name}`;
+  expect(texts.map(text => text.includes(copied))).toEqual([true, false]);
+  expect(texts[1]).toContain(`Fiyatlar ${formatDay(old.giristarihi)} tarihli belgeden kopyalandı`);
+  const { m_malzemehizmet: lines } = shop.stored(shop.rows('shy_servisformu')[0]);
+  expect(lines.map((line: Values) => [keyOf(line._key_kalemturu), Number(line.miktar)])).toEqual([
+    [keyOf(part!._key_kalemturu), 2],
+    [keyOf(work!._key_kalemturu), 1],
+    [expect.anything(), 1],
+  ]);
+});
+
+test('a copied part whose quantity somebody has typed is wanted', async () => {
+  const shop = workshop();
+  const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000012');
+  const { service } = await open(shop, { mod: 'Modify', isDataCopy: true, data });
+  const { session } = service;
+  expect((await recordConfirmationTexts(service)).join()).toContain('Kopyalandı');
+  await session.changeLine(session.state.lineIds[0]!, 'miktar', '3');
+  expect((await recordConfirmationTexts(service)).join()).not.toContain('Kopyalandı');
+});
+
+describe('a repair under warranty', () => {
+  const cover = (shop: Workshop, fisno: string, days: number) => {
+    const row = shop.rows('shy_servisformu').find(one => one.fisno === fisno);
+    const bitistarihi = addDays(row.giristarihi, days);
+    const kart = { _key: row._key, garantikapsaminda: 't', bitistarihi };
+    shop.answer('shy_servisformu_guncelle', { kart });
+    return { ...row, ...kart };
+  };
+
+  test('is signed for as one: in the form, and out of the list', async () => {
+    const shop = workshop();
+    const row = cover(shop, 'SRV000010', 0);
+    const { service, form, sign } = await open(shop, { mod: 'Modify', data: row });
+    form.setAsUser(PROCESS, processOf(shop, row, 'Müşteriye Teslim')._key);
+    await form.waitForRules();
+    expect(await recordConfirmationTexts(service)).toContain('Garanti Kapsamında');
+    await service.save();
+    const other = cover(shop, 'SRV000013', 0);
+    const hands = { sign, work: async () => undefined };
+    const world = createTestServices({ server: shop.answer });
+    await changeProcess(world, other, processOf(shop, other, 'Müşteriye Teslim'), hands);
+    expect(sign.mock.calls).toEqual(
+      [row, other].map(one => [`${one.fisno}\n${one.cariunvan}\nGaranti Kapsamında`]),
+    );
+  });
+
+  test('that had ended before is named, and given up with one touch: the customer signs for what he pays', async () => {
+    const shop = workshop();
+    const row = cover(shop, 'SRV000010', -1);
+    const { service, form, sign, world } = await open(shop, { mod: 'Modify', data: row });
+    form.setAsUser(PROCESS, processOf(shop, row, 'Müşteriye Teslim')._key);
+    await form.waitForRules();
+    const texts = pressing(world, 'Garantiyi Kaldır');
+    await service.save();
+    const ended = `Garanti ${formatDay(row.bitistarihi)} tarihine kadar geçerliydi`;
+    expect(texts.map(text => text.includes(ended))).toEqual([true, false]);
+    expect(sign.mock.calls).toEqual([[expect.stringMatching(/Toplam .*745,00/)]]);
+    expect(shop.stored(row).garantikapsaminda).toBe('f');
+  });
+
+  test.each([
+    ['has ended', -1, true],
+    ['holds', 0, false],
+  ])(
+    'is one at the list’s word, too: whoever says so reads where the warranty %s',
+    async (_, days, isNamed) => {
+      const row = cover(workshop(), 'SRV000010', days);
+      const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue('Hayır');
+      const menu = Shy1000.def.rowMenu as ListAction<ServiceRow>[];
+      await menu.find(({ key }) => key === 'garanti_kapsaminda')!.run(row, {} as ListContext);
+      expect(ask.mock.calls[0]![1].includes('tarihine kadar geçerliydi')).toBe(isNamed);
+      ask.mockRestore();
+    },
+  );
+});
+
 describe('a technician with a van of his own', () => {
   const { kullaniciKey, subeler, subeListIslem, depolar, depoListIslem, ontanimli__key_sis_depo } = data;
   const nowhere = { subeler, subeListIslem, depolar, depoListIslem, ontanimli__key_sis_depo };
@@ -764,7 +871,8 @@ describe('a technician with a van of his own', () => {
     const { van, my } = his(shop);
     const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     // Nobody but the form knows of it.
-    shop.answer('shy_servisformu_guncelle', { kart: { _key: data._key, _key_scf_serilot: 0 } });
+    const kart = { _key: data._key, _key_scf_serilot: 0, garantikapsaminda: 't' };
+    shop.answer('shy_servisformu_guncelle', { kart });
     const props = { mod: 'Modify', isDataCopy: true, data };
     const { service, form, world } = await open(shop, props, { Kopyala: answer }, my);
     expect(service.hasUnsavedChanges).toBe(false);

@@ -15,7 +15,7 @@ import {
   sendOnce,
 } from '@/framework/sending/sendOnce';
 import { waitingForLoginDecision } from '@/framework/session/loginDecision';
-import { rowNow, type ServiceRow, signedFor, totalText } from './row';
+import { amountOwed, rowNow, type ServiceRow, signedFor, totalText } from './row';
 
 /** A signature as the server has it. */
 export interface Signature {
@@ -29,11 +29,12 @@ export interface Signature {
 export interface Signed {
   form: unknown;
   process: unknown;
-  /** What stands over the glass, and the total there, where it could be read. */
+  /** What stands over the glass, and what he has to pay, where it could be read. */
   about: string;
   total?: string;
-  /** Its site, should the server's list not tell it. */
+  /** Its site and whether it is under warranty, should the server's list not tell it. */
   adresadi?: string;
+  garantikapsaminda?: string;
   /** None yet: it waits for him. */
   png?: string;
   /** Where a form stood that is to take the step with it. */
@@ -76,11 +77,14 @@ export async function signaturesOf(
 const itsOwn = async (app: AppServices, { form, process, png }: Signed, options?: CallOptions) =>
   (await signaturesOf(app, form, options))?.filter(one => sameKey(one[STEP], process) && one.data === png);
 
+type OverGlass = Pick<Signed, 'about' | 'total' | 'adresadi' | 'garantikapsaminda'>;
+
 /** What the customer reads before he signs. */
-export const overGlass = (row: Partial<ServiceRow>): Pick<Signed, 'about' | 'total' | 'adresadi'> => ({
+export const overGlass = (row: Partial<ServiceRow>): OverGlass => ({
   about: signedFor(row),
-  total: row.nettutar,
+  total: amountOwed(row),
   adresadi: row.adresadi,
+  garantikapsaminda: row.garantikapsaminda,
 });
 
 /**
@@ -88,7 +92,7 @@ export const overGlass = (row: Partial<ServiceRow>): Pick<Signed, 'about' | 'tot
  * has gone on since was signed as it stood then.
  */
 export function verdictOn(
-  { process, png, total }: Signed,
+  { process, png, total, garantikapsaminda }: Signed,
   now: Partial<ServiceRow> | null,
   stored: readonly Signature[] = [],
 ): 'goes' | 'again' | 'over' {
@@ -98,7 +102,8 @@ export function verdictOn(
   if (its.length) return its.some(one => one.data === png) ? 'goes' : 'over';
   // Nobody signs for a step that the form has left.
   if (!png) return isHere ? 'again' : 'over';
-  const isSame = now.nettutar === undefined || isSameValue(total, now.nettutar);
+  const owed = amountOwed({ garantikapsaminda, ...now });
+  const isSame = owed === undefined || isSameValue(total, owed);
   return isSame || !isHere ? 'goes' : 'again';
 }
 
@@ -110,7 +115,7 @@ export async function draw(
   app: AppServices,
   sign: Sign,
   signed: Signed,
-  { about, total }: Pick<Signed, 'about' | 'total'>,
+  { about, total, garantikapsaminda }: OverGlass,
 ): Promise<boolean> {
   const old = { ...signed };
   const [name] = about.split('\n');
@@ -122,7 +127,7 @@ export async function draw(
   if (!isAgreed) return false;
   const png = await sign(about);
   if (!png) return false;
-  Object.assign(signed, { about, total, png, sent: undefined, stays: undefined });
+  Object.assign(signed, { about, total, garantikapsaminda, png, sent: undefined, stays: undefined });
   await leaveOnServer(app, old, 0);
   return true;
 }
@@ -222,8 +227,9 @@ export async function bring(
       if (signed.png) await app.askUser(TITLE, text, ['Tamam'], 'Warning');
       return undefined;
     }
-    if (!(await draw(app, sign, signed, row ? overGlass({ adresadi: signed.adresadi, ...row }) : signed)))
-      return { state: 'stopped' };
+    const { adresadi, garantikapsaminda } = signed;
+    const now = row ? overGlass({ adresadi, garantikapsaminda, ...row }) : signed;
+    if (!(await draw(app, sign, signed, now))) return { state: 'stopped' };
     await keep();
   }
 }

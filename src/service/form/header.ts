@@ -22,6 +22,7 @@ import type {
 import { rowDesign } from '@/framework/rows/rowDesign';
 import type { Row } from '@/framework/session/editingSession';
 import type { Process } from '../process';
+import { describeEndedWarranty } from '../row';
 import type { OpenService } from './openService';
 
 export const ACCOUNT = '_key_scf_carikart';
@@ -134,10 +135,9 @@ export async function isTakenOver(io: Pick<AppServices, 'askUser'>, document: Ro
 export function copyOf(shown: Values, service: OpenService): Values {
   const process = ofType(service.processes, shown[TYPE]).find(begins);
   const department = process && service.departmentOf(process);
-  const isPast = shown.bitistarihi && String(shown.bitistarihi).slice(0, 10) < today();
   return {
     ...shown,
-    ...(isPast && { garantikapsaminda: 'f' }),
+    ...(describeEndedWarranty({ ...shown, ...arrival() }) && { garantikapsaminda: 'f' }),
     fisno: '',
     belgeno: '',
     teslimedenpersonel: '',

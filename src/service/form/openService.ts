@@ -486,6 +486,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       form,
       isStored: !!this.storedKey,
       period: this.props.donem_kodu,
+      source: this.isCopy ? this.props.data : undefined,
       customer: customerOf(row),
       total: nettutar,
       codesNotInTotal: late,
@@ -621,6 +622,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       cariunvan: form.values[ACCOUNT]?.unvan,
       adresadi: siteOf(form.values.adres1),
       nettutar: this.totals(form, session.hasTotals).net,
+      garantikapsaminda: form.values.garantikapsaminda,
       late: late.map(describeCode),
       [PROCESS]: keyOf(form.values[PROCESS]),
     };

@@ -1,17 +1,23 @@
-import { hasKey } from '@/core/keys';
+import { formatDay } from '@/core/days';
+import { isYes } from '@/core/flags';
+import { hasKey, type Row } from '@/core/keys';
+import { type Big, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { describeKindAndDate } from '@/framework/form/formConfirmation';
 import type { FormModel } from '@/framework/form/formModel';
+import { valueName } from '@/framework/form/template';
 import {
   type ConfirmationRule,
   large,
   type RuleAnswer,
   warning,
 } from '@/framework/question/confirmationRules';
-import type { EditContext } from '@/framework/session/editContext';
+import { callWithRetry, type EditContext, showRefusal } from '@/framework/session/editContext';
+import type { LineId } from '@/framework/session/editingSession';
+import { lineName, lineUnits, quantityWithUnit } from '@/framework/session/lineInfo';
 import { reducedLineWarnings } from '@/framework/session/lotQuantities';
 import { missingSerialWarnings } from '@/framework/session/missingSerials';
-import { totalText } from '../row';
+import { describeEndedWarranty, totalText, UNDER_WARRANTY } from '../row';
 import { hasAddedMaterial } from './serviceSession';
 import { isMoved, LEAVES, partsLeave } from './warehouse';
 
@@ -24,6 +30,8 @@ export interface ServiceToConfirm extends EditContext {
   isStored: boolean;
   /** Its fiscal period, if that isn't the present one. */
   period?: number;
+  /** The form that it is copied from, as it was listed. Undefined if it isn't a copy. */
+  source?: Row;
   /** Name of the customer, with the branch where he has several. */
   customer: string;
   /** What it comes to without VAT. Undefined if that couldn't be read. */
@@ -32,15 +40,76 @@ export interface ServiceToConfirm extends EditContext {
   codesNotInTotal: readonly string[];
 }
 
+const isPart = ({ kalemturu }: Row): boolean => kalemturu === 'MLZM';
+
 /** Names the scanned goods that the total lacks. */
 const missingInTotal = ({ total, codesNotInTotal }: ServiceToConfirm): RuleAnswer =>
   total !== undefined &&
   codesNotInTotal.length > 0 &&
   warning(`${translate._('Toplamda yok')}: ${codesNotInTotal.join(', ')}`);
 
+/** A line that a copy has from its source, and how much of it: the rest was scanned since. */
+interface CopiedLine {
+  id: LineId;
+  line: Row;
+  quantity: Big;
+}
+
+/** Returns the lines that a copy has from its source. Those in which the user has typed something are his own. */
+function copiedLines({ session, source }: ServiceToConfirm): CopiedLine[] {
+  if (!source) return [];
+  const { steps } = session.editLogWithUnanswered;
+  // The serial numbers of a copied line are emptied when it is opened.
+  const isTyped = (id: LineId) =>
+    steps.some(({ line, detail, fields }) => line === id && (detail || String(fields.deger ?? '')));
+  return [...session.linesById()].flatMap(([id, line]) => {
+    const atOpen = session.findLineAtOpen(id);
+    return atOpen && !isTyped(id) ? { id, line, quantity: toBigOrZero(atOpen.miktar) } : [];
+  });
+}
+
+/** Names the parts that were fitted for the copied form: they would leave the stock, and be charged, once more. */
+function copiedParts(service: ServiceToConfirm): RuleAnswer {
+  const { session, app, form } = service;
+  const parts = copiedLines(service).filter(({ line }) => isPart(line));
+  const names = parts.map(
+    ({ line, quantity }) => `${quantityWithUnit(quantity, lineUnits(line).unitName)} ${lineName(line)}`,
+  );
+  const apply = async () => {
+    for (const { id, quantity } of parts) {
+      const remove = () => session.addQuantity(id, quantity.times(-1));
+      const outcome = await callWithRetry(service, remove, session.wasCarriedOut);
+      showRefusal(app, outcome);
+      if (outcome.state !== 'done') return;
+    }
+  };
+  const removal = form.linesLocked ? undefined : { text: 'Malzemeyi Çıkar', apply };
+  return parts.length > 0 && warning(`${translate._('Kopyalandı')}: ${names.join(', ')}`, removal);
+}
+
+/** Names the day whose prices a copy has. */
+function copiedPrices(service: ServiceToConfirm): RuleAnswer {
+  const day = service.source?.giristarihi;
+  const isOld = day && day !== service.form.values.giristarihi && copiedLines(service).length > 0;
+  return isOld && translate._('Fiyatlar %s tarihli belgeden kopyalandı', { r: [formatDay(day)] });
+}
+
+/** Says that the work is free, or that its warranty had ended before. */
+function warranty({ form }: ServiceToConfirm): RuleAnswer {
+  if (!isYes(form.values.garantikapsaminda)) return undefined;
+  const apply = () => {
+    form.setAsUser('garantikapsaminda', 'f');
+    return form.waitForRules();
+  };
+  const ended = describeEndedWarranty(form.values);
+  if (!ended) return translate._(UNDER_WARRANTY);
+  const field = form.shownFields.find(({ fieldname }) => valueName(fieldname) === 'garantikapsaminda');
+  return warning(ended, field && !field.readonly ? { text: 'Garantiyi Kaldır', apply } : undefined);
+}
+
 /** Names the warehouse that the parts leave if it isn't the user's own, or wasn't that of parts which others have put in. */
 function warehouse({ session, form, isStored }: ServiceToConfirm): RuleAnswer {
-  const parts = session.lines.filter(({ kalemturu }) => kalemturu === 'MLZM');
+  const parts = session.lines.filter(isPart);
   const { name, own } = partsLeave(form.values);
   const isForeign = own && parts.length > 0 && (!isStored || hasAddedMaterial(session));
   const wasThere = isStored && parts.some(({ _key }) => hasKey(_key));
@@ -60,6 +129,9 @@ export const serviceRules: readonly ConfirmationRule<ServiceToConfirm>[] = [
   ({ customer }) => large(customer),
   ({ total }) => large(totalText(total), 'Toplam (KDV hariç)'),
   missingInTotal,
+  warranty,
+  copiedPrices,
+  copiedParts,
   warehouse,
   ({ session }) => missingSerialWarnings(session.lines),
   ({ session }) => reducedLineWarnings(session),

@@ -34,7 +34,7 @@ import { pickOption } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { askSignature } from '@/ui/signature/askSignature';
 import { processesOf } from '../process';
-import { customerOf, MAIN, rowNow, type ServiceRow } from '../row';
+import { customerOf, describeEndedWarranty, MAIN, rowNow, type ServiceRow, UNDER_WARRANTY } from '../row';
 import { finishSigning, signaturesOf } from '../signature';
 import { askWork, type Solution, type Work } from './askWork';
 import { changeProcess, follow, isClosed, recordWork, updateForm, workIn } from './changeProcess';
@@ -117,11 +117,12 @@ const confirming = (
   text: string,
   question: string,
   run: (row: ServiceRow) => Promise<boolean>,
+  describeObjection: (row: ServiceRow) => string | undefined = () => undefined,
 ) =>
   changing(key, text, async row => {
     const answer = await appServices.askUser(
       'Uyarı!',
-      `${customerOf(row)}\n<<${row.fisno}>> ${question}`,
+      [customerOf(row), describeObjection(row), `<<${row.fisno}>> ${question}`].filter(Boolean).join('\n'),
       ['Evet', 'Hayır'],
       'Warning',
     );
@@ -278,12 +279,13 @@ export const Shy1000 = defineList<ServiceRow>({
     }),
     confirming(
       'garanti_kapsaminda',
-      'Garanti Kapsamında',
+      UNDER_WARRANTY,
       'fiş nolu formu Garanti Kapsamında yapmak istiyor musunuz?',
       async row => {
         const isIn = (now: ServiceRow) => isYes(now.garantikapsaminda);
         return (await updateForm(appServices, row, { garantikapsaminda: 't' }, isIn)).state === 'stored';
       },
+      describeEndedWarranty,
     ),
     signatures,
     { ...photosAction('shy_servisformu', 'Resim Ekle'), key: 'resim_ekle', right: 'change' },
