@@ -241,7 +241,10 @@ export class Payment {
     this.stage.set('ready');
   }
 
-  /** The balance of a stored invoice's customer has that invoice in it, so it doesn't say what he has paid ahead. */
+  /**
+   * Whether this is a sale that wasn't stored before. Once it is, the customer's balance has it in it, and doesn't say any
+   * more what he has paid ahead.
+   */
   private get isNewSale(): boolean {
     const { isOwed, isStored, parameters, session } = this.props;
     return isOwed && !isStored && findSubKind('FAT', parameters.sifTur)?.side === 'S' && !!session?.document;
