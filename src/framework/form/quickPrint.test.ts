@@ -48,3 +48,20 @@ test.each([
   expect(print).toHaveBeenCalledTimes(printed ? 1 : 0);
   print.mockRestore();
 });
+
+test.each<[string, Record<string, unknown>, string[]]>([
+  ['without report fields', { rpr_dinamik_raporparametreleri_getir: [] }, ['Fiş: Dosya alınamadı']],
+  ['without a PDF', { rpr_raporsonuc_getir: null }, ['Fiş: Dosya alınamadı']],
+  ['that fails, of which the call itself tells', { rpr_raporsonuc_getir: { state: 'unknown' } }, []],
+])('who prints is told of an answer %s', async (_, replies, told) => {
+  const design = { fieldname: 'rpr2101.tasarim_key', default: '7' };
+  const app = createTestServices({
+    replies: {
+      rpr_ozelrapor_listele: [],
+      rpr_dinamik_raporparametreleri_getir: [{ alanlar: [design] }],
+      ...replies,
+    },
+  });
+  expect(await printQuickly(app, { reportCode: 'scf2201b', title: 'Fiş', reportParams: {} })).toBe(false);
+  expect(app.messages).toEqual(told.map(text => expect.stringContaining(text)));
+});

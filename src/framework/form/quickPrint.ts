@@ -26,6 +26,8 @@ export async function fetchCompanyReportCode(
   return outcome.state === 'unknown' ? undefined : resultOf(outcome)?.[0]?.raporkodu || standardReport;
 }
 
+const NO_REPORT = 'Dosya alınamadı, lütfen tekrar deneyiniz.';
+
 interface QuickPrintOptions {
   reportCode: string;
   title: string;
@@ -46,18 +48,21 @@ export async function printQuickly(
   app: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage' | 'userSettings'>,
   { reportCode, title, reportParams, allowsAnyDesign, fetchOtherPdf }: QuickPrintOptions,
 ): Promise<boolean> {
-  if (!maySeeReport(reportCode, app.userSettings().hasRight)) {
-    app.showMessage(`${translate._(title)}: ${translate._(REPORT_REFUSED)}`);
+  const refuse = (reason: string) => {
+    app.showMessage(`${translate._(title)}: ${translate._(reason)}`);
     return false;
-  }
+  };
+  if (!maySeeReport(reportCode, app.userSettings().hasRight)) return refuse(REPORT_REFUSED);
   // The record is already stored, so the user needn't wait for a slow report.
   const showProgress = <T>(answer: Promise<T>) => waitWithProgress('Yazdırılıyor', answer);
   const report_code = await showProgress(fetchCompanyReportCode(app.callServer, reportCode));
   if (!report_code) return false;
   const request = { report_code, _fromMobile: true };
   const pages = await showProgress(app.callServer<Page[]>('rpr_dinamik_raporparametreleri_getir', request));
+  // The user has been told of a failed call, but not of an answer without a report.
+  if (pages?.state !== 'done') return false;
   const fields = resultOf(pages)?.[0]?.alanlar;
-  if (!fields?.length) return false;
+  if (!fields?.length) return refuse(NO_REPORT);
   const param: Values = Object.fromEntries(
     fields.map(({ fieldname, default: first }) => [valueName(fieldname), first ?? 0]),
   );
@@ -75,13 +80,16 @@ export async function printQuickly(
   }
   Object.assign(param, reportParams, { yazdir: true });
   const { tasarim_key } = param;
-  const fetchPdf = async () =>
-    (await fetchOtherPdf?.()) ||
-    resultOf(
-      await app.callServer('rpr_raporsonuc_getir', { report_code, tasarim_key, param, format_type: 'pdf' }),
-    );
+  const fetchPdf = async () => {
+    const otherPdf = await fetchOtherPdf?.();
+    if (otherPdf) return otherPdf;
+    const args = { report_code, tasarim_key, param, format_type: 'pdf' };
+    const outcome = await app.callServer('rpr_raporsonuc_getir', args);
+    return outcome.state === 'done' ? (outcome.reply.result ?? '') : undefined;
+  };
   const content = await showProgress(fetchPdf());
-  if (typeof content !== 'string' || !content) return false;
+  if (content === undefined) return false;
+  if (typeof content !== 'string' || !content) return refuse(NO_REPORT);
   await printouts.print({ content, kind: 'pdf', title: translate._(title) });
   return true;
 }
