@@ -208,9 +208,9 @@ navigation.openScreen = async (name: string, props: Row = {}): Promise<any> => {
   return screenAnswers[name]?.(props);
 };
 navigation.pop = id => void closed.add(id!);
-navigation.closeWithAnswer = (id, value, stays) => {
+navigation.closeWithAnswer = (id, value, { staysOpen = false } = {}) => {
   answersByScreen.set(id, value);
-  if (!stays) closed.add(id);
+  if (!staysOpen) closed.add(id);
 };
 navigation.isOpen = id => !closed.has(id);
 
