@@ -1,11 +1,10 @@
 import { appinfo } from '@/core/appinfo';
 import { storage } from '@/platform/storage';
-import { askForText, askUser } from '@/ui/dialogs/dialogs';
+import { askForText, askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 
 /**
  * Asks the user whether to open the demo company; where the build has a mailing list, first for his e-mail address,
- * which is stored and added to it. False if he leaves. Also false without a connection to the list, which he isn't
- * told.
+ * which is stored and added to it. False if he leaves, or after telling him that the list can't be reached.
  */
 export async function confirmDemo(): Promise<boolean> {
   if (appinfo.mailingListUrl) {
@@ -19,7 +18,10 @@ export async function confirmDemo(): Promise<boolean> {
     });
     if (!address) return false;
     void storage.set('demomail', address).catch(() => {});
-    if (!(await subscribe(address))) return false;
+    if (!(await subscribe(address))) {
+      await showWarningDialog('İnternet bağlantınızı kontrol edin.');
+      return false;
+    }
   }
   const answer = await askUser({
     type: 'InfoAlert',
