@@ -395,12 +395,15 @@ test('an offer that has run out names its last day, whatever is made of it; one 
   expect(await says('SIP', '2', offers[1]!)).toEqual([]);
 });
 
-test('a month’s invoice names the goods that came back and wait to be credited', async () => {
+test.each([
+  ['came back from a customer', '3', '8'],
+  ['went back to a supplier', '1', '6'],
+])('a month’s invoice names the goods that %s and wait to be credited', async (_, turu, returned) => {
   there.reset();
-  const note = await store('IRS', '3', 'A-1', '10');
-  const says = () => linesWith('ade irsaliye', ['FAT', '3'], 'irsaliye', [note]);
+  const note = await store('IRS', turu, 'A-1', '10');
+  const says = () => linesWith('ade irsaliye', ['FAT', turu], 'irsaliye', [note]);
   expect(await says()).toEqual([]);
-  const back = await store('IRS', '8', 'A-2', '2');
+  const back = await store('IRS', returned, 'A-2', '2');
   const sum = Number(back.net).toFixed(2).replace('.', ',');
   expect(await says()).toEqual([`Faturalanmamış iade irsaliyesi: 1 (${sum} TL)`]);
   there.fault({ kind: 'silent', method: 'scf_irsaliye_listele' });
@@ -410,11 +413,12 @@ test('a month’s invoice names the goods that came back and wait to be credited
 });
 
 test.each([
-  ['whoever sees amounts takes the discount off', true],
-  ['whoever sees none reads it as well', false],
+  ['whoever sees amounts takes the discount off', 'IRS', '3', true],
+  ['whoever sees none reads it as well', 'IRS', '3', false],
+  ['a delivery slip says so, too', 'TSL', '2', true],
 ])(
   'a part of an order for which its discount is too large is a sale below zero: %s',
-  async (_, seesAmounts) => {
+  async (_, type, turu, seesAmounts) => {
     there.reset();
     const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
     const order = await open('SIP', '2', { cariData });
@@ -428,7 +432,7 @@ test.each([
     await order.session.changeHeader('fisno', 'A-1');
     await order.save();
 
-    const note = await open('IRS', '3');
+    const note = await open(type, turu);
     if (!seesAmounts)
       jest.spyOn(note.of, 'may').mockImplementation(right => !/^gen\.scf\.scf2(100|000)/.test(right));
     jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_siparis', 'fisno', 'A-1')]);
