@@ -13,7 +13,7 @@ import {
 import { chat } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { currentTime, today } from '@/core/days';
-import { showWhileSending } from '@/core/infoPanel';
+import { infoPanel, showWhileSending } from '@/core/infoPanel';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
@@ -59,7 +59,8 @@ async function chooseFiles(): Promise<PickedFile[]> {
     ],
   });
   if (source === 'gallery') return choosePictures();
-  const file = source && (await files.pick().catch(() => undefined));
+  const showFailure = () => infoPanel.updatePanel('Dosya açılamadı!', 'Error');
+  const file = source && (await files.pick().catch(showFailure));
   if (!file) return [];
   if (file.size <= LIMIT) return [file];
   await showWarningDialog("Dosya Boyutu 2MB'dan az olmalıdır.");
@@ -67,7 +68,7 @@ async function chooseFiles(): Promise<PickedFile[]> {
 }
 
 async function choosePictures(): Promise<PickedFile[]> {
-  const pictures = await pickPhotoFiles('gallery').catch(() => []);
+  const pictures = await pickPhotoFiles('gallery');
   if (!pictures.length) return [];
   const sends = await openDialog<true>('Fotoğraf', close => (
     <DialogBox

@@ -1,9 +1,13 @@
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
+import { files } from '@/platform/files';
 import { hasUsersPhotoAt, nextPosition, type Photo, positionsAfterSwap, sortPhotos } from './photos';
-import { pickPhotos } from './pickPhotos';
+import { pickPhotoFiles, pickPhotos } from './pickPhotos';
 
-jest.mock('expo-image-picker', () => ({ requestCameraPermissionsAsync: async () => {} }));
+jest.mock('expo-image-picker', () => ({
+  __esModule: true,
+  requestCameraPermissionsAsync: async () => {},
+}));
 
 const album = (...positions: (number | string)[]): Photo[] =>
   positions.map((order_id, at) => ({
@@ -55,4 +59,13 @@ test('the user is told that the camera is not permitted, or a file is no picture
   expect(infoPanel.msg).toContain('Yalnızca resim');
   expect(await pickPhotos('camera')).toEqual([]);
   expect(infoPanel.msg).toContain('Kamera açılamadı');
+});
+
+test('the user is told that a chosen photo can’t be read', async () => {
+  const picker = jest.requireMock('expo-image-picker');
+  const assets = [{ uri: 'file:///gone.jpg', fileName: 'gone.jpg', mimeType: 'image/jpeg' }];
+  picker.launchImageLibraryAsync = async () => ({ canceled: false, assets });
+  jest.spyOn(files, 'readUri').mockRejectedValue(new Error('No such file'));
+  expect(await pickPhotoFiles('gallery')).toEqual([]);
+  expect(infoPanel.msg).toContain('Dosya açılamadı!');
 });

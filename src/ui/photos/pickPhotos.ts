@@ -64,13 +64,17 @@ function photoFileName(name: string, index: number, at = currentTime()): string 
 
 /**
  * Lets the user choose or take photos, and returns them as files small enough to be sent; sends nothing. [] if he
- * cancels, or after telling him that it failed. Rejects if a photo can't be read, which he isn't told.
+ * cancels, or after telling him that it failed; also if only one of them can't be read.
  */
 export async function pickPhotoFiles(source: PhotoSource, { multiple = true } = {}): Promise<PickedFile[]> {
   const images = await pickPhotos(source, { multiple });
   if (!images.length) return [];
-  const made = await waitWithProgress('Fotoğraf hazırlanıyor', prepareFiles(images));
-  return made ?? [];
+  try {
+    return (await waitWithProgress('Fotoğraf hazırlanıyor', prepareFiles(images))) ?? [];
+  } catch {
+    infoPanel.updatePanel('Dosya açılamadı!', 'Error');
+    return [];
+  }
 }
 
 /**
