@@ -1,9 +1,11 @@
 import { data } from '@/core/data';
+import { infoPanel } from '@/core/infoPanel';
 import { translate } from '@/core/translate';
+import { type CallOutcome, webservice } from '@/core/webservice';
 import { cellText, keepNumbersTogether } from './cellText';
 import { distributeWidth } from './distributeWidth';
 import { cellsByLine, emptyDesignCell, fieldsInDesign, parseCell, rowDesign } from './rowDesign';
-import { decodeText, encodeText, parseStoredDesign } from './storedDesign';
+import { decodeText, encodeText, parseStoredDesign, saveListDesign } from './storedDesign';
 
 beforeEach(() => {
   data.lang = 'tr';
@@ -119,3 +121,22 @@ test.each<[why: string, shares: number[], needs: number[], least: number[], widt
 ])('%s', (_, shares, needs, least, widths) => {
   expect(distributeWidth(shares, needs, 400, least)).toEqual(widths);
 });
+
+test.each<[string, CallOutcome, string]>([
+  ['can’t be loaded', { state: 'unknown' }, 'Sunucuya erişilemiyor!'],
+  [
+    'may not be read',
+    { state: 'refused', reply: { code: 400 }, reasons: [] },
+    'Kullanıcı listesini görme yetkiniz yok.',
+  ],
+])(
+  'who saves a row design is told that it isn’t stored, because his own record %s',
+  async (_, answer, told) => {
+    data.loginNumber++;
+    infoPanel.updatePanel('');
+    const call = jest.spyOn(webservice, 'call').mockResolvedValue(answer);
+    expect(await saveListDesign('Scf2190', rowDesign(['kod']))).toBe(false);
+    expect(infoPanel.msg).toBe(told);
+    call.mockRestore();
+  },
+);

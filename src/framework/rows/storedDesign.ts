@@ -1,5 +1,6 @@
-import { userRecord } from '@/core/backgroundData';
-import { data } from '@/core/data';
+import { MAY_NOT_LIST_USERS, userRecord } from '@/core/backgroundData';
+import { data, userKeys } from '@/core/data';
+import { infoPanel } from '@/core/infoPanel';
 import { parseJson, toJson } from '@/core/json';
 import type { Key } from '@/core/keys';
 import { preferences } from '@/core/preferences';
@@ -57,9 +58,14 @@ export const getListDesign = async (screenKey: string): Promise<StoredDesign> =>
 
 /**
  * Stores the user's design on the server, in place of the one before. Returns false if that isn't confirmed, or if the
- * one before can't be read: then nothing is stored. A failed call has been shown to the user.
+ * one before can't be read: then nothing is stored.
  */
 export async function saveListDesign(screenKey: string, design: RowDesign): Promise<boolean> {
+  const isLoaded = await userRecord.ensureLoaded();
+  if (!isLoaded || !userKeys().length) {
+    infoPanel.updatePanel(isLoaded ? MAY_NOT_LIST_USERS : 'Sunucuya erişilemiyor!', 'Error');
+    return false;
+  }
   const stored = await fetchStoredDesign(screenKey, false);
   if (!stored) return false;
   const outcome = await preferences.save(preferenceCode(screenKey), encodeText(toJson(design)), stored.key);
