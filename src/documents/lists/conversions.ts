@@ -4,6 +4,7 @@ import { hasKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import type { ListContext, Row } from '@/framework/list/types';
 import { type Conversion, type KindQuestion, saleKindQuestion } from '@/framework/records/documentConversion';
+import { selectedTotal } from '@/framework/records/selectedTotal';
 
 const GIVEN = '1';
 const RECEIVED = '2';
@@ -32,6 +33,7 @@ const hasSlips = (row: Row) => hasKey(row.bagliteslimatfisleri);
 export const takenOver = (refuse: (row: Row) => string | undefined) => ({
   refusalReason: (row: Row, list: ListContext) =>
     list.screenParams.props.isTransfer ? refuse(row) : undefined,
+  describeSelection: selectedTotal('net'),
 });
 export const goesOnBySlips = (row: Row) => (hasSlips(row) ? 'scf03647' : undefined);
 const CANCELLED = 'scf02334';

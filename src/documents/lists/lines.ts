@@ -13,10 +13,10 @@ import {
 import type { ListContext, RecordForm, RequestPart, Row } from '@/framework/list/types';
 import { approvalTexts } from '@/framework/records/approvalAction';
 import { conversionAction } from '@/framework/records/documentConversion';
-
 import { addDocumentActions, recordReportAction } from '@/framework/records/menuActions';
 import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
 import { acceptedLineLock, openReadOnlyWhen } from '@/framework/records/recordLocks';
+import { selectedTotal } from '@/framework/records/selectedTotal';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { branchField } from '../entry';
 import { refusalOf, startOf } from '../returns/left';
@@ -55,6 +55,8 @@ function linesOf(
     addMenu: [],
     pick: {
       ...takenOver(goesOnBySlips),
+      describeSelection: (rows: Row[], list: ListContext) =>
+        goesBack(list) ? '' : selectedTotal('toplamtutar')(rows),
       quantityWhenSelected: (row: Row, list: ListContext) =>
         goesBack(list) ? startOf(row, decimalsFor('miktar')) : undefined,
       createAnswer: (rows: Row[], list: ListContext) =>

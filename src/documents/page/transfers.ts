@@ -212,6 +212,7 @@ export async function transferFrom(context: DocumentContext, key: ActionKey): Pr
     isMultiLookup: true,
     // A further delivery slip announces what is left of its order.
     isTransfer: of.type !== 'TSL',
+    offersSelectAll: true,
     widgetData: [],
     filterScreenParameter: filters,
     defaultParam,

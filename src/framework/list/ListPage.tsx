@@ -1,12 +1,14 @@
 import { useEffect } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { infoPanel } from '@/core/infoPanel';
+import { fonts } from '@/core/fonts';
+import { infoPanel, showWhileWaiting } from '@/core/infoPanel';
 import { navigation, useBackHandler, useUnsavedCheck } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { HiddenCodeEntry } from '@/framework/barcode/HiddenCodeEntry';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
+import { NuvButton } from '@/ui/buttons/NuvButton';
 import { confirmDiscard } from '@/ui/dialogs/leaveScreen';
 import { ConfirmBlocker, useConfirmBlocker } from '@/ui/fields/editing';
 import type { FieldAction } from '@/ui/fields/Field';
@@ -101,10 +103,39 @@ function Content({ model, state }: { model: ListModel; state: ListState }) {
       <ConfirmBlocker value={block}>
         <NuvListPageView model={model} state={state} />
       </ConfirmBlocker>
+      {state.phase === 'ready' ? <SelectionBar model={model} state={state} /> : null}
       <BottomBarButton>
         <ActionButton model={model} state={state} isHeld={isBlocked} />
       </BottomBarButton>
     </>
+  );
+}
+
+/** Draws what the list says of the selected rows, such as their total, and a button that selects all rows. */
+function SelectionBar({ model, state }: { model: ListModel; state: ListState }) {
+  const { mode, props } = model.openedList.screenParams;
+  if (mode !== 'pickMany') return null;
+  const text = model.body.pick?.describeSelection?.(
+    model.selection.rowsToHandOver(state.selected),
+    state.list,
+  );
+  const rows = props.offersSelectAll ? model.selectableRows : [];
+  if (!text && !rows.length) return null;
+  const areAllSelected = state.nextPage === 'end' && rows.every(model.selection.has);
+  return (
+    <View style={styles.selection}>
+      {rows.length ? (
+        <NuvButton
+          text={translate._(areAllSelected ? 'Hepsini kaldır' : 'Hepsini seç')}
+          onPress={() =>
+            areAllSelected ? model.selection.deselectAll(rows) : void showWhileWaiting(model.selectAll())
+          }
+        />
+      ) : null}
+      <Text role="status" style={styles.selectionText}>
+        {text}
+      </Text>
+    </View>
   );
 }
 
@@ -157,4 +188,20 @@ function ActionButton({ model, state, isHeld }: { model: ListModel; state: ListS
 
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.LISTBACKGROUND },
+  selection: {
+    minHeight: 44,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 12,
+    paddingVertical: 4,
+    backgroundColor: colors.TEXTLIGHT,
+  },
+  selectionText: {
+    flex: 1,
+    textAlign: 'right',
+    fontSize: fonts.FONTSIZETEXT,
+    fontWeight: 'bold',
+    color: colors.TEXTDARK,
+  },
 });

@@ -903,6 +903,33 @@ test.each([
   expect(list.selection.rowsToHandOver(selected)).toHaveLength(3);
 });
 
+test('selects all rows that the filter finds, also those of later pages, but none that can’t be taken over', async () => {
+  const pick = { refusalReason: (row: Row) => (row.kod === 'K3' ? 'İptal' : undefined) };
+  const { list, calls } = await open({ pick }, { mode: 'pickMany' });
+  await calls[0]!.answer(rowsFrom(0));
+  list.selection.toggle(rowsFrom(1)[0]!);
+  const done = list.selectAll();
+  await calls[1]!.answer(rowsFrom(25));
+  await calls[2]!.answer(rowsFrom(50, 8));
+  await calls[3]?.answer([]);
+  await done;
+  expect(list.state.selected).toHaveLength(57);
+  list.selection.deselectAll(list.selectableRows);
+  expect(list.state.selected).toEqual([]);
+});
+
+test('selects none where a page can’t be read, and says so', async () => {
+  const said = jest.spyOn(infoPanel, 'updatePanel').mockImplementation(() => {});
+  const { list, calls } = await open({}, { mode: 'pickMany' });
+  await calls[0]!.answer(rowsFrom(0));
+  const done = list.selectAll();
+  await calls[1]!.answer('lost');
+  await done;
+  expect(list.state.selected).toEqual([]);
+  expect(said).toHaveBeenLastCalledWith(expect.stringMatching(/hepsi okunamadı/), 'Warning');
+  said.mockRestore();
+});
+
 test('picking continues with the restored rows and quantities after the app was closed', async () => {
   const [a, b] = rowsFrom(0, 2) as [Row, Row];
   const sharedSelection = new Observable<Row[]>([{ ...a, selectedMiktar: '12' }]);

@@ -81,6 +81,9 @@ const ROW_TIMEOUT_MS = 5000;
 /** Rows that are older are read again when the user comes back to them. */
 const MAX_AGE_MS = 5 * 60_000;
 
+/** More rows aren't selected at once. */
+const MAX_SELECTED = 1000;
+
 /** A typed text that can be a scanned code: digits only, and more than other numbers have. */
 const SCANNED_CODE = /^\d{8,}$/;
 
@@ -536,6 +539,33 @@ export class ListModel {
     if (this.state.nextPage === 'end') return;
     this.update({ nextPage: 'loading' });
     await this.readPage(this.readNumber);
+  }
+
+  /** Returns the shown rows that can be selected. */
+  get selectableRows(): Row[] {
+    return this.state.rows.filter(row => !this.body.pick?.refusalReason?.(row, this.context));
+  }
+
+  /**
+   * Selects all rows that the search and the filters find, after reading those that aren't shown yet. If they can't be
+   * read or are too many, selects none and tells the user.
+   */
+  async selectAll(): Promise<void> {
+    const { readNumber } = this;
+    while (['more', 'loading'].includes(this.state.nextPage) && this.state.rows.length < MAX_SELECTED) {
+      if (this.state.nextPage === 'more') await this.loadMore();
+      else await this.observableState.until(({ nextPage }) => nextPage !== 'loading');
+      // The user has changed the filters meanwhile.
+      if (readNumber !== this.readNumber) return;
+    }
+    if (this.state.nextPage === 'end') this.selection.selectAll(this.selectableRows);
+    else
+      infoPanel.updatePanel(
+        this.state.nextPage === 'failed'
+          ? 'Kayıtların hepsi okunamadı, hiçbiri seçilmedi.'
+          : 'Hepsini seçmek için çok fazla kayıt var, önce filtreleyin.',
+        'Warning',
+      );
   }
 
   /**

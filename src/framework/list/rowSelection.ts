@@ -29,6 +29,28 @@ export class RowSelection {
   /** Whether the row is selected. */
   has = (row: Row): boolean => this.selectedRows.some(one => this.idOf(one) === this.idOf(row));
 
+  /** Returns a copy of the row with its first quantity and unit. */
+  private createRow(row: Row): Row {
+    const list = this.context();
+    return {
+      ...createSelectedRow(row, list.screenParams.props, this.selectedRows),
+      ...this.pick?.quantityWhenSelected?.(row, list),
+    };
+  }
+
+  /** Selects these rows beside the others. */
+  selectAll(rows: readonly Row[]): void {
+    const ids = new Set(this.selectedRows.map(this.idOf));
+    const added = rows.filter(row => !ids.has(this.idOf(row))).map(row => this.createRow(row));
+    this.observableState.change({ selected: [...this.selectedRows, ...added] });
+  }
+
+  /** Takes these rows out of the selection. */
+  deselectAll(rows: readonly Row[]): void {
+    const ids = new Set(rows.map(this.idOf));
+    this.observableState.change({ selected: this.selectedRows.filter(row => !ids.has(this.idOf(row))) });
+  }
+
   /** Selects the row with its first quantity and unit or, if it is selected, takes it out of the selection. */
   toggle(row: Row): void {
     const others = this.selectedRows.filter(item => this.idOf(item) !== this.idOf(row));
@@ -42,11 +64,7 @@ export class RowSelection {
    * replace them once the server has answered.
    */
   private add(row: Row): void {
-    const list = this.context();
-    const selectedRow = {
-      ...createSelectedRow(row, list.screenParams.props, this.selectedRows),
-      ...this.pick?.quantityWhenSelected?.(row, list),
-    };
+    const selectedRow = this.createRow(row);
     this.observableState.change({ selected: [...this.selectedRows, selectedRow] });
     void this.applyScannedQuantity(selectedRow);
   }

@@ -455,6 +455,8 @@ export interface ListBody<R extends Row = Row, L = any> {
      * row instead of selecting rows.
      */
     quantityOfEveryRow?(row: R, list: ListContext<L>): Partial<Row>;
+    /** Returns what is shown of the selected rows beside "Tamam", such as their total. '' shows nothing. */
+    describeSelection?(rows: R[], list: ListContext<L>): string;
     /**
      * Returns what is handed to the opening screen, if it isn't the rows. A text is shown to the user instead, and the
      * list stays open.

@@ -1,6 +1,7 @@
 import { documentKinds } from '@/core/documentKinds';
 import { inVisibleWarehouses, movementBranchOption } from '@/framework/list/commonOptions';
 import { addDocumentActions } from './menuActions';
+import { selectedTotal } from './selectedTotal';
 
 /**
  * Returns the part of a list's definition that all lists of documents have in common. They only show documents of the
@@ -12,4 +13,5 @@ export const documentListBase = (type: 'TEK' | 'SIP' | 'IRS' | 'FAT') => ({
   options: [movementBranchOption('_key_sis_sube_source')],
   searchFields: ['fisno', 'tarih', 'belgeno'],
   addMenu: addDocumentActions(type),
+  pick: { describeSelection: selectedTotal('net') },
 });

@@ -1,10 +1,12 @@
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { createSearchPart } from '@/framework/list/listRequest';
+import type { LotSelection } from '@/framework/list/rowSelection';
 import {
   defaultMenu,
   designAction,
@@ -15,6 +17,7 @@ import {
 } from '@/framework/list/standardActions';
 import type { Choice, ListContext, ListDefinition, ListOption, Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
+import { quantityWithUnit } from '@/framework/session/lineInfo';
 
 const depots = () =>
   data.depolar.map((row): Choice => [keyText(row._key), `${row.subeadi ?? ''}-${row.depoadi}`]);
@@ -100,6 +103,11 @@ export const Scf2440 = defineList({
   },
   record: card('Lot Bilgileri', 'lotnumarası'),
   pick: {
+    describeSelection(rows, { screenParams }) {
+      const lots: LotSelection | undefined = screenParams.props.lots;
+      const left = toBigOrZero(lots?.lacks).minus(sumField(rows, 'selectedMiktar'));
+      return lots ? `${translate._('Kalan')}: ${quantityWithUnit(left, lots.unit)}` : '';
+    },
     // The line is full, or the lot empty: only the user knows how much he wants.
     createAnswer(rows, { screenParams }) {
       const empty = screenParams.props.lots && rows.find(row => !row.selectedMiktar);
