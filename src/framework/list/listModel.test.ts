@@ -3,6 +3,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { Observable } from '@/core/observable';
 import { savedChanges } from '@/core/savedChanges';
 import { registerScreens } from '@/core/screenRegistry';
+import { translate } from '@/core/translate';
 import type { CallOutcome } from '@/core/webservice';
 import { columnOf, queryFields } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -835,6 +836,10 @@ test('shows what the user has restricted the list to, and lets him remove it', a
     'Durum: Pasif',
     'Dönem: 1',
   ]);
+  translate.setLangDictionary({ Durum: 'Status', Pasif: 'Inactive', Dönem: 'Period' });
+  const translated = list.options.activeRestrictions(list.context).map(({ text }) => text);
+  translate.setLangDictionary({});
+  expect(translated).toEqual(['Status: Inactive', 'Period: 1']);
   for (const { clear } of list.options.activeRestrictions(list.context)) clear();
   await settled();
   expect(list.options.activeRestrictions(list.context)).toEqual([]);

@@ -162,7 +162,7 @@ export class OptionValues {
 
   /**
    * Returns the options that restrict the list other than at its start, and the switches that are on, each with a text
-   * such as "Durum: Pasif". `clear` sets the option back to its start and reads the rows again.
+   * such as "Durum: Pasif", translated. `clear` sets the option back to its start and reads the rows again.
    */
   activeRestrictions(list: ListContext): { key: string; text: string; clear: () => void }[] {
     const initialValueOf = (option?: ListOption) =>
@@ -172,14 +172,19 @@ export class OptionValues {
       this.openedForPeriod = undefined;
       this.onChange();
     };
-    const period = hasPeriod ? [] : [{ key: PERIOD_KEY, text: `Dönem: ${this.openedForPeriod}`, clear }];
+    const period = hasPeriod
+      ? []
+      : [{ key: PERIOD_KEY, text: `${translate._('Dönem')}: ${this.openedForPeriod}`, clear }];
     const chosen = this.all.flatMap(option => {
       const value = list.optionValues[option.key];
       const initialValue = initialValueOf(option);
       if (!isChosen(value) || String(value) === String(initialValue ?? '')) return [];
       const other = this.all.find(({ key }) => key === option.clearsOption);
       const values = { [option.key]: initialValue, ...(other && { [other.key]: initialValueOf(other) }) };
-      const text = [option.title, describeValue(value, this.choicesOf(option))].filter(Boolean).join(': ');
+      const text = [option.title, describeValue(value, this.choicesOf(option))]
+        .filter(Boolean)
+        .map(one => translate._(one))
+        .join(': ');
       return [{ key: option.key, text, clear: () => this.setValues(values) }];
     });
     return [...period, ...chosen];
