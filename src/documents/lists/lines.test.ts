@@ -1,5 +1,5 @@
 import { recordAccess } from '@/framework/list/openRecord';
-import type { ListDefinition, RecordForm, Row } from '@/framework/list/types';
+import { type ListDefinition, type RecordForm, type Row, rowWithTexts } from '@/framework/list/types';
 import { Scf2270, Scf2510 } from './lines';
 import { Scf6630, Scf6640 } from './variants';
 
@@ -14,4 +14,13 @@ test.each<[string, ListDefinition, Row, looks: boolean, message: string]>([
 ])('by what its line says, %s', (_, { record }, row, looks, message) => {
   const { look, messages } = recordAccess(row, record as RecordForm, () => true);
   expect([look, messages.join()]).toEqual([looks, message]);
+});
+
+test.each([
+  ['cans of 12 litres', { miktar: '10', anamiktar: '120' }, '5', 'Teneke'],
+  ['something whose unit isn’t known', { miktar: '10' }, '60', ''],
+])('what is left of an order is shown in its own unit: %s', (_, ordered, left, unit) => {
+  const row = { ...ordered, bekleyenmiktarhesaplanan: '60.000', sipbirimi: 'Teneke' };
+  const { bekleyenmiktarhesaplanan, birim } = rowWithTexts(row, {}, Scf2270.def.row);
+  expect([String(Number(bekleyenmiktarhesaplanan)), birim]).toEqual([left, unit]);
 });

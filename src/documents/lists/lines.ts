@@ -1,4 +1,5 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
+import { toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { appServices, servicesForPeriod } from '@/framework/appServices';
 import { branchOption, inVisibleWarehouses, movementBranchOption } from '@/framework/list/commonOptions';
@@ -147,6 +148,14 @@ export const Scf2260 = defineList({
   },
 });
 
+/** Returns what is left of an ordered line in the unit that it was ordered in. The server tells it in the main unit. */
+function leftInOwnUnit({ bekleyenmiktarhesaplanan: left, miktar, anamiktar, sipbirimi }: Row): Partial<Row> {
+  const mainQuantity = toBigOrZero(anamiktar);
+  if (mainQuantity.eq(0)) return { birim: '' };
+  const own = toBigOrZero(left).times(toBigOrZero(miktar)).div(mainQuantity);
+  return { bekleyenmiktarhesaplanan: own.toFixed(), birim: sipbirimi };
+}
+
 export const Scf2270 = defineList({
   code: 'Scf2270',
   title: 'Sipariş Listesi (Ayrıntılı)',
@@ -160,12 +169,13 @@ export const Scf2270 = defineList({
   row: {
     nameField: 'fisno',
     valueTexts: { ...approvalTexts, turu: { 1: 'Verilen', 2: 'Alınan' } },
+    shownValues: leftInOwnUnit,
     design: rowDesign(
       ['fisno+turu #FF6D00 14 left 1', 'tarih black 14 right 1'],
       ['carikodu+unvan black 14 left 5', 'orijin black 14 right 1'],
       [
         'kartkodu+kartaciklama black 14 left 5',
-        '"Kalan:"+bekleyenmiktarhesaplanan black 14 bold right 3 miktar',
+        '"Kalan:"+bekleyenmiktarhesaplanan+birim black 14 bold right 3 miktar',
       ],
       ['onay #1E8CCC 14 left 1', 'toplamtutar black 14 right 1'],
     ),

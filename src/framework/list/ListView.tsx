@@ -145,7 +145,7 @@ function useColumnWidths(
         design,
         rows.slice(0, ROWS_MEASURED),
         (item, row) =>
-          cellText(item, rowWithTexts(row, valueTexts), types, {
+          cellText(item, rowWithTexts(row, valueTexts, body.row), types, {
             currencyOf: currencySymbolsIn(body.method, row),
           }),
         width - WIDTH_BESIDE_COLUMNS[list.screenParams.mode],
@@ -179,7 +179,7 @@ function ListRow({ model, display, row }: RowProps) {
   const isSelectable = context.screenParams.mode === 'pickMany' && !hasQuantityInRow;
   const isSelected = isSelectable && model.isAmong(selected, row);
   const badge = rowDisplay.badge?.(row);
-  const shown = rowWithTexts(row, valueTexts);
+  const shown = rowWithTexts(row, valueTexts, body.row);
   const photos = typeof rowDisplay.photoKind === 'function' ? rowDisplay.photoKind() : rowDisplay.photoKind;
   const { footer: Footer, thumbnail: Thumbnail } = rowDisplay;
   const hasMenu = !isPicking && rowMenuActions(model, row).length > 0;

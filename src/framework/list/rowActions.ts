@@ -35,7 +35,7 @@ const AMOUNT_FIELD = /^(net(tutar)?|(toplam)?tutari?|toplam|(doviz)?(borc|alacak
 
 /** Returns the text of one cell, as the list shows it. */
 const cellTextOf = ({ body, state }: ListModel, cell: RowDesignCell, row: Row): string =>
-  cellText(cell, rowWithTexts(row, state.valueTexts), state.types, {
+  cellText(cell, rowWithTexts(row, state.valueTexts, body.row), state.types, {
     currencyOf: currencySymbolsIn(body.method, row),
   }).trim();
 

@@ -257,15 +257,19 @@ export function formatWithTexts(value: unknown, texts: ValueTexts | undefined): 
 }
 
 /**
- * Returns a copy of the row with texts in place of values, only to be shown. What is opened or picked has to be the row
- * itself.
+ * Returns a copy of the row with texts in place of values, and with its `shownValues`, only to be shown. What is opened or
+ * picked has to be the row itself.
  */
-export function rowWithTexts(row: Row, textsByField: Record<string, ValueTexts | undefined>): Row {
+export function rowWithTexts(
+  row: Row,
+  textsByField: Record<string, ValueTexts | undefined>,
+  { shownValues }: Pick<RowDisplay, 'shownValues'> = {},
+): Row {
   const shown = Object.entries(textsByField).map(([field, texts]) => [
     field,
     formatWithTexts(row[field], texts),
   ]);
-  return { ...row, ...Object.fromEntries(shown) };
+  return { ...row, ...Object.fromEntries(shown), ...shownValues?.(row) };
 }
 
 /** How the rows of a list look. */
@@ -284,6 +288,8 @@ interface RowDisplay<R extends Row = Row> {
   hiddenWithoutRight?: Record<string, (keyof R & string)[]>;
   /** Texts that are shown in place of values: `{ durum: { A: 'Aktif', P: 'Pasif' } }`. */
   valueTexts?: { [F in keyof R]?: ValueTexts };
+  /** Returns values that are shown in place of the server's, such as a quantity in another unit. */
+  shownValues?(row: R): Partial<Row>;
   /** Columns whose texts are only found in the record's form. They are read from its template on the server. */
   valueTextsFromForm?: { columns: (keyof R & string)[]; template: [name: string, type: string] };
   /** Returns the row's background colour, undefined for the usual one. */

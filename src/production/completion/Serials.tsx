@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { sameKey } from '@/core/keys';
 import { ScreenIdContext, useFrontScreenId } from '@/core/navigation';
-import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
+import { Big, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
@@ -13,9 +13,12 @@ import type { CodeEntryHandle } from '@/framework/barcode/CodeEntry';
 import type { ScanMode } from '@/framework/barcode/scanModes';
 import { lookupFailure, type ScanFailure, ScanQueue } from '@/framework/barcode/scanQueue';
 import type { Values } from '@/framework/form/types';
+import { quantityOfLot } from '@/framework/session/lineInfo';
+import { fetchLots } from '@/framework/session/lotQuantities';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
-import { type SerialEntry, trackedMaterials } from './lines';
+import { PRODUCT } from '../movements/kinds';
+import { lineKind, type SerialEntry, trackedMaterials } from './lines';
 import type { OpenCompletion } from './openCompletion';
 
 const TITLE = 'Seri-Lot Girişi';
@@ -38,8 +41,11 @@ const readOf = (lines: readonly Values[], serials: readonly SerialEntry[]) =>
     return { line, read, left: toBigOrZero(line.anamiktar_gercek).minus(read) };
   });
 
-/** Finds what a number stands for and puts it to the others; or says why not. */
-async function take(
+/**
+ * Finds what a number stands for and puts it to the others; or says why not. A lot without a quantity takes what its
+ * material still lacks, but no more than the warehouse holds.
+ */
+export async function addSerialOrLot(
   open: OpenCompletion,
   no: string,
   said?: string,
@@ -60,10 +66,22 @@ async function take(
   if (!open.values.some(line => sameKey(line._key_scf_stokkart, result.barkod.kart?._key)))
     infoPanel.updatePanel(no + translate._('ure00057'), 'Warning');
   // 0,0125 cubic metres of timber are that much of their lot, and not one.
-  const left = readOf(open.order.get().__kalemlerIsEmri ?? open.values, read).find(({ line }) =>
+  const needed = readOf(open.order.get().__kalemlerIsEmri ?? open.values, read).find(({ line }) =>
     sameKey(line._key_scf_stokkart, one._key_scf_stokkart),
-  )?.left;
-  const miktar = said ?? (left?.gt(0) ? left.toFixed() : '1');
+  );
+  let miktar = said ?? '1';
+  if (needed && one.turu === 'L' && said === undefined) {
+    const { line, left } = needed;
+    const leaves = lineKind(line) !== PRODUCT;
+    const [lot] = leaves ? await fetchLots(app, no, line._key_sis_depo) : [];
+    const earlier = sumField(
+      read.filter(({ _key }) => sameKey(_key, one._key)),
+      'miktar',
+    );
+    const share = quantityOfLot(left, lot?.held?.minus(earlier));
+    if (share.eq(0)) return `${no}: ${translate._('miktar girin.')}`;
+    miktar = share.toFixed();
+  }
   const control = parameter('ure.ure.lot.tarihkontrolu');
   const dated = ['2', '3'].includes(String(control)) && one.turu === 'L';
   const column = dated && parameter('ure.lot.tarih');
@@ -90,7 +108,7 @@ export const askSerials = (open: OpenCompletion): Promise<boolean | undefined> =
 
 function Serials({ open, close }: { open: OpenCompletion; close: (done?: boolean) => void }) {
   const [queue] = useState(
-    () => new ScanQueue((_, [entry]) => take(open, String(entry!.no), entry!.miktar), true),
+    () => new ScanQueue((_, [entry]) => addSerialOrLot(open, String(entry!.no), entry!.miktar), true),
   );
   // Who gives it up reads them again the next time.
   useEffect(() => {

@@ -17,6 +17,7 @@ import {
   trackedMaterials,
 } from './lines';
 import { OpenCompletion } from './openCompletion';
+import { addSerialOrLot } from './Serials';
 import { Ure3201KalemiDetay } from './Ure3201KalemiDetay';
 
 const units = (chosen: number) => [[1, 'Adet', '1'], [12, 'Koli', '12'], chosen];
@@ -313,6 +314,22 @@ describe('an order is completed with what was saved', () => {
     open.serials.set([{ ...read.reply.result.gStokKartBySeriLotResult, miktar: '11' }]);
     await open.complete();
     expect([open.problem.get(), closed.mock.calls]).toEqual(['', [[true]]]);
+  });
+
+  test('lots that are read for a material share what it needs, each with what its warehouse holds', async () => {
+    const { open } = setup('IE-004', () => undefined);
+    await open.load();
+    const cheese = open.values.find(isTracked)!;
+    open.add({ ...cheese, _key: 0, kalemturu: '3', miktar_gercek: '50', anamiktar_gercek: '50' });
+    const read = [];
+    for (const no of ['PEY-3', 'PEY-4', '240115']) read.push(await addSerialOrLot(open, no));
+    expect(read).toEqual([true, true, '240115: miktar girin.']);
+    expect(await addSerialOrLot(open, '240115', '2')).toBe(true);
+    expect(open.serials.get().map(one => [one.numarasi, Number(one.miktar)])).toEqual([
+      ['PEY-3', 40],
+      ['PEY-4', 20],
+      ['240115', 2],
+    ]);
   });
 
   test('a product with serials is listed beside its materials, also where it goes on into the next step', () => {
