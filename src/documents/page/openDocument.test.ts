@@ -1159,8 +1159,8 @@ test('a quantity that is corrected keeps what comes into its line meanwhile, als
 });
 
 test.each<[string, string[], string, number]>([
-  ['comes to the sum of both', ['2', '3'], 'Miktar: 19 → 22', 6],
-  ['is only his if the other one takes his own out again', [], 'Miktar: 16 → 19', 3],
+  ['comes to the sum of both', ['2', '3'], 'Defter Çizgili 60 Yaprak: 3 → 6', 6],
+  ['is only his if the other one takes his own out again', [], 'Defter Çizgili 60 Yaprak: 0 → 3', 3],
 ])('what two people add of the same goods to one slip %s', async (_, typed, change, sum) => {
   const { props, colleague } = storedOrder();
   const { document, ask } = await open(props);

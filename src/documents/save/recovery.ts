@@ -82,8 +82,7 @@ export function differences(
     ...(others && !missing.missingLineNames.length
       ? [translate._('Bazı değişiklikler tekrarlanamadı.')]
       : []),
-    ...changed('Kalem sayısı', 'count'),
-    ...changed('Miktar', 'quantity'),
+    ...(missing.changedQuantities ?? [...changed('Kalem sayısı', 'count'), ...changed('Miktar', 'quantity')]),
     ...(maySeeAmounts(of)
       ? [...changed('Kalemler toplamı', 'amount', 2), ...changed('Alt kalemler', 'footers', 2)]
       : []),

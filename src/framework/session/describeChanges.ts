@@ -8,6 +8,21 @@ import { isSameValue } from '@/framework/sending/compare';
 import type { EditingSession } from './editingSession';
 import { lineName } from './lineInfo';
 
+/** Returns "name: old → new" for each product whose total quantity in the lines has changed. */
+export function describeQuantityChanges(before: readonly Row[] = [], now: readonly Row[] = []): string[] {
+  const quantities = new Map<string, [before: Big, now: Big]>();
+  for (const [at, lines] of [before, now].entries())
+    for (const line of lines) {
+      const name = lineName(line);
+      const both = quantities.get(name) ?? [new Big(0), new Big(0)];
+      both[at] = both[at]!.plus(toBigOrZero(line.miktar));
+      quantities.set(name, both);
+    }
+  return [...quantities]
+    .filter(([, both]) => !both[0].eq(both[1]))
+    .map(([name, both]) => `${name}: ${both.map(one => formatNumber(one)).join(' → ')}`);
+}
+
 /**
  * Returns a text for each thing that has changed since the user confirmed the record: "name: old → new" for a product's
  * total quantity, "title: new value" for a header field that he has changed himself. Prices aren't compared. Undefined
@@ -20,14 +35,6 @@ export function describeChangesSince(
 ): string[] | undefined {
   const { editLog, protocol } = session;
   const document: Row = session.document ?? {};
-  const quantities = new Map<string, [then: Big, now: Big]>();
-  for (const [at, lines] of [confirmedDocument[protocol.linesField], document[protocol.linesField]].entries())
-    for (const line of lines ?? []) {
-      const name = lineName(line);
-      const thenAndNow = quantities.get(name) ?? [new Big(0), new Big(0)];
-      thenAndNow[at] = thenAndNow[at]!.plus(toBigOrZero(line.miktar));
-      quantities.set(name, thenAndNow);
-    }
   const entered = editLog.steps
     .filter(({ method, quiet }) => method === protocol.changeHeaderMethod && !quiet)
     .map(({ fields }) => fields.veri_key);
@@ -36,9 +43,7 @@ export function describeChangesSince(
     return entered.includes(name) && !isSameValue(confirmedDocument[name], document[name]);
   });
   const changes = [
-    ...[...quantities]
-      .filter(([, [then, now]]) => !then.eq(now))
-      .map(([name, [then, now]]) => `${name}: ${formatNumber(then)} → ${formatNumber(now)}`),
+    ...describeQuantityChanges(confirmedDocument[protocol.linesField], document[protocol.linesField]),
     ...fields.map(
       field =>
         `${translate._(field.title ?? '')}: ${formatValue(field, document[valueName(field.fieldname)]) || '-'}`,

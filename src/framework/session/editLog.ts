@@ -149,7 +149,8 @@ export class EditLogWriter {
 
   /**
    * Call it after each step. When the editing of a line or footer item ends, removes its steps from the log if it was
-   * undone or nothing was changed. Of a line that was committed, only removes the steps that opened and closed it.
+   * undone or nothing was changed. Of a line that was committed, only removes the steps that opened and closed it, of a
+   * deleted one all but the deletion.
    */
   trimItemSteps({ method, fields, line }: EditStep, result: Row | undefined): void {
     const { protocol, stepsThatOpened, log } = this;
@@ -169,7 +170,10 @@ export class EditLogWriter {
     const isCommitted = isChanged && fields.islem_tipi === 'pop_n_forget_line';
     if (openedAt < 0 || (isCommitted && line === undefined)) return;
     const opensOrCloses = (_: EditStep, at: number) => at === openedAt || at === steps.length - 1;
-    const isDropped = isCommitted ? opensOrCloses : isOfItem;
+    // A new footer item is undone by deleting it. Whatever else is deleted was there before, so the deletion counts.
+    const isDeleted = fields.islem_tipi === 'delete_line' && openingStep?.fields.alt_index !== null;
+    const isDropped = (step: EditStep, at: number) =>
+      isCommitted ? opensOrCloses(step, at) : isOfItem(step, at) && !(isDeleted && at === steps.length - 1);
     log.steps = steps.filter((step, at) => !isDropped(step, at));
   }
 }

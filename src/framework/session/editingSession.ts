@@ -13,6 +13,7 @@ import {
 import { isSameValue } from '@/framework/sending/compare';
 import { systemMayResend } from '@/platform/network';
 import { unitAndCurrencyOf } from './dependentFields';
+import { type EditedItems, findRepair, pickEdited, pickFooterFields, repairKey } from './editedItems';
 import {
   type AnswerContent,
   CODES_FIELD,
@@ -50,6 +51,8 @@ export interface ReplayResult {
   /** Lines that are no longer there, or couldn't be created again. */
   missingLineNames: string[];
   conflicts: ValueConflict[];
+  /** "name: old → new" for each product of which there is more or less than before. Not known for a draft. */
+  changedQuantities?: string[];
 }
 
 /** A line that is new or has another quantity than before. */
@@ -148,6 +151,9 @@ export class EditingSession {
   /** The record as it was when the session was opened. */
   documentAtOpen?: SessionDocument;
   private loggedSteps = 0;
+  /** The fields that the user has changed in single lines, the latest last. Also for lines that he has deleted. */
+  private readonly editedFields = new Map<LineId, Set<string>>();
+  private hasEditedFooters = false;
   /** Changes whenever the record was changed or rebuilt. */
   get version(): string {
     return `${this.sessionNumber}.${this.loggedSteps}`;
@@ -188,6 +194,34 @@ export class EditingSession {
   get editLogWithUnanswered(): EditLog {
     const { editLog, stepUnderWay } = this;
     return stepUnderWay ? { ...editLog, steps: [...editLog.steps, stepUnderWay] } : editLog;
+  }
+  /** What the user sees of the lines and footer items that he has edited one by one. */
+  get editedItems(): EditedItems {
+    const { editedFields, footers, protocol, documentAtOpen } = this;
+    const pick = (line: Row | undefined, fields: Set<string>) => line && pickEdited(line, fields);
+    const pickFooters = (items: Row[] = []) => items.map(item => pickFooterFields(item, protocol));
+    return {
+      lines: [...editedFields].map(([id, fields]) => ({
+        id,
+        shown: pick(this.findLine(id), fields),
+        atOpen: pick(this.findLineAtOpen(id), fields),
+      })),
+      footers: this.hasEditedFooters
+        ? { shown: pickFooters(footers), atOpen: pickFooters(documentAtOpen?.[protocol.footersField!]) }
+        : undefined,
+    };
+  }
+  /** Notes what a step of the user edits, for `editedItems`. */
+  private noteEdited({ method, fields, line, quiet }: EditStep): void {
+    const { changeLineMethod, footerActionMethod, changeFooterMethod } = this.protocol;
+    this.hasEditedFooters ||= method === footerActionMethod || method === changeFooterMethod;
+    if (line === undefined || quiet) return;
+    // Its quantity can also change by codes that are scanned meanwhile.
+    const edited = this.editedFields.get(line) ?? new Set(['miktar']);
+    this.editedFields.set(line, edited);
+    if (method !== changeLineMethod) return;
+    edited.delete(fields.veri_key);
+    edited.add(fields.veri_key);
   }
   /** The local copy of the record. Undefined before it was opened. */
   get document(): SessionDocument | undefined {
@@ -410,6 +444,7 @@ export class EditingSession {
       Object.assign(fields, protocol.extraScanFields?.(), {
         [CODES_FIELD]: protocol.formatCodes?.(fields[CODES_FIELD]) ?? fields[CODES_FIELD],
       });
+    this.noteEdited(step);
     const { document } = this.state;
     const before = this.linesById();
     const was = this.valueBeingChanged(step);
@@ -502,6 +537,21 @@ export class EditingSession {
   }
 
   /**
+   * Returns the lines that are gone although they weren't to be deleted. If the line that was to be deleted seems to be
+   * there, and another one with the same product is gone, it is the other way round: gives the line that is left its own id.
+   */
+  private findLostLines(before: ReadonlyMap<LineId, Row>, deletedLine?: LineId): [LineId, Row][] {
+    const lost = [...before].filter(([id]) => this.indexOf(id) < 0 && id !== deletedLine);
+    const at = deletedLine === undefined ? -1 : this.indexOf(deletedLine);
+    const identityOf = (line: Row) => lineIdentityText(line, this.protocol.lineIdentityFields);
+    const twin = at < 0 ? -1 : lost.findIndex(([, line]) => identityOf(line) === identityOf(this.lines[at]!));
+    if (twin < 0) return lost;
+    const [[idOfLeftLine]] = lost.splice(twin, 1) as [[LineId, Row]];
+    this.setState({ lineIds: this.state.lineIds.with(at, idOfLeftLine) });
+    return lost;
+  }
+
+  /**
    * Reads the record from the server into the local copy, and finds out whether the last unanswered call was carried
    * out (see `wasCarriedOut`). Call it only inside `inTurn`. Returns false without an answer, or if the server refuses:
    * then the session counts as ended.
@@ -526,7 +576,15 @@ export class EditingSession {
     this.stepUnderWay = undefined;
     this.applyAnswer(outcome.reply.result, 'document', -1);
     if (rereadReason && (!rereadReason.step || rereadReason.step.takes === 'deleted')) {
-      const lost = [...before].filter(([id]) => this.indexOf(id) < 0 && id !== rereadReason.step?.line);
+      const lost = this.findLostLines(before, rereadReason.step?.line);
+      // The user is told, and may enter them again: they mustn't come back by themselves when the record is rebuilt.
+      for (const [line] of lost) {
+        const fields = { islem_tipi: 'delete_line' };
+        this.logWriter.addStep(
+          { method: this.protocol.lineActionMethod, fields, takes: 'deleted', line },
+          this.indexOf,
+        );
+      }
       if (lost.length) this.onLinesLost?.(lost.map(([, line]) => lineName(line)));
     }
     if (rereadReason?.step && this.showsEffectOf(rereadReason.step, rereadReason.document)) {
@@ -603,7 +661,10 @@ export class EditingSession {
    * lost or is in conflict. Returns "refused" if the record can't be opened, undefined if the connection failed and it
    * can be tried again: the present copy stays then. With a draft's log also commits edits that were still open.
    */
-  rebuildInNewSession(log: EditLog = this.editLog): Promise<ReplayResult | 'refused' | undefined> {
+  rebuildInNewSession(
+    log: EditLog = this.editLog,
+    editedItems: EditedItems = this.editedItems,
+  ): Promise<ReplayResult | 'refused' | undefined> {
     return this.inTurn(async () => {
       const fresh = new EditingSession(this.protocol, this.call);
       reserveIds([...log.initialLines, ...log.steps.flatMap(step => step.made ?? [])].map(([id]) => id));
@@ -611,7 +672,11 @@ export class EditingSession {
       if (opened.state === 'refused') return 'refused';
       if (opened.state !== 'done') return undefined;
       const result = await fresh.replay(log, log !== this.editLog);
-      if (result) await this.switchTo(fresh);
+      if (!result || !(await fresh.repair(editedItems))) return undefined;
+      for (const { id, shown = {} } of editedItems.lines)
+        if (!this.editedFields.has(id)) this.editedFields.set(id, new Set(Object.keys(shown)));
+      this.hasEditedFooters ||= !!editedItems.footers;
+      await this.switchTo(fresh);
       return result;
     });
   }
@@ -709,6 +774,28 @@ export class EditingSession {
   }
 
   /**
+   * Sets right what the repeated steps have made of the lines and footer items that the user had edited, where that isn't what he
+   * saw. Returns false if an answer is missing: then the whole rebuilding is tried again.
+   */
+  private async repair(editedItems: EditedItems): Promise<boolean> {
+    const tried = new Set<string>();
+    const { footerActionMethod } = this.protocol;
+    for (let step = findRepair(this, editedItems, tried); step; step = findRepair(this, editedItems, tried)) {
+      tried.add(repairKey(this, step));
+      const outcome = await this.sendReplayedStep(step);
+      if (outcome.state === 'unknown') return false;
+    }
+    if (!editedItems.footers) return true;
+    // Footer items that were created here stay.
+    for (const item of this.logWriter.itemsBeingEdited.filter(one => one.startsWith('+'))) {
+      const fields = { islem_tipi: 'pop_n_forget_line', alt_index: Number(item) };
+      const outcome = await this.sendReplayedStep({ method: footerActionMethod!, fields, takes: 'footers' });
+      if (outcome.state === 'unknown') return false;
+    }
+    return true;
+  }
+
+  /**
    * Returns what to send for a step while the record is rebuilt. If the step's line was merged into a colleague's line,
    * changing its quantity or deleting it only changes the user's part of that line. Other steps come back as they are.
    */
@@ -737,8 +824,7 @@ export class EditingSession {
    */
   private async fetchWasDoubled({ brought, takes }: EditStep, before: Map<LineId, Row>): Promise<boolean> {
     if (takes === 'deleted') {
-      const { lineIds } = this.state;
-      return !(await this.rereadInTurn()) || this.state.lineIds.length < lineIds.length;
+      return !(await this.rereadInTurn()) || this.state.lineIds.length < before.size - 1;
     }
     const once = toBigOrZero(brought);
     return once.gt(0) && this.quantityAddedSince(before).eq(once.times(2));
@@ -996,6 +1082,7 @@ export class EditingSession {
       if (!(await this.ensureSynced())) return { state: 'unknown' };
       const { footers } = this;
       const alt_index = findIndex(footers);
+      if (alt_index < 0) return notSent('Kalem silindi.');
       const fields = { alt_index, islem_tipi: 'delete_line' };
       const outcome = await this.sendOnceInTurn({
         method: this.protocol.footerActionMethod!,

@@ -10,6 +10,8 @@ export interface SessionProtocol {
   linesField: string;
   /** Field that holds the items below the lines, such as discounts and costs. */
   footersField?: string;
+  /** Fields of such an item that a user can enter. */
+  footerFields?: readonly string[];
   /** Value of `islem_tipi` with which `endMethod` saves the record. */
   saveAction: string;
   /** Value of `islem_tipi` with which `endMethod` ends the session without saving. */

@@ -58,9 +58,10 @@ import type { Values } from '../form/types';
 import { BulkEntry, type BulkEntryDraft } from './bulkEntry';
 import { ChangeQueue } from './changeQueue';
 import { ConflictQuestions } from './conflictQuestions';
-import { describeChangesSince } from './describeChanges';
+import { describeChangesSince, describeQuantityChanges } from './describeChanges';
 import { DoubledCallGuard } from './doubledCalls';
 import { confirm, type EditContext, type OpenRecord, showRefusal } from './editContext';
+import type { EditedItems } from './editedItems';
 import { EditingSession, type LineId, type ReplayResult, type Row } from './editingSession';
 import { type EditLog, type EditStep, fromDraftEntries, toDraftEntries } from './editLog';
 import { confirmMissingCodes, showMissingCodes } from './missingCodes';
@@ -133,6 +134,8 @@ export interface RecordDraft extends DraftInfo, BulkEntryDraft {
   /** Scanned codes that weren't in the record yet. */
   waiting: Omit<QueuedCode<any>, 'id'>[];
   sent?: SentRecord;
+  /** What the user saw of the lines and footer items that he had edited. Missing in drafts of earlier releases. */
+  edited?: EditedItems;
 }
 
 const LEAVE_QUESTION: SaveQuestion = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
@@ -529,6 +532,7 @@ export abstract class SessionRecord<
         ...bulkDraft,
         ...pendingInput,
         waiting: codes,
+        edited: stateBeforeRebuild?.editedItems ?? session.editedItems,
         ...periodAndDay,
       };
       return {
@@ -561,7 +565,12 @@ export abstract class SessionRecord<
   };
 
   /** The record before it is rebuilt. Drafts contain this until the user has seen what was lost. */
-  private stateBeforeRebuild?: { draftHead: H; editLog: EditLog; hadUnsavedChanges: boolean };
+  private stateBeforeRebuild?: {
+    draftHead: H;
+    editLog: EditLog;
+    editedItems: EditedItems;
+    hadUnsavedChanges: boolean;
+  };
 
   /**
    * Rebuilds the record in a new session, or waits if that is already under way, and shows the user what was lost.
@@ -574,6 +583,7 @@ export abstract class SessionRecord<
     this.stateBeforeRebuild = {
       draftHead,
       editLog: this.session.editLogWithUnanswered,
+      editedItems: this.session.editedItems,
       hadUnsavedChanges: this.hasUnsavedChanges,
     };
     this.rebuilding = this.replayEdits(draftHead, undefined, changedByColleague).then(result => {
@@ -600,14 +610,16 @@ export abstract class SessionRecord<
     // A draft's lines have other ids.
     const linesBefore = log ? new Map<LineId, Row>() : session.linesById();
     const { document } = session;
+    const { linesField } = session.protocol;
     for (let tries = 1; ; tries++) {
-      const result = await session.rebuildInNewSession(log);
+      const result = await session.rebuildInNewSession(log, log && (before.edited ?? { lines: [] }));
       if (result === 'refused') {
         // Without a login the user sees the login screen, where the message makes no sense.
         if (data.session_id) await app.askUser('Uyarı!', this.cannotOpenText, ['Tamam'], 'Warning');
         return undefined;
       }
       if (result) {
+        if (!log) result.changedQuantities = describeQuantityChanges(document?.[linesField], session.lines);
         this.conflictQuestions.add(result.conflicts, line =>
           line === undefined ? document : linesBefore.get(line),
         );

@@ -1,0 +1,152 @@
+import { toJson } from '@/core/json';
+import { keyOf, type Row } from '@/core/keys';
+import { toBigOrZero } from '@/core/numbers';
+import { isSameValue } from '@/framework/sending/compare';
+import type { DetailChange, EditStep, LineId } from './editLog';
+import { detailName } from './lineInfo';
+import type { SessionProtocol } from './sessionProtocol';
+
+/**
+ * What the user saw of the lines and footer items that he had edited one by one. The edit log alone can't tell it: after a lost
+ * answer nobody knows whether an edit was committed or undone. Devices have stored its field names.
+ */
+export interface EditedItems {
+  lines: EditedLine[];
+  /** All footer items, if he has edited any. */
+  footers?: { shown: Row[]; atOpen: Row[] };
+}
+interface EditedLine {
+  id: LineId;
+  /** The edited fields, and the line's serials, lots and variants. Undefined if the line was deleted. */
+  shown?: Row;
+  /** The same when the record was opened. Undefined for a new line. */
+  atOpen?: Row;
+}
+
+/** The record while it is rebuilt, as far as it is compared. */
+interface RebuiltRecord {
+  protocol: SessionProtocol;
+  footers: Row[];
+  documentAtOpen?: Row;
+  findLine(id: LineId): Row | undefined;
+  findLineAtOpen(id: LineId): Row | undefined;
+}
+
+const DETAIL_LISTS = ['m_varyantlar', 'm_seriler'] as const;
+
+/** Returns only these fields of a line, references as their keys, with its serials, lots and variants. */
+export const pickEdited = (line: Row, fields: Iterable<string>): Row => ({
+  ...Object.fromEntries([...fields].map(name => [name, keyOf(line[name])])),
+  ...Object.fromEntries(
+    DETAIL_LISTS.flatMap(list => (line[list]?.length ? [[list, quantitiesOf(line[list])]] : [])),
+  ),
+});
+/** Returns the fields of a footer item that a user can enter. */
+export const pickFooterFields = (item: Row, { footerFields = [] }: SessionProtocol): Row =>
+  Object.fromEntries(footerFields.map(name => [name, keyOf(item[name])]));
+
+/** Returns the quantity of each serial, lot or variant, by its name. */
+const quantitiesOf = (details: readonly Row[] = []): Record<string, string> =>
+  Object.fromEntries(
+    details.flatMap(one =>
+      toBigOrZero(one.miktar).eq(0) ? [] : [[detailName(one), toBigOrZero(one.miktar).toFixed()]],
+    ),
+  );
+
+/** Returns the calls that give a line's serials, lots or variants the quantities that the user saw. */
+const detailChanges = (list: DetailChange['list'], shown: Row = {}, now: Row = {}): DetailChange[] =>
+  [...new Set([...Object.keys(now), ...Object.keys(shown)])]
+    .filter(name => shown[name] !== now[name])
+    .map(name => ({ list, name, value: name in shown ? { miktar: shown[name] } : undefined }));
+
+/** Returns the steps that bring an edited line back to what the user saw. What a colleague has changed stays as it is. */
+function lineRepairs(record: RebuiltRecord, { id, shown, atOpen }: EditedLine): EditStep[] {
+  const { protocol } = record;
+  const line = record.findLine(id);
+  if (!line) return [];
+  if (!shown)
+    return [
+      {
+        method: protocol.lineActionMethod,
+        fields: { islem_tipi: 'delete_line' },
+        takes: 'deleted',
+        line: id,
+      },
+    ];
+  const theirs = record.findLineAtOpen(id);
+  const isOthers = (name: string) => atOpen && theirs && !isSameValue(theirs[name], atOpen[name]);
+  const now = pickEdited(line, Object.keys(shown));
+  const hasOthersDetails = atOpen && theirs && toJson(pickEdited(theirs, [])) !== toJson(pickDetails(atOpen));
+  const details = DETAIL_LISTS.flatMap(list => detailChanges(list, shown[list], now[list]));
+  if (details.length && !hasOthersDetails)
+    return details.map(detail => ({
+      method: protocol.changeLineDetailMethod,
+      fields: {},
+      takes: 'line',
+      line: id,
+      detail,
+    }));
+  return Object.keys(shown)
+    .filter(
+      name => !DETAIL_LISTS.includes(name as any) && !isSameValue(now[name], shown[name]) && !isOthers(name),
+    )
+    .map(name => ({
+      method: protocol.changeLineMethod,
+      fields: { veri_key: name, deger: shown[name] },
+      takes: 'line',
+      line: id,
+    }));
+}
+const pickDetails = (picked: Row): Row =>
+  Object.fromEntries(DETAIL_LISTS.flatMap(list => (picked[list] ? [[list, picked[list]]] : [])));
+
+/** Returns the next step that brings the footer items back to what the user saw. Undefined if nothing differs. */
+function footerRepair(
+  record: RebuiltRecord,
+  { shown, atOpen }: NonNullable<EditedItems['footers']>,
+): EditStep[] {
+  const { protocol, footers, documentAtOpen } = record;
+  const now = footers.map(item => pickFooterFields(item, protocol));
+  const theirs: Row[] = documentAtOpen?.[protocol.footersField!] ?? [];
+  const isSameItem = (one: Row = {}, other: Row = {}) =>
+    Object.keys(one).every(name => isSameValue(one[name], other[name]));
+  // A colleague has changed them: his and the user's are both in the record now.
+  if (theirs.length !== atOpen.length || !atOpen.every((item, at) => isSameItem(item, theirs[at]))) return [];
+  const action = (fields: Row): EditStep => ({
+    method: protocol.footerActionMethod!,
+    fields,
+    takes: 'footers',
+  });
+  const at = now.findIndex((item, index) => !isSameItem(item, shown[index]));
+  if (now.length > shown.length) return [action({ islem_tipi: 'delete_line', alt_index: at })];
+  if (at >= 0)
+    return Object.keys(now[at]!)
+      .filter(name => !isSameValue(now[at]![name], shown[at]![name]))
+      .map(name => ({
+        method: protocol.changeFooterMethod!,
+        fields: { alt_index: at, veri_key: name, deger: shown[at]![name] },
+        takes: 'footer',
+      }));
+  return now.length < shown.length ? [action({ islem_tipi: 'push_line', alt_index: null })] : [];
+}
+
+/** Returns by what a step is known that was tried: the same one can be needed for the next footer item. */
+export const repairKey = ({ footers }: RebuiltRecord, step: EditStep): string =>
+  toJson([step, footers.length]);
+
+/**
+ * Returns the next step that brings a rebuilt record back to what its user saw. Undefined if nothing differs, or only what can't
+ * be mended. `tried`: the `repairKey` of each step that was sent already: one that hasn't helped isn't sent again.
+ */
+export function findRepair(
+  record: RebuiltRecord,
+  { lines, footers }: EditedItems,
+  tried: ReadonlySet<string>,
+): EditStep | undefined {
+  const isNew = (step: EditStep) => !tried.has(repairKey(record, step));
+  for (const line of lines) {
+    const step = lineRepairs(record, line).find(isNew);
+    if (step) return step;
+  }
+  return footers && footerRepair(record, footers).find(isNew);
+}
