@@ -9,7 +9,7 @@ import {
   subKindCodes,
 } from '@/core/documentKinds';
 import { isYes } from '@/core/flags';
-import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { Big, toBigOrZero } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
 import { lineUnits } from '@/framework/session/lineInfo';
@@ -120,9 +120,14 @@ export const filter = (
 
 export const depotField = (of: Pick<Entry, 'type'>) =>
   isPlain(of) ? '_key_sis_depo' : '_key_sis_depo_source';
-/** Returns the key of the warehouse that a document's goods leave. Undefined if they come in. */
-export const sourceWarehouse = ({ type, turu }: Pick<Entry, 'type' | 'turu'>, document?: Row): unknown =>
-  goodsDirection(type, turu) === 'out' ? keyOf(document?.[depotField({ type })]) : undefined;
+/** Returns the key of the warehouse of a line; that of its document if it names none. */
+export function warehouseOf(of: Pick<Entry, 'type'>, document?: Row, line?: Row): Key {
+  const field = depotField(of);
+  return keyOf(hasRef(line?.[field]) ? line![field] : document?.[field]);
+}
+/** Returns the key of the warehouse that the goods of a line or document leave. Undefined if they come in. */
+export const sourceWarehouse = (of: Pick<Entry, 'type' | 'turu'>, document?: Row, line?: Row): unknown =>
+  goodsDirection(of.type, of.turu) === 'out' ? warehouseOf(of, document, line) : undefined;
 export const branchField = (of: Pick<Entry, 'type'>) =>
   isPlain(of) ? '_key_sis_sube' : '_key_sis_sube_source';
 

@@ -96,7 +96,7 @@ export async function testRoad(
     checked: new Observable(undefined),
     payment: new Observable(undefined),
     ensureSession: async () => !session.state.ended,
-    sourceWarehouse: () => sourceWarehouse(context.of, session.document),
+    sourceWarehouse: line => sourceWarehouse(context.of, session.document, line),
   };
   return { context: context, told, sent, call };
 }
@@ -137,7 +137,7 @@ export async function roadIn(
     checked: new Observable(undefined),
     payment: new Observable(undefined),
     ensureSession: async () => !session.state.ended,
-    sourceWarehouse: () => sourceWarehouse(context.of, session.document),
+    sourceWarehouse: line => sourceWarehouse(context.of, session.document, line),
   };
   return { context: context, session, asked };
 }

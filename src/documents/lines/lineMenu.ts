@@ -14,7 +14,7 @@ import { STOCK_LEVELS_RIGHT } from '@/framework/records/amountRights';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { lineName, lineUnits, mainUnitName, productOrServiceOf } from '@/framework/session/lineInfo';
 import { quantityLackingLots } from '@/framework/session/lotQuantities';
-import { depotField, promotionsApply, refText } from '../entry';
+import { depotField, promotionsApply, refText, warehouseOf } from '../entry';
 import { lineLook } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
 import { deleteLine } from './lineSteps';
@@ -132,9 +132,9 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
   const tracked = async () => {
     // They lie in the warehouse, and another one may just have been chosen.
     await showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
-    const depot = keyOf(session.document?.[depotField(of)]);
     // What was read just before is in by now.
     const now = session.findLine(id) ?? line;
+    const depot = warehouseOf(of, session.document, now);
     const lots: LotSelection = {
       lacks: quantityLackingLots(session, id, now).toFixed(),
       unit: mainUnitName(now),

@@ -141,7 +141,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       app: this.app,
       title: full,
       ensureSession,
-      sourceWarehouse: () => sourceWarehouse(this.of, session.document),
+      sourceWarehouse: line => sourceWarehouse(this.of, session.document, line),
       counted,
       checked,
       payment,

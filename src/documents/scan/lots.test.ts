@@ -1,4 +1,5 @@
 /** Lots of a line, entered together or scanned one by one. The demo company holds 40 of each cheese. */
+import { keyOf } from '@/core/keys';
 import { Big } from '@/core/numbers';
 import { confirmationLines, confirmationTexts } from '@/framework/question/confirmationRules';
 import type { Row } from '@/framework/session/editingSession';
@@ -95,6 +96,17 @@ test('lots that are scanned one by one fill their line, and what still lacks is 
   expect([stored(), named(), asked]).toEqual([[60, 'PEY-3 40', 'PEY-4 20'], [], []]);
   expect(await scan('240115')).toMatchObject({ taken: false });
   expect([stored()[0], asked.length]).toEqual([60, 1]);
+});
+
+test('lots are taken from where their line’s goods are, also when the document’s warehouse is changed', async () => {
+  const { context, session, line, stored, asked } = await start(NOTE, 'Vazgeç');
+  const other = there.result('sis_depo_listele').find((one: Row) => one.depoadi !== 'Merkez Depo')._key;
+  const usual = keyOf(session.document!._key_sis_depo_source);
+  const scan = () => scanCodes(context, 'multi_serial', [lot('PEY-3')]);
+  await session.changeLine(line, '_key_sis_depo_source', other);
+  expect([(await scan()).taken, asked]).toEqual([false, [expect.stringMatching(/PEY-3: depoda 0 /)]]);
+  await session.changeHeader('_key_sis_depo_source', usual, { kalemdepo: true });
+  expect([(await scan()).taken, stored()]).toEqual([true, [40, 'PEY-3 40']]);
 });
 
 test('the page that collects lots shows how much each takes, and what is left', () => {

@@ -14,8 +14,11 @@ export interface EditContext {
    * the user. Returns false if nothing can be changed now; the user knows why.
    */
   ensureSession(): Promise<boolean>;
-  /** Returns the key of the warehouse that the record's goods leave. Undefined or missing if none leave. */
-  sourceWarehouse?(): unknown;
+  /**
+   * Returns the key of the warehouse that the goods of a line leave; without a line, that of the record. Undefined or
+   * missing if none leave.
+   */
+  sourceWarehouse?(line?: Row): unknown;
 }
 
 /** An open record, as far as the editors of its lines need it. */

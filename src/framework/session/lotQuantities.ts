@@ -124,14 +124,13 @@ export async function fillLotQuantities(
   entries: Row[],
   line?: LineId,
 ): Promise<{ line?: LineId } | undefined> {
-  const warehouse = sourceWarehouse?.();
   const lots = entries.filter(({ turu, miktar }) => turu === 'L' && !toBigOrZero(miktar).lt(0));
-  const isTyped = lots.every(({ miktar }) => miktar !== undefined);
-  if (!lots.length || (isTyped && !warehouse && line === undefined)) return { line };
+  if (!lots.length) return { line };
   const lines = [...session.linesById()]
     .filter(([id, one]) => (line === undefined ? productOrServiceOf(one).takip === 'L' : id === line))
     .map(([id, one]) => ({
       id,
+      row: one,
       name: lineName(one),
       unit: mainUnitName(one),
       product: keyOf(productOrServiceOf(one)),
@@ -139,7 +138,10 @@ export async function fillLotQuantities(
       /** Its quantity comes from lots that were scanned one by one, and each is one more. */
       isCounted: line === undefined && !findNote(session, id, one),
     }));
-  const isLookedUp = !!warehouse || (line === undefined && lines.length > 0);
+  // Lines can leave from another warehouse than their document.
+  const warehouse = sourceWarehouse?.((lines.find(({ lacking }) => lacking.gt(0)) ?? lines[0])?.row);
+  const isTyped = lots.every(({ miktar }) => miktar !== undefined);
+  const isLookedUp = !!warehouse || (line === undefined && !isTyped && lines.length > 0);
   const found = await Promise.all(lots.map(({ no }) => (isLookedUp ? fetchLots(app, no, warehouse) : [])));
   const quantities = new Map<Row, string>();
   const doubts: string[] = [];
