@@ -3,7 +3,7 @@ import { KeyStream, TypedKeys } from './keyStream';
 jest.useFakeTimers();
 
 /** Keys, so many ms apart; "←" is Backspace and "\n" the return key. With 0 they are inserted at once, as some scanners do. */
-type Keys = readonly [text: string, ms: number];
+type Keys = readonly [text: string, ms: number, pauseBefore?: number];
 const [SCANNER, HAND, INSERTED] = [12, 180, 0];
 /** Before a hand goes on to the keys, or to the trigger. */
 const PAUSE = 500;
@@ -16,8 +16,8 @@ async function hear(parts: readonly Keys[]): Promise<string[]> {
     onTyped: (text, isReturned) => void heard.push(`= ${text}${isReturned ? '⏎' : ''}`),
     onScanned: (code, before) => void heard.push(before ? `${before} + ${code}` : code),
   });
-  for (const [text, ms] of parts) {
-    await jest.advanceTimersByTimeAsync(PAUSE);
+  for (const [text, ms, pause = PAUSE] of parts) {
+    await jest.advanceTimersByTimeAsync(pause);
     const keys = text.replace('\n', '');
     if (ms === INSERTED) stream.applyFieldText(stream.text, stream.text + keys, performance.now());
     for (const key of ms === INSERTED ? text.slice(keys.length) : text) {
@@ -73,8 +73,55 @@ test.each<[what: string, keys: Keys[], heard: string[]]>([
   ['a word of a quick hand', [['sip\n', 70]], ['= sip⏎']],
   ['two keys at once', [['12', 5]], ['= 12']],
   ['a company’s code with a blank in it', [['K 42\n', SCANNER]], ['K 42']],
+  [
+    'a scanner that is held up twice',
+    [
+      ['51031', SCANNER],
+      ['724', SCANNER, 250],
+      ['0517\n', SCANNER, 250],
+    ],
+    ['510317240517'],
+  ],
+  [
+    'a quantity that is typed at once behind a code without a return key',
+    [
+      ['510317', SCANNER],
+      ['12', HAND, 70],
+    ],
+    ['510317', '= 12'],
+  ],
+  [
+    'a quantity, and a quick hand at the trigger',
+    [
+      ['4', HAND],
+      ['10042\n', SCANNER, 200],
+    ],
+    ['4 + 10042'],
+  ],
 ])('%s', async (_, keys, heard) => {
   expect(await hear(keys)).toEqual(heard);
+});
+
+test.each([
+  ['', SCANNER, 130],
+  ['', 45, 255],
+  ['\n', 45, 100],
+  ['\n', SCANNER, 288],
+])(
+  'a scanner that is held up gives the whole code, wherever that is (%j, %i, %i)',
+  async (end, ms, pause) => {
+    const code = '8690123456789';
+    for (let at = 1; at < code.length; at++) {
+      const parts: Keys[] = [[code.slice(0, at), ms], [code.slice(at) + end, ms, pause]]; // biome-ignore format: a line
+      expect([at, ...(await hear(parts))]).toEqual([at, code]);
+    }
+  },
+);
+
+test('an amount that a quick hand types in two parts is no code', () => {
+  const keys = new TypedKeys();
+  for (const [at, key] of [...'12345'].entries()) keys.addText(key, at * 40 + (at > 2 ? 150 : 0));
+  expect(keys.surelyScannedCode(600)).toBe('');
 });
 
 test('a key that is held down repeats itself as fast as a scanner, and is a hand’s', () => {

@@ -1,17 +1,26 @@
+import { isRetailBarcode } from '@/core/numbers';
+
 /** A scanner needs no more than this for a key. No hand types a whole number that fast. */
 const SCANNER_KEY_MS = 50;
-/** A scanner never pauses longer between two keys. */
+/** A scanner that nothing holds up never pauses longer between two keys. */
 const PAUSE_MS = 100;
+/** A slow connection or a busy page can hold up a scanner for 0.3 s within a code; the times of keys aren't exact. */
+const MAX_SCAN_PAUSE_MS = 310;
 /** What is shorter can also be two keys pressed at once. */
 const MIN_SCAN_LENGTH = 3;
 /** No hand types so many keys in a row at this speed. */
 const MIN_SCANNED_KEYS = 5;
-/** After so long without a key a scan is complete, also without a return key. */
-const SCAN_END_MS = 300;
+/**
+ * After so long without a key a scan is complete, also without a return key. A little longer than its pauses, as a key is
+ * reported later than it was pressed.
+ */
+const SCAN_END_MS = MAX_SCAN_PAUSE_MS + 30;
 /** A timer that comes so much too late has waited for a busy page, and keys may have waited, too. */
 const LATE_TIMER_MS = 20;
 /** For so long a device can still show a text that was taken out of its field. */
 const STALE_TEXT_MS = 150;
+
+const EAN_LENGTH = 13;
 
 /** Returns whether a single key has changed the text, anywhere in it. */
 function isChangedByOneKey(before: string, next: string): boolean {
@@ -29,14 +38,18 @@ export class TypedKeys {
   /** What the field shows, which can differ from what was typed. */
   private shownText: string;
   /**
-   * The run: the last keys without a pause between them. Where it begins in the text, and the times of its first and
-   * last key.
+   * The run: the last keys without a pause between them, or with pauses within a scanned code. Where it begins in the
+   * text, and the times of its first and last key; the pauses are taken out of them.
    */
   private runStart = 0;
   private runBeganAt = Number.NaN;
   private lastKeyAt = Number.NEGATIVE_INFINITY;
-  /** Number of keys or insertions in the run. */
+  /** Number of keys or insertions in the run; if they are few, only of those after its last pause. */
   private inputsInRun = 0;
+  /** Where the run goes on after its last pause. */
+  private resumedAt?: number;
+  /** The key before the run was pressed so shortly before it that it can belong to the same code. */
+  private followsKey = false;
 
   /** `initialText`: what the field showed when it got the focus. `isSelected`: the first key replaces it. */
   constructor(
@@ -50,12 +63,28 @@ export class TypedKeys {
   /** Returns whether a key pressed at this time begins a new run. */
   isAfterPause = (at: number): boolean => !(at - this.lastKeyAt <= PAUSE_MS);
 
+  /** Returns whether only a single key has followed the last pause of a scan. */
+  private get hasSingleKeyAfterPause(): boolean {
+    return this.resumedAt === this.text.length - 1;
+  }
+
+  /** Returns whether a key pressed at this time, after a pause, goes on with the scanned code. */
+  continuesScan = (at: number): boolean =>
+    this.scannedCode !== '' && at - this.lastKeyAt <= MAX_SCAN_PAUSE_MS && !this.hasSingleKeyAfterPause;
+
   /**
    * Adds a key, or a text that was inserted at once. `isHeld`: the key is held down, and repeats itself as fast as a
    * scanner types.
    */
   addText(more: string, time: number, isHeld = false): void {
-    if (isHeld || this.isAfterPause(time)) {
+    if (!isHeld && this.isAfterPause(time) && this.continuesScan(time)) {
+      this.runBeganAt += time - this.lastKeyAt;
+      this.resumedAt = this.text.length;
+      // Fewer keys prove nothing, so they are counted anew.
+      if (this.inputsInRun < MIN_SCANNED_KEYS) this.inputsInRun = 0;
+    } else if (isHeld || this.isAfterPause(time)) {
+      this.followsKey = !isHeld && time - this.lastKeyAt <= MAX_SCAN_PAUSE_MS;
+      this.resumedAt = undefined;
       // If the first key is the same digit as the selected text, nothing changes, and only the second key is reported.
       this.runStart = this.isSelected ? 0 : this.text.length;
       this.runBeganAt = time;
@@ -123,15 +152,41 @@ export class TypedKeys {
   }
 
   /**
+   * Takes the last key out of the text and returns it, if a hand has typed it soon after a scan: the next key, at this
+   * time, comes after another pause. Else "", and nothing changes.
+   */
+  takeKeyAfterScan(time: number): string {
+    if (!this.hasSingleKeyAfterPause || time - this.lastKeyAt > MAX_SCAN_PAUSE_MS) return '';
+    const key = this.text.slice(-1);
+    this.text = this.text.slice(0, -1);
+    return key;
+  }
+
+  /**
+   * Returns where the scanned code begins: with the run, or one or two keys before it. Those can also be a quantity, so
+   * they only belong to the code if its check digit says so.
+   */
+  private get codeStart(): number {
+    const { runStart } = this;
+    const text = this.text.trimEnd();
+    const start = text.length - EAN_LENGTH;
+    const isWhole =
+      this.followsKey &&
+      [1, 2].includes(runStart - start) &&
+      isRetailBarcode(text.slice(start)) &&
+      !isRetailBarcode(text.slice(runStart));
+    return isWhole ? start : runStart;
+  }
+
+  /**
    * Returns what a scanner has typed at the end of the text: at least three characters, faster than by hand. "" if
    * there is nothing of the kind.
    */
   get scannedCode(): string {
-    const code = this.text.slice(this.runStart).trim();
-    return code.length >= MIN_SCAN_LENGTH &&
-      this.lastKeyAt - this.runBeganAt <= SCANNER_KEY_MS * (code.length - 1)
-      ? code
-      : '';
+    const { length } = this.text.slice(this.runStart).trim();
+    const isScanned =
+      length >= MIN_SCAN_LENGTH && this.lastKeyAt - this.runBeganAt <= SCANNER_KEY_MS * (length - 1);
+    return isScanned ? this.text.slice(this.codeStart).trim() : '';
   }
   /**
    * Returns the scanned code in an ordinary field at the time of the return key. "" also for what may have been pasted
@@ -145,7 +200,7 @@ export class TypedKeys {
   }
   /** Returns what was typed by hand before the scanned code. */
   get typedByHand(): string {
-    return this.scannedCode ? this.text.slice(0, this.runStart) : this.text;
+    return this.scannedCode ? this.text.slice(0, this.codeStart) : this.text;
   }
 }
 
@@ -269,9 +324,14 @@ export class KeyStream {
     if (keys.text) this.reportTyping();
   }
 
-  /** Finishes a scanned code if the next key comes after a pause. */
+  /** Finishes a scanned code if the next key, pressed at this time, no longer belongs to it. */
   private finishScanAfterPause(at: number): void {
-    if (this.isScanned && this.keys.isAfterPause(at)) this.finishInput();
+    if (!this.isScanned || !this.keys.isAfterPause(at) || this.keys.continuesScan(at)) return;
+    const typedKey = this.keys.takeKeyAfterScan(at);
+    this.finishInput();
+    if (!typedKey) return;
+    this.putBack(typedKey);
+    this.listener.onTyping(typedKey, false);
   }
 
   /** Tells the listener the text so far, and waits for a pause. */
