@@ -6,7 +6,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { detailName } from '@/framework/session/lineInfo';
 import { reducedLineWarnings } from '@/framework/session/lotQuantities';
 import { company } from '../../../demo-server/testing.ts';
-import { roadIn } from '../testing';
+import { roadIn, testRoad } from '../testing';
 import { shareOfLots } from './bulk';
 import { scanCodes } from './scan';
 
@@ -96,6 +96,26 @@ test('lots that are scanned one by one fill their line, and what still lacks is 
   expect([stored(), named(), asked]).toEqual([[60, 'PEY-3 40', 'PEY-4 20'], [], []]);
   expect(await scan('240115')).toMatchObject({ taken: false });
   expect([stored()[0], asked.length]).toEqual([60, 1]);
+});
+
+test('25 and 15 sacks that are typed as lots of 40 aren’t taken for kilos unasked', async () => {
+  const flour = {
+    _key_kalemturu: { _key: 8, aciklama: 'Un', takip: 'L' },
+    miktar: '40',
+    anamiktar: '2000',
+    _key_scf_kalem_birimleri: [[1, 'Kilogram'], [2, 'Çuval'], 2],
+    m_seriler: [],
+  };
+  const purchase = { mod: 'New', parameters: { sifType: 'IRS', sifTur: '1' } };
+  const { context, told, sent } = await testRoad(
+    purchase,
+    { m_kalemler: [flour] },
+    { says: { Lot: 'Lot Ekle' } },
+  );
+  const [line] = context.session.state.lineIds;
+  const { taken } = await scanCodes(context, 'multi_serial', [lot('A1', '25'), lot('A2', '15')], { line });
+  expect([taken, sent]).toEqual([false, []]);
+  expect(told).toEqual([expect.stringMatching(/Un: 1 960 Kilogram için lot girilmedi/)]);
 });
 
 test('lots are taken from where their line’s goods are, also when the document’s warehouse is changed', async () => {
