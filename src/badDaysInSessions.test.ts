@@ -115,7 +115,8 @@ const pause = () => new Promise(resolve => setTimeout(resolve, 12));
 const device = async () =>
   Promise.all((await storage.keys()).map(async name => [name, await storage.get(name)] as const));
 /** Until the device has the newest state. */
-const kept = ({ draft }: any): Promise<void> => draft.waitUntilWritten();
+const kept = ({ draftWriter }: SessionRecord<any, any, any>): Promise<void> =>
+  draftWriter.draft!.waitUntilWritten();
 globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
 const UNSENT: CallOutcome = { state: 'unknown', unsent: true };
 

@@ -27,7 +27,8 @@ async function opened<T extends OpenDocument | OpenService | OpenForm>(make: (ap
   const app = createTestServices();
   const record = make({ ...app, callServer: call });
   await record.load();
-  const kept = (): Promise<void> => (record as any).draft.waitUntilWritten();
+  const kept = (): Promise<void> =>
+    ((record instanceof OpenForm ? record : record.draftWriter) as any).draft.waitUntilWritten();
   return { record, form: record.form!, asked: app.questionTexts, kept };
 }
 const customer = () => demoCompany.find('scf_carikart', 'carikartkodu', '120.003');

@@ -19,7 +19,7 @@ jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => tru
 
 const never = new Promise<never>(() => {});
 const stock = (code: string): Row => demoCompany.find('scf_stokkart', 'stokkartkodu', code) as Row;
-const settled = (open: object): Promise<void> => (open as any).draft.settled();
+const settled = (open: object): Promise<void> => (open as any).draft.waitUntilWritten();
 
 /** A call that is on its way when the app is killed. */
 function killedAt(method: string) {

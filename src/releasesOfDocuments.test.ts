@@ -48,7 +48,7 @@ async function opened(props: Partial<DocumentProps>, more: Partial<AppServices> 
   await document.load();
   await document.waitForEntries();
   const { form, session, scanQueue } = document;
-  const settled = (): Promise<void> => (document as any).draft.settled();
+  const settled = (): Promise<void> => document.draftWriter.draft!.waitUntilWritten();
   const scan = async (code: string, miktar: string) => {
     scanQueue.add('multi_barcode', { no: stock(code).barkodu, miktar });
     await scanQueue.waitUntilSent();

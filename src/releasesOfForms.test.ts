@@ -61,7 +61,7 @@ const things: ReleaseCase[] = [
         form.setAsUser(name, value);
         await form.waitForRules();
       }
-      await (record as any).draft.settled();
+      await (record as any).draft.waitUntilWritten();
     },
     async () => {
       const { form } = await opened(Ote1071.def);
@@ -90,7 +90,7 @@ const things: ReleaseCase[] = [
       await editLine(io, form, 'm_birimler', id);
       void editLine(io, form, 'm_birimler', id);
       await new Promise(resolve => setTimeout(resolve, 300));
-      await (record as any).draft.settled();
+      await (record as any).draft.waitUntilWritten();
     },
     async () => {
       const { form } = await card(line => line.saveAndClose());
@@ -107,7 +107,7 @@ const things: ReleaseCase[] = [
       form.setAsUser('marka', 'Yeni Ad');
       demoCompany.fault({ kind: 'silent', method: 'scf_marka_guncelle' });
       await record.save();
-      await (record as any).draft?.settled();
+      await (record as any).draft?.waitUntilWritten();
     },
     async () => {
       const { _key, kod } = brand();

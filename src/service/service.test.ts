@@ -430,7 +430,7 @@ test.each(['offline', 'refused'] as const)(
     await new Promise(resolve => setTimeout(resolve, 20));
     await service.save();
     expect([service.problem.get(), shop.calls.includes('barkod')]).toEqual(['Olmaz', false]);
-    await (service as any).draft.waitUntilWritten();
+    await service.draftWriter.draft!.waitUntilWritten();
     data.session_id = '';
     service.onScreenRemoved();
     data.session_id = 'in';
@@ -690,7 +690,7 @@ test('a session that is looked at, or left, ends on the server', async () => {
 
 test('who leaves a form while it loads isn’t asked about it elsewhere, and finds it again', async () => {
   const { service, shop, row } = await handedBack({});
-  await (service as any).draft.waitUntilWritten();
+  await service.draftWriter.draft!.waitUntilWritten();
   data.session_id = '';
   service.onScreenRemoved();
   const props = { mod: 'Modify', data: row } as const;
@@ -1169,7 +1169,7 @@ test('a device came in when its form was begun, also when that is brought back t
   const shop = workshop();
   const { service, form } = await begin(shop);
   const { giristarihi, girissaati } = form.values;
-  await (service as any).draft.waitUntilWritten();
+  await service.draftWriter.draft!.waitUntilWritten();
   data.session_id = '';
   service.onScreenRemoved();
   const clock = jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 26 * 3_600_000);
@@ -1396,7 +1396,7 @@ describe('a form moved on from the list', () => {
   test('nobody signs there for a form whose last material only this device knows', async () => {
     const { service, shop, row, world, sign } = await handedBack({});
     await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
-    await (service as any).draft.waitUntilWritten();
+    await service.draftWriter.draft!.waitUntilWritten();
     const hands = { sign, work: async () => work };
     expect(await changeProcess(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
     expect([sign.mock.calls.length, world.questionTitles]).toEqual([0, ['Uyarı!']]);
@@ -1570,7 +1570,7 @@ test.each([
   const clock = jest.spyOn(Date, 'now').mockReturnValue(now + 24 * 3_600_000);
   await service.onNewDay();
   const asked = jest.spyOn(service.app, 'askUser');
-  await service.confirmSave();
+  await service.saveChecks.confirmSave();
   expect(form.values.giristarihi).toBe(addDays(opened, days));
   expect(asked.mock.calls[0]![1].includes(`Tarih: ${formatDay(opened)}`)).toBe(!days);
   clock.mockRestore();

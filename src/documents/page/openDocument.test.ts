@@ -51,7 +51,7 @@ async function kept(any: boolean): Promise<void> {
 }
 
 /** Until the device has all of it. */
-const device = ({ draft }: any): Promise<void> => draft.waitUntilWritten();
+const device = ({ draftWriter }: OpenDocument): Promise<void> => draftWriter.draft!.waitUntilWritten();
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
@@ -207,7 +207,7 @@ test('who goes on with an order after the app was closed hears that its offer wa
   const order = { mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } };
   const { document: left } = await open(order);
   await runAction(left, 'tekliffisi');
-  await (left as any).draft.waitUntilWritten();
+  await left.draftWriter.draft!.waitUntilWritten();
   const { document, ask } = await open(order);
   await document.session.changeHeader('fisno', 'A-1');
   expect(document.session.lines).toHaveLength(left.session.lines.length);
@@ -734,7 +734,7 @@ test.each<[how: string, typed: [string, string] | undefined, hour: string]>([
   itIs('2026-12-28 17:50:00');
   const evening = await invoice();
   if (typed) await evening.session.changeHeader(...typed);
-  if (typed) await (evening as any).draft.waitUntilWritten();
+  if (typed) await evening.draftWriter.draft!.waitUntilWritten();
   itIs('2026-12-29 08:10:00');
   const document = typed ? await invoice() : evening;
   await document.onNewDay();

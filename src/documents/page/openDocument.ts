@@ -28,13 +28,9 @@ import { openDocumentForms } from '@/framework/records/recordForms';
 import { callInLiveSession, confirm, showWarnings } from '@/framework/session/editContext';
 import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
 import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
+import type { SentRecord } from '@/framework/session/sentRecord';
 import { ServerFields } from '@/framework/session/serverFields';
-import {
-  type OpenFailure,
-  type RecordProps,
-  type SentRecord,
-  SessionRecord,
-} from '@/framework/session/sessionRecord';
+import { type OpenFailure, type RecordProps, SessionRecord } from '@/framework/session/sessionRecord';
 import type { Counted, DocumentContext } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import {
@@ -110,7 +106,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   private showsTotals = false;
   /** The usual withholding was proposed. */
   private isProposed = false;
-  protected readonly cannotOpenText = 'Belge yeniden açılamadı.';
+  readonly cannotOpenText = 'Belge yeniden açılamadı.';
   readonly missingCodesText = 'Belgeye eklenemeyen kodlar var:';
   protected readonly recoveredText = 'Yanıt gelmedi, ama belge kaydedilmiş:';
 
@@ -131,7 +127,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { title = this.of.kind.title } = props;
     const name = this.of.sub?.name;
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
-    const { session, ensureSessionForEdit: ensureSession } = this;
+    const { session } = this;
+    const { ensureSessionForEdit: ensureSession } = this.rebuilder;
     const counted = new Observable<Counted | undefined>(undefined);
     const checked = new Observable<Checked | undefined>(undefined);
     const payment = new Observable<unknown>(undefined);
@@ -146,7 +143,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       checked,
       payment,
     };
-    for (const cell of [counted, checked, payment]) cell.watch(this.saveDraft);
+    for (const cell of [counted, checked, payment]) cell.watch(this.draftWriter.save);
     this.overview = new Overview(this.context, () => this.page.get() === TOTALS);
     session.observableState.watch(() => {
       if (!this.form) return;
@@ -171,11 +168,11 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   protected get draftKind(): string {
     return draftKind(this.of);
   }
-  protected get storedKey(): Key | undefined {
+  get storedKey(): Key | undefined {
     return isUnsaved(this.of) ? undefined : openingFields(this.of).key;
   }
-  protected versionStampOf = stampOf;
-  protected override get sourceId(): string | undefined {
+  versionStampOf = stampOf;
+  override get sourceId(): string | undefined {
     const { copy, row, parameters } = this.of;
     return copy || parameters.aktarType ? refText(row) || refText(parameters.dataScreen) : undefined;
   }
@@ -229,7 +226,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const head = Object.fromEntries(Object.entries(document).map(([name, value]) => [name, keyOf(value)]));
     return recordAccess(head, openDocumentForms[of.type], right => of.may(String(right)));
   }
-  protected override lockReason(now: Row): string | undefined {
+  override lockReason(now: Row): string | undefined {
     // Who has it open may have locked it by that.
     const { look, messages } = this.accessBy({ ...now, kilitli: this.session.documentAtOpen!.kilitli });
     return look && !this.of.pricesOnly ? messages.map(text => translate._(text)).join('\n') : undefined;
@@ -288,7 +285,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   /** A new day has begun, and nothing was entered before. */
   onNewDay = async (): Promise<void> => {
-    if (!this.form || !this.isBegunToday) return;
+    if (!this.form || !this.draftWriter.isBegunToday) return;
     await this.date();
     this.refreshHeader();
   };
@@ -474,7 +471,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   private async offerReturns(): Promise<void> {
     const question = 'İade ürünleri listeden seçmek ister misiniz?';
     if (this.of.mode !== 'New' || !this.of.sub?.returnOf) return;
-    if (!(await this.ensureSessionForEdit()) || this.isReturning) return;
+    if (!(await this.rebuilder.ensureSessionForEdit()) || this.isReturning) return;
     if (await confirm(this.context.app, 'Uyarı!', question)) await this.takeReturns();
   }
 
@@ -558,7 +555,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   // ---- while it is open ---------------------------------------------------------------------------
 
-  protected describeForDraft() {
+  describeForDraft() {
     const { session, returned, sources } = this;
     const doc = session.document ?? ({} as Row);
     const account = refText(doc._key_scf_carikart);
@@ -581,7 +578,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     };
   }
 
-  protected async confirmRebuilt(
+  async confirmRebuilt(
     missing: ReplayResult,
     { totals, titles = {} }: KeptMore,
     isOthers: boolean,
@@ -589,8 +586,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { session, app, of } = this;
     const called = (name: string) => translate._(this.titleOf(name) ?? titles[name] ?? name);
     // In a save he has read whose it is, and what it comes to.
-    const { confirmed } = this.saveConfirmation;
-    const now = confirmed && (await this.saveConfirmation.readContent());
+    const { saveConfirmation } = this.saveChecks;
+    const { confirmed } = saveConfirmation;
+    const now = confirmed && (await saveConfirmation.readContent());
     const changes = [
       ...differences(of, missing, totals, totalsOf(session.document!), called),
       ...confirmationTexts(now?.lines ?? []).filter(
@@ -603,7 +601,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const text = `${translate._(why)}\n${changes.join('\n')}`;
     if (changes.length) {
       const goesOn = await confirm(app, 'Uyarı!', text, 'Warning', ['Devam Et', 'Belgeye Bak']);
-      if (goesOn) this.saveConfirmation.confirmed = now;
+      if (goesOn) saveConfirmation.confirmed = now;
       return goesOn;
     }
     if (!isOthers) app.showMessage('Veriler getirildi', 'Default');
@@ -617,29 +615,29 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   madeFrom(type: SifType | undefined, rows: Row[], are?: Origin['are']): void {
     this.sources.add(type, rows, are);
-    this.saveDraft();
+    this.draftWriter.save();
   }
-  protected override confirmSourceUnchanged(): Promise<boolean> {
+  override confirmSourceUnchanged(): Promise<boolean> {
     return this.sources.stand();
   }
 
-  protected prepareSave = async (): Promise<Row | undefined> => {
+  prepareSave = async (): Promise<Row | undefined> => {
     const { session, live } = this;
     // Its page is the sixth: who buys milk or scrap doesn't open it.
     if (isTaxKept(this) && toBigOrZero(session.document!.stopajyuzde).eq(0))
       await this.proposeWithholding(live!);
-    return prepareSave(this.context, this);
+    return prepareSave(this.context, this.saveChecks);
   };
-  protected sendSave = (prepared: Row): Promise<CallOutcome<any>> => sendSave(this.context, prepared);
+  sendSave = (prepared: Row): Promise<CallOutcome<any>> => sendSave(this.context, prepared);
 
-  protected get listMethod(): string {
+  get listMethod(): string {
     return `${this.of.kind.table}_listele`;
   }
-  protected searchValues(): Row {
+  searchValues(): Row {
     const { tarih, _key_scf_carikart } = this.session.document!;
     return { turu: this.of.turu, tarih, _key_scf_carikart };
   }
-  protected changedValues(): Row {
+  changedValues(): Row {
     const { document, editLog, protocol } = this.session;
     const fields = editLog.steps
       .filter(step => step.method === protocol.changeHeaderMethod)
@@ -653,7 +651,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
 
   /** Whoever reads it may be at the next customer's. */
-  protected describeFound({ fisno, belgeno2, _cdate, net, dovizturu = '', _key_scf_carikart }: Row): string {
+  describeFound({ fisno, belgeno2, _cdate, net, dovizturu = '', _key_scf_carikart }: Row): string {
     const amount =
       net === undefined || !maySeeAmounts(this.of) ? '' : `${formatNumber(net, 2)} ${dovizturu}`.trim();
     return [fisno, belgeno2, formatDayAndTime(_cdate), amount, _key_scf_carikart?.unvan]
@@ -661,7 +659,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       .join(' · ');
   }
 
-  protected override async showRecoveredRecord(found: Row, { session, period }: SentRecord): Promise<void> {
+  override async showRecoveredRecord(found: Row, { session, period }: SentRecord): Promise<void> {
     const { of, app } = this;
     await pendingSales.deletePaymentsFor({ _key: session, belgeno2: found.belgeno2 });
     const text = `${translate._(this.recoveredText)} ${this.describeFound(found)}`;
@@ -691,14 +689,14 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     });
   }
 
-  protected override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
+  override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
     // What is wrong, and with what.
     const [, error] = collectTexts(reply.errors);
     if (error) await this.app.askUser('Hata!', error, ['Tamam'], 'Error');
     else await super.onSaveRefused(reply, reasons);
   }
 
-  protected async afterSave(_: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
+  async afterSave(_: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { context, session } = this;
     await pendingSales.deletePaymentsFor(session.document);
     if (reply.msg) context.app.showMessage(reply.msg, 'Success');

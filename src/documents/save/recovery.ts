@@ -4,7 +4,7 @@ import { toJson } from '@/core/json';
 import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { ReplayResult, Row } from '@/framework/session/editingSession';
-import type { RecordDraft } from '@/framework/session/sessionRecord';
+import type { RecordDraft } from '@/framework/session/recordDraft';
 import type { Counted } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { type Entry, isUnsaved, maySeeAmounts, refText } from '../entry';

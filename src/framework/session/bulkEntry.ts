@@ -39,7 +39,7 @@ export class BulkEntry {
   constructor(
     private readonly record: OpenRecord & {
       props: { componentId: string };
-      saveDraft(): void;
+      draftWriter: { save(): void };
       enterCodes(kind: any, rows: Row[], line?: LineId): Promise<unknown>;
       addSelectedRows(rows: Row[], opening?: Row): Promise<void>;
     },
@@ -86,8 +86,8 @@ export class BulkEntry {
     const { record } = this;
     const rows = new Observable(collected);
     this.codeCollection = { title, parameters, line, rows };
-    rows.watch(record.saveDraft);
-    record.saveDraft();
+    rows.watch(record.draftWriter.save);
+    record.draftWriter.save();
     for (;;) {
       const answer = await navigation.openScreen<{ kind: string; rows: Row[] }>('Scf2201TopluKalemEkle', {
         title,
@@ -101,7 +101,7 @@ export class BulkEntry {
     // When the login is lost all screens close. Then the codes stay in the record's draft.
     if (!navigation.isOpen(record.props.componentId)) return;
     this.codeCollection = undefined;
-    record.saveDraft();
+    record.draftWriter.save();
   }
 
   /** How often products were added to the record. */
@@ -119,7 +119,7 @@ export class BulkEntry {
     const rows = new Observable(selected);
     const selection: ProductSelection = { screen, opening: listProps, rows };
     this.productSelection = selection;
-    rows.watch(record.saveDraft);
+    rows.watch(record.draftWriter.save);
     const props = { ...listProps, screenName: screen, rows };
     const picked: Row[] | undefined = await record.context.app.openScreen(screen, props);
     selection.since = this.addLinesCount;
@@ -127,6 +127,6 @@ export class BulkEntry {
     // The user may have started the next selection by now.
     if (this.productSelection !== selection || !navigation.isOpen(record.props.componentId)) return;
     this.productSelection = undefined;
-    record.saveDraft();
+    record.draftWriter.save();
   }
 }

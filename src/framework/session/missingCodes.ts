@@ -18,7 +18,7 @@ type RecordBeingSaved = ScannableRecord & {
   missingCodesText: string;
   lateCodesText: string;
   /** While the record is being rebuilt in a new session codes have to wait. */
-  rebuilding?: Promise<unknown>;
+  rebuilder: { underWay?: Promise<unknown> };
   waitForEntries(): Promise<void>;
 };
 
@@ -85,7 +85,7 @@ export async function confirmMissingCodes(record: RecordBeingSaved): Promise<boo
   const missing = scanQueue.codes.get();
   if (!missing.length) return true;
   // Codes can be added now if the record could be read again. While it is rebuilt, the queue waits for that.
-  const canSend = ((await isDoneWithin(rereading, 0)) && (await rereading)) || !!record.rebuilding;
+  const canSend = ((await isDoneWithin(rereading, 0)) && (await rereading)) || !!record.rebuilder.underWay;
   const sendable = canSend ? missing.filter(({ unsent }) => unsent) : [];
   const text = [
     missingCodesMessage(record, missing.map(nameOf)),

@@ -22,7 +22,7 @@ export type LineDraft = ItemPosition & { values: Values };
 export class PendingLineEdits {
   private editor?: { findPosition: () => ItemPosition; componentId: string; form: FormModel };
 
-  constructor(private readonly record: OpenRecord & { saveDraft(): void }) {}
+  constructor(private readonly record: OpenRecord & { draftWriter: { save(): void } }) {}
 
   /**
    * Stores the record's draft on each change in a line's screen. Call it when that opens. `findPosition` returns which
@@ -30,7 +30,7 @@ export class PendingLineEdits {
    */
   watchEditor(findPosition: () => ItemPosition, componentId: string, form: FormModel): void {
     this.editor = { findPosition: findPosition, componentId, form };
-    for (const cell of [form.editCount, form.pendingFields]) cell.watch(this.record.saveDraft);
+    for (const cell of [form.editCount, form.pendingFields]) cell.watch(this.record.draftWriter.save);
   }
 
   /** The editor, if its screen is still open. */

@@ -42,13 +42,10 @@ import {
 } from '@/framework/session/editContext';
 import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
 import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
+import type { RecordDraft } from '@/framework/session/recordDraft';
 import { describeAddition } from '@/framework/session/scanLog';
-import {
-  type OpenFailure,
-  type RecordDraft,
-  type RecordProps,
-  SessionRecord,
-} from '@/framework/session/sessionRecord';
+import { sendAndFinish } from '@/framework/session/sendRecord';
+import { type OpenFailure, type RecordProps, SessionRecord } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
 import { customerOf, keptAs, rowNow } from '../row';
@@ -136,15 +133,15 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   private signed?: Signed;
   /** A stored form is signed before it is saved, a new one when there is something to sign. */
   private readonly signsLater: boolean;
-  protected readonly cannotOpenText = 'Servis formu yeniden açılamadı.';
+  readonly cannotOpenText = 'Servis formu yeniden açılamadı.';
   readonly missingCodesText = 'Forma eklenemeyen kodlar var:';
   override get lateCodesText(): string {
     return this.signed ? 'Eklerseniz müşteri yeniden imzalar.' : '';
   }
   protected readonly recoveredText = 'Yanıt gelmedi, ama servis formu kaydedilmiş:';
   readonly listScreen: [string, string] = ['Shy1000', 'nettutar'];
-  protected readonly listMethod = 'shy_servisformu_listele';
-  protected versionStampOf = stampOf;
+  readonly listMethod = 'shy_servisformu_listele';
+  versionStampOf = stampOf;
 
   constructor(
     props: FormOpenProps & RecordProps,
@@ -154,7 +151,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     private readonly sign: Sign = askSignature,
   ) {
     super(serviceSession, props, app, call);
-    const { session, ensureSessionForEdit: ensureSession } = this;
+    const { session } = this;
+    const { ensureSessionForEdit: ensureSession } = this.rebuilder;
     const sourceWarehouse = () => keyOf(session.document?._key_sis_depo);
     this.context = { session, app: this.app, ensureSession, sourceWarehouse };
     this.parts = parts(this);
@@ -164,7 +162,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** A new day has begun. Where nothing was entered before, the device comes in now. */
   override onNewDay = async (): Promise<void> => {
     const { form } = this;
-    if (!form || this.storedKey || !this.isBegunToday || form.lastSetByUser('giristarihi')) return;
+    if (!form || this.storedKey || !this.draftWriter.isBegunToday || form.lastSetByUser('giristarihi'))
+      return;
     if (form.values.giristarihi === today()) return;
     const now = Object.entries(arrival()).filter(([name]) => form.record[name]);
     form.record = { ...form.record, ...Object.fromEntries(now) };
@@ -184,7 +183,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return this.props.title ?? 'Servis Formu';
   }
   /** Key of the stored form; the session has its own. */
-  protected get storedKey(): Key | undefined {
+  get storedKey(): Key | undefined {
     return this.isNew || this.isCopy ? undefined : this.props.data?._key;
   }
   /** The customer that a visit or a note opens it for; what is begun for him is offered there again. */
@@ -192,7 +191,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const { carikartkodu, [ACCOUNT]: account = carikartkodu } = this.props.parameters ?? {};
     return account;
   }
-  protected override get sourceId(): string | undefined {
+  override get sourceId(): string | undefined {
     return this.isCopy ? keyText(this.props.data?._key) : undefined;
   }
   protected get draftKind(): string {
@@ -294,7 +293,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       model => servicesForForm(app, model),
     );
     if (left?.form) await form.runOpeningRules().then(() => restoreFormDraft(form, left.form!));
-    form.revision.watch(this.saveDraft);
+    form.revision.watch(this.draftWriter.save);
     this.stage.set({ at: 'ready', form });
     if (left?.form) void finishRestoring(app, form, left.form, this.page);
     if (!left?.form) await form.runOpeningRules();
@@ -438,19 +437,19 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return super.hasUnsavedChanges || !!this.signed;
   }
 
-  protected describeForDraft() {
+  describeForDraft() {
     const { form, signed } = this;
     return { about: aboutOf(form?.values ?? {}), form: form && createFormDraft(form), signed };
   }
 
-  protected async confirmRebuilt({ missingLineNames }: ReplayResult): Promise<boolean> {
+  async confirmRebuilt({ missingLineNames }: ReplayResult): Promise<boolean> {
     const text = `${translate._('Eksik kalemler')}: ${missingLineNames.join(', ')}`;
     if (missingLineNames.length) await this.context.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
     return true;
   }
 
   /** The form is sent whole: what others have changed meanwhile has to stand in it. */
-  protected override async resolveConflicts(): Promise<boolean> {
+  override async resolveFormConflicts(): Promise<boolean> {
     const { form, session } = this;
     if (form && this.storedKey) {
       const now = shownRecord(session.documentAtOpen!);
@@ -458,7 +457,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       if (!theirs) return false;
       form.rebaseOnto(now, theirs);
     }
-    return super.resolveConflicts();
+    return true;
   }
 
   // ---- save and signature -------------------------------------------------------------------------
@@ -507,15 +506,15 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     savedChanges.reloadLists();
   }
 
-  protected async prepareSave(form: FormModel): Promise<Row | undefined> {
+  async prepareSave(form: FormModel): Promise<Row | undefined> {
     // What an earlier try still waits for may have died with its connection.
     this.summing = undefined;
-    if (!(await this.confirmSave())) return undefined;
-    if (!(await this.checkFields())) return undefined;
+    if (!(await this.saveChecks.confirmSave())) return undefined;
+    if (!(await this.saveChecks.checkFields())) return undefined;
     if (!this.signsLater && !(await this.isSigned())) return undefined;
     const { signed, session } = this;
     const { sessionNumber } = session;
-    const isCurrent = await this.confirmLatestState();
+    const isCurrent = await this.saveChecks.confirmLatestState();
     if (this.storedKey && this.problem.get()) {
       const isGone = (await rowNow(this.app, this.storedKey, { silent: true, ms: PATIENCE_MS })) === null;
       if (signed || isGone) this.problem.set(translate._(isGone ? GONE : NOT_SAVED));
@@ -528,29 +527,28 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return !signed || (await this.isSent(signed, isRead)) ? this.values(form) : undefined;
   }
 
-  protected sendSave = (values: Row): Promise<CallOutcome<any>> => this.session.save(values);
+  sendSave = (values: Row): Promise<CallOutcome<any>> => this.session.save(values);
 
   /** A number that was taken meanwhile became another one; the minute of its entry stays. */
-  protected searchValues(): Row {
+  searchValues(): Row {
     const { giristarihi, girissaati, [ACCOUNT]: account } = this.form!.values;
     return { giristarihi, girissaati, [ACCOUNT]: keyOf(account) };
   }
 
   /** What it comes to follows from the rest. */
-  protected changedValues = ({ malzemetutari, hizmettutari, disalhizmet, net, ...values }: Row): Row =>
-    values;
+  changedValues = ({ malzemetutari, hizmettutari, disalhizmet, net, ...values }: Row): Row => values;
 
-  protected override formSnapshot = (form: FormModel) => createSentForm(form, createRequestBody(form));
+  override formSnapshot = (form: FormModel) => createSentForm(form, createRequestBody(form));
 
-  protected override async saveLaterChanges(form: FormModel, record: Row): Promise<boolean> {
+  override async saveLaterChanges(form: FormModel, record: Row): Promise<boolean> {
     const sent = this.unconfirmedSave.get()!.form!;
     if (isUnchangedSinceSent(form, sent)) return false;
     this.app.showMessage(ADDING_LATER_CHANGES, 'Warning');
     this.unconfirmedSave.set(undefined);
     if (this.signed) this.signed = { ...this.signed, stays: 1 };
     // What an earlier visit has left stays until it stands in the stored form.
-    const { draft } = this;
-    this.draft = undefined;
+    const { draft } = this.draftWriter;
+    this.draftWriter.use(undefined);
     this.props = { ...this.props, mod: 'Modify', isDataCopy: false, data: record };
     await this.load(now => ({
       ...this.describeForDraft(),
@@ -560,22 +558,22 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (!this.form) draft?.release();
     else {
       await draft?.delete();
-      await this.sendAndFinish(this.form);
+      await sendAndFinish(this, this.form);
     }
     return true;
   }
 
-  protected describeFound = ({ fisno, cariunvan, _cdate, _date }: Row): string =>
+  describeFound = ({ fisno, cariunvan, _cdate, _date }: Row): string =>
     [fisno, cariunvan, formatDayAndTime(_date || _cdate)].filter(Boolean).join(' · ');
 
-  protected override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
+  override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
     await super.onSaveRefused(reply, reasons);
     const { signed } = this;
     // The device keeps it for the next save.
     if (signed?.sent && !this.hasGoneOn(signed)) await takeBack(this.context.app, signed);
   }
 
-  protected async afterSave(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
+  async afterSave(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { app } = this.context;
     const signedStep = this.signedStep();
     if (this.signed) void leaveOnServer(app, this.signed, 1);
@@ -630,7 +628,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   private async isRead(): Promise<boolean> {
     const { rereadRecord } = this.session;
-    return (await rereadRecord()) || ((await this.ensureSessionForEdit()) && rereadRecord());
+    return (await rereadRecord()) || ((await this.rebuilder.ensureSessionForEdit()) && rereadRecord());
   }
 
   /** Whether the customer has signed where he has to. It waits here until the form can go. */
@@ -653,15 +651,15 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (verdictOn(signed, row) === 'again' && !(await draw(app, this.sign, signed, overGlass(row))))
       return false;
     this.signed = signed;
-    this.saveDraft();
+    this.draftWriter.save();
     return true;
   }
 
   private async isSent(signed: Signed, isRead: boolean): Promise<boolean> {
     const keep = async (change: Partial<Signed>) => {
       Object.assign(signed, change);
-      this.saveDraft();
-      await this.draft?.waitUntilWritten();
+      this.draftWriter.save();
+      await this.draftWriter.draft?.waitUntilWritten();
     };
     const fate = isRead ? await store(this.context.app, signed, keep) : undefined;
     const isRefused = fate?.state === 'refused';
@@ -678,9 +676,9 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const { signed } = this;
     if (!signed) return;
     this.signed = undefined;
-    this.saveDraft();
+    this.draftWriter.save();
     // Who comes back to the form must not use it.
-    await this.draft?.waitUntilWritten();
+    await this.draftWriter.draft?.waitUntilWritten();
     await leaveOnServer(this.context.app, signed, this.hasGoneOn(signed) ? 1 : 0);
   }
 

@@ -1,0 +1,117 @@
+import { savedChanges } from '@/core/savedChanges';
+import { translate } from '@/core/translate';
+import { failureReason, resultOf } from '@/core/webservice';
+import { findSaveBlocker, servicesForForm, showSaveBlocker } from '@/framework/form/formSteps';
+import { CURRENT_STATE_UNREADABLE } from '@/framework/form/openForm';
+import { type Confirmable, SAVE_QUESTION, SaveConfirmation } from '@/framework/question/saveConfirmation';
+import { failureText } from '@/framework/sending/sendOnce';
+import { describeChangesSince } from './describeChanges';
+import type { Row } from './editingSession';
+import type { SessionRecord } from './sessionRecord';
+
+/** The record as the user has confirmed it. */
+interface ConfirmedRecord extends Confirmable {
+  document: Row;
+  version: string;
+}
+
+/**
+ * What has to be right before a record is sent: its fields, that the user has confirmed it, and that he has seen what a
+ * colleague has changed. Each kind of record calls them in its `prepareSave`.
+ */
+export class SaveChecks {
+  readonly saveConfirmation: SaveConfirmation<ConfirmedRecord>;
+
+  constructor(
+    private readonly record: Pick<
+      SessionRecord<any, any, any>,
+      | 'app'
+      | 'props'
+      | 'session'
+      | 'form'
+      | 'page'
+      | 'saving'
+      | 'problem'
+      | 'scanQueue'
+      | 'doubledCalls'
+      | 'rebuilder'
+      | 'confirmationLines'
+      | 'storedKey'
+      | 'versionStampOf'
+      | 'lockReason'
+      | 'confirmSourceUnchanged'
+    >,
+  ) {
+    this.saveConfirmation = new SaveConfirmation(
+      () => record.app,
+      async () => {
+        const lines = await record.confirmationLines();
+        const { version, document = {} } = record.session;
+        return { lines, version, document };
+      },
+      ({ document }) => describeChangesSince(document, record.session, record.form!),
+    );
+  }
+
+  /**
+   * Runs the form's checks before a save, some of which ask the user or the server. Returns false after showing him the
+   * first problem.
+   */
+  readonly checkFields = async (): Promise<boolean> => {
+    const { record } = this;
+    const form = record.form!;
+    const blocker = await findSaveBlocker(form, form.def, servicesForForm(record.app, form));
+    if (blocker) showSaveBlocker(record.app, record, blocker);
+    return !blocker;
+  };
+
+  /**
+   * Asks the user whether to save. Returns true without asking if the record is still as he has confirmed it. If the
+   * record's opener wants no question, only asks if something changes during the save.
+   */
+  readonly confirmSave = async (): Promise<boolean> => {
+    const { saveConfirmation } = this;
+    const { session, props } = this.record;
+    const { version, document = {} } = session;
+    if (saveConfirmation.confirmed?.version === version) return true;
+    const { shouldPopUp, title, subject } = { ...SAVE_QUESTION, ...props.alertParams?.alertApproveParams };
+    // Without a question, what the screen shows counts as confirmed.
+    if (shouldPopUp === false)
+      saveConfirmation.confirmed ??= { ...(await saveConfirmation.readContent()), version, document };
+    return saveConfirmation.confirm([title, subject]);
+  };
+
+  /**
+   * Call it last before a payment or save. Waits for lost answers, takes over a colleague's changes, and asks the user
+   * to confirm again if anything has changed since he did. Returns false if he says no, or after telling him why
+   * nothing can be sent now.
+   */
+  readonly confirmLatestState = async (): Promise<boolean> => {
+    const { record } = this;
+    const { session, scanQueue, problem, rebuilder } = record;
+    for (;;) {
+      if (!(await session.syncWithServer()) && !session.state.ended) {
+        problem.set(failureText({ state: 'unsent' }));
+        return false;
+      }
+      await record.doubledCalls.corrections;
+      // Codes that were added after all are shown as lines, where the user can delete them.
+      for (const { id, entry } of scanQueue.codes.get())
+        if (session.wasCarriedOut(entry)) scanQueue.remove(id);
+      if (!(await rebuilder.ensureSession()) || !(await this.confirmSave())) return false;
+      if (!record.storedKey) return record.confirmSourceUnchanged();
+      const stored = await session.fetchStoredRecord();
+      const current = resultOf(stored);
+      const reason = current ? record.lockReason(current) : failureReason(stored, CURRENT_STATE_UNREADABLE);
+      if (!current || reason) {
+        if (stored.state !== 'unknown') savedChanges.reloadLists();
+        problem.set(translate._(reason!));
+        return false;
+      }
+      if (record.versionStampOf(current) === record.versionStampOf(session.documentAtOpen!))
+        return (await rebuilder.resolveConflicts()) && record.confirmSourceUnchanged();
+      // A colleague can change it again while the user reads the question, so check again.
+      if (!(await rebuilder.rebuild({ changedByColleague: true }))) return false;
+    }
+  };
+}
