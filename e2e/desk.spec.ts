@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test';
 import { type App, expect, test } from './app.ts';
 import { newInvoice } from './roads.ts';
 
@@ -138,6 +139,50 @@ test('a table keeps its columns whatever its rows hold, and says once what stand
     Math.round((await page.getByText(text, { exact: true }).last().boundingBox())!.x);
   await expect(page.getByText('Kod', { exact: true })).toBeVisible();
   expect(await leftOf('Kod')).toBe(await leftOf('OVAKES'));
+});
+
+test('a document’s lines are a table, its totals end at one edge, and "+" leaves the rows’ menus free', async ({
+  app,
+}) => {
+  const { page } = app;
+  const rightEdges = async (cells: Locator) => {
+    await expect(cells.first()).toBeVisible();
+    const edges = await cells.evaluateAll(all =>
+      all.map(one => {
+        const text = document.createRange();
+        text.selectNodeContents(one);
+        return Math.round(text.getBoundingClientRect().right);
+      }),
+    );
+    return new Set(edges);
+  };
+  await app.login();
+  await app.open('Scf2220');
+  const rows = page.getByTestId('list-page');
+  await expect(rowsOf(app).first()).toBeVisible();
+  const { y, height } = (await rows.boundingBox())!;
+  expect((await page.getByTestId('action-button').boundingBox())!.y).toBeGreaterThanOrEqual(y + height);
+
+  await rowsOf(app).filter({ hasText: 'FT000060' }).click();
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  const line = page.getByRole('button', { name: '1. Fotokopi Kağıdı A3', exact: true });
+  // Each cell in its own column, in this order.
+  await expect(line.getByText(/./)).toHaveText([
+    'KRT-011',
+    'Fotokopi Kağıdı A3',
+    '3,00 Adet',
+    '181,25 TL',
+    '% 0,00',
+    '543,75 TL',
+  ]);
+  expect((await line.boundingBox())!.height).toBeLessThan(60);
+  for (const column of [/^Miktar$| Adet$/, /^Birim Fiyatı$|^(181,25|27,50|38,75) TL$/])
+    expect((await rightEdges(page.getByText(column))).size).toBe(1);
+
+  await page.getByRole('tab', { name: 'Alt Toplamlar' }).click();
+  const totals = page.getByTestId(/^(net|aratoplam|toplam\w*)-readonly$/);
+  await expect(totals).toHaveCount(6);
+  expect((await rightEdges(totals)).size).toBe(1);
 });
 
 test('the keyboard leads from the menu to the beginning of a record', async ({ app }) => {

@@ -31,6 +31,20 @@ const withoutAmounts = designOf(
   ['kod #1E8CCC 14 left 2', 'miktar+birim black 16 bold right 2 miktar'],
   ['aciklama black 14 left 1'],
 );
+/** Layouts of the table that wide windows show. */
+const tableWithAmounts = designOf([
+  'kod #1E8CCC 14 left 2',
+  'aciklama black 14 left 5',
+  'miktar+birim black 14 bold right 2 miktar',
+  'birimfiyati+doviz black 14 right 2 para',
+  '"%"+indirimtoplam black 14 right 2 para',
+  'satirtutari+doviz black 14 bold right 2 para',
+]);
+const tableWithoutAmounts = designOf([
+  'kod #1E8CCC 14 left 2',
+  'aciklama black 14 left 5',
+  'miktar+birim black 14 bold right 2 miktar',
+]);
 
 /** After discounts, in the line's own currency and with as much VAT as its price. */
 function lineTotal(line: Row): string {
@@ -60,6 +74,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
     `Scf2201m_kalemler${END[of.type] ?? ''}`,
     standard,
     columns,
+    seesAmounts ? tableWithAmounts : tableWithoutAmounts,
   );
   const shown = (line: Row): Row => {
     const card = { ...toCardRow(line), satirtutari: lineTotal(line) };
@@ -82,7 +97,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
         isOrder={of.type === 'SIP' || of.type === 'TEK'}
         session={document.session}
         design={design}
-        types={columns.types}
+        fields={columns}
         highlightedLine={marked}
         toCardRow={shown}
         onPress={id => void pressLine(document, id)}

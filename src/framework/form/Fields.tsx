@@ -115,6 +115,8 @@ const FIRST_DRAWN = 20;
 interface FieldsProps {
   form: FormModel;
   names: readonly string[];
+  /** Shows the fields below each other, however wide the window is. */
+  isSingleColumn?: boolean;
 }
 
 /** Shows the fields of one page: as inputs, or as plain texts if the form is view-only or all of them are locked. */
@@ -127,7 +129,7 @@ export function Fields(p: FieldsProps) {
 }
 
 /** Shows fields below or beside each other, as the window allows. */
-function FieldRows({ form, names }: FieldsProps) {
+function FieldRows({ form, names, isSingleColumn }: FieldsProps) {
   const [drawsAll, setDrawsAll] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setDrawsAll(true));
@@ -135,7 +137,7 @@ function FieldRows({ form, names }: FieldsProps) {
   }, []);
   return (
     <FieldChain>
-      <Columns>
+      <Columns isWide={isSingleColumn ? false : undefined}>
         {(drawsAll ? names : names.slice(0, FIRST_DRAWN)).map((name, order) => (
           <FieldRow key={name} form={form} name={name} order={order} />
         ))}
@@ -157,7 +159,10 @@ function leadingFieldNames(form: FormModel, names: readonly string[]): string[] 
   );
 }
 
-/** Shows fields as plain texts, the leading ones first and larger. Empty fields are left out. */
+/**
+ * Shows fields as plain texts, the leading ones first and larger. Empty fields are left out. A page of nothing but
+ * numbers, such as a document's totals, has them right-aligned under one another.
+ */
 function ReadView({ form, names }: FieldsProps) {
   const [leading, others] = useForm(form, () => {
     const first = leadingFieldNames(form, names);
@@ -166,22 +171,26 @@ function ReadView({ form, names }: FieldsProps) {
     return [withoutHidden(first), withoutHidden(names.filter(name => !first.includes(name)))] as const;
   });
   const isWaiting = useObservable(form.pendingCallCount) > 0;
-  return leading.length || others.length ? (
-    <>
-      <ReadOnlyStyle value="lead">
-        <FieldRows form={form} names={leading} />
+  if (!leading.length && !others.length)
+    return isWaiting ? null : <Text style={styles.blank}>{translate._('Bilgi girilmemiş.')}</Text>;
+  const isSum = [...leading, ...names].every(
+    name => form.observableField(name).get().field.widgettype === 'numeric',
+  );
+  return (
+    <View style={isSum && styles.sum}>
+      <ReadOnlyStyle value={isSum ? 'leadAmount' : 'lead'}>
+        <FieldRows form={form} names={leading} isSingleColumn={isSum} />
       </ReadOnlyStyle>
-      <ReadOnlyStyle value="text">
-        <FieldRows form={form} names={others} />
+      <ReadOnlyStyle value={isSum ? 'amount' : 'text'}>
+        <FieldRows form={form} names={others} isSingleColumn={isSum} />
       </ReadOnlyStyle>
-    </>
-  ) : isWaiting ? null : (
-    <Text style={styles.blank}>{translate._('Bilgi girilmemiş.')}</Text>
+    </View>
   );
 }
 
 const styles = StyleSheet.create({
   // As high as the one beside it.
   row: { flexGrow: 1 },
+  sum: { width: '100%', maxWidth: 480, alignSelf: 'flex-end' },
   blank: { padding: 24, fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK, textAlign: 'center' },
 });

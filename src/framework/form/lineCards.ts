@@ -1,9 +1,11 @@
 import { useEffect, useState } from 'react';
+import { useWindowDimensions } from 'react-native';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
 import type { FieldTypeMap } from '@/framework/rows/listFields';
 import type { RowDesign } from '@/framework/rows/rowDesign';
 import { getListDesign } from '@/framework/rows/storedDesign';
+import { isDesktopWidth } from '@/ui/page/columns';
 import { choicesOf, type FieldDefinition, type Page, valueName } from './template';
 import type { LinesTab } from './types';
 
@@ -44,13 +46,14 @@ const designsByRecord = new WeakMap<object, Record<string, ReturnType<typeof get
 /**
  * Returns the layout of a tab's cards, and a function that opens the designer, where the user changes his own layout
  * and stores it on the server under `designName`. It is `standard` until his own has been fetched, and if he has none
- * or there is no answer.
+ * or there is no answer; `standardTable` then takes its place in windows that show a table.
  */
 export function useCardDesign(
   record: object,
   designName: string,
   standard: RowDesign,
   columns: CardColumns,
+  standardTable = standard,
 ): readonly [design: RowDesign, openDesigner: (sampleLine: object) => Promise<void>] {
   const [userDesign, setUserDesign] = useState<RowDesign | null>(null);
   useEffect(() => {
@@ -63,7 +66,7 @@ export function useCardDesign(
       isCurrent = false;
     };
   }, [record, designName]);
-  const design = userDesign ?? standard;
+  const { width } = useWindowDimensions();
 
   async function openDesigner(sampleLine: object) {
     const saved: RowDesign | undefined = await appServices.openScreen('NuvListDesigner', {
@@ -71,7 +74,7 @@ export function useCardDesign(
       labels: Object.entries(columns.titles).map(([column, title]) => ({ [column]: translate._(title) })),
       prototypeData: sampleLine,
       fieldTypeDict: columns.types,
-      currentDesign: design,
+      currentDesign: userDesign ?? standard,
       defaultDesign: standard,
       line: true,
     });
@@ -79,5 +82,5 @@ export function useCardDesign(
     designsByRecord.get(record)![designName] = Promise.resolve({ design: saved, key: null });
     setUserDesign(saved);
   }
-  return [design, openDesigner];
+  return [userDesign ?? (isDesktopWidth(width) ? standardTable : standard), openDesigner];
 }

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import {
   ActivityIndicator,
   Platform,
@@ -22,11 +21,12 @@ import { Icon } from '@/ui/buttons/Icon';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { Tick } from '@/ui/fields/Tick';
-import { columnCount, isDesktopWidth } from '@/ui/page/columns';
+import { columnCount } from '@/ui/page/columns';
 import { LoadingWithRetry, useRetry } from '@/ui/page/LoadingWithRetry';
 import { VirtualList } from '@/ui/page/VirtualList';
-import { columnTitles, columnWidths, DesignedRow, TableHeader } from '../rows/DesignedRow';
+import { columnTitles, DesignedRow, TableHeader } from '../rows/DesignedRow';
 import { SwipeRow } from '../rows/SwipeRow';
+import { useTableColumns } from '../rows/useTableColumns';
 import type { ListModel, ListState } from './listModel';
 import { canChangeRow } from './openRecord';
 import { QuantityInputs } from './QuantityInputs';
@@ -52,7 +52,17 @@ export function NuvListPageView({ model, state }: Props) {
   const { width } = useWindowDimensions();
   const hasPicture = showsPictures(model, rows);
   const titles = columnTitles(design, createTitleFinder(state));
-  const columns = useColumnWidths(model, state, width, hasPicture, titles);
+  const columns = useTableColumns({
+    design,
+    rows,
+    textOf: (item, row) =>
+      cellText(item, rowWithTexts(row, valueTexts, model.body.row), types, {
+        currencyOf: currencySymbolsIn(model.body.method, row),
+      }),
+    titles,
+    hasPicture,
+    widthTaken: WIDTH_BESIDE_COLUMNS[list.screenParams.mode],
+  });
   if (phase === 'first')
     return (
       <LoadingWithRetry
@@ -114,9 +124,6 @@ function openMenuFromRow(model: ListModel, row: Row): void {
   void openRowMenu(model, row);
 }
 
-/** The first rows decide how wide a table's columns are, so that later ones don't move them. */
-const ROWS_MEASURED = 50;
-
 /** Whether the rows have pictures. */
 const showsPictures = ({ body: { row } }: ListModel, rows: Row[]): boolean =>
   Boolean(row.thumbnail || 'aws_url' in (rows[0] ?? {})) &&
@@ -127,37 +134,6 @@ const createTitleFinder =
   ({ fields }: ListState) =>
   (name: string) =>
     translate._(queryFields(fields).find(field => columnOf(field) === name)?.title ?? '');
-
-/**
- * Returns the width of each column of the table that wide windows show, undefined in narrow ones. Measures only the
- * first 50 rows, so that the widths stay when more rows are loaded.
- */
-function useColumnWidths(
-  { body }: ListModel,
-  { rows, design, types, valueTexts, list }: ListState,
-  width: number,
-  hasPicture: boolean,
-  titles: readonly string[],
-): readonly number[] | undefined {
-  const [shownWidths, setShownWidths] = useState<readonly number[]>();
-  const columns = isDesktopWidth(width)
-    ? columnWidths(
-        design,
-        rows.slice(0, ROWS_MEASURED),
-        (item, row) =>
-          cellText(item, rowWithTexts(row, valueTexts, body.row), types, {
-            currencyOf: currencySymbolsIn(body.method, row),
-          }),
-        width - WIDTH_BESIDE_COLUMNS[list.screenParams.mode],
-        hasPicture,
-        titles,
-      )
-    : undefined;
-  // Returns the same array while the widths don't change, so that the rows aren't drawn again.
-  if (String(columns) === String(shownWidths)) return shownWidths;
-  setShownWidths(columns);
-  return columns;
-}
 
 interface RowProps {
   model: ListModel;

@@ -215,10 +215,10 @@ const titleWidth = (text = '') =>
  * Returns the width of each column of a table, wide enough for the texts of all these rows. If there isn't enough room,
  * long texts get less, but at least their longest word. A title only counts if there is room for it.
  */
-export function columnWidths(
+export function columnWidths<Row extends Record<string, any>>(
   design: RowDesign,
-  rows: readonly Record<string, any>[],
-  textOf: (item: RowDesignCell, row: Record<string, any>) => string,
+  rows: readonly Row[],
+  textOf: (item: RowDesignCell, row: Row) => string,
   availableWidth: number,
   hasPicture: boolean,
   titles: readonly string[],

@@ -2,11 +2,15 @@ import { useMemo } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import type { CardColumns } from '@/framework/form/lineCards';
+import { cellText } from '@/framework/rows/cellText';
 import type { FieldTypeMap } from '@/framework/rows/listFields';
 import type { RowDesign } from '@/framework/rows/rowDesign';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { VirtualList } from '@/ui/page/VirtualList';
-import { DesignedRow } from '../rows/DesignedRow';
+import { columnTitles, DesignedRow, TableHeader } from '../rows/DesignedRow';
+import { useTableColumns } from '../rows/useTableColumns';
 import type { EditingSession, LineId, Row } from './editingSession';
 import { lineName, trackingBadge } from './lineInfo';
 import { useSession } from './useSession';
@@ -14,7 +18,8 @@ import { useSession } from './useSession';
 interface Props {
   session: EditingSession;
   design: RowDesign;
-  types: FieldTypeMap;
+  /** Types and titles of the fields in the design. */
+  fields: CardColumns;
   highlightedLine?: LineId;
   /** Lots are chosen at delivery, so none are missing yet. */
   isOrder?: boolean;
@@ -24,11 +29,11 @@ interface Props {
   onMenu: (id: LineId) => void;
 }
 
-/** The list of an open record's lines. */
+/** The list of an open record's lines: a table in wide windows, cards in others. */
 export function SessionLines({
   session,
   design,
-  types,
+  fields: { types, titles },
   highlightedLine,
   isOrder,
   toCardRow,
@@ -43,31 +48,45 @@ export function SessionLines({
         .filter(({ id }) => !linesBeingReplaced?.includes(id)),
     [lineIds, lines, linesBeingReplaced],
   );
+  const shownTitles = columnTitles(design, name => translate._(titles[name] ?? ''));
+  const columns = useTableColumns({
+    design,
+    rows: lines,
+    textOf: (item, line) => cellText(item, toCardRow(line), types, { isFormLine: true }),
+    titles: shownTitles,
+    widthTaken: WIDTH_BESIDE_LINE + TRACKING,
+  });
   return (
-    <VirtualList
-      data={entries}
-      keyOf={({ id }) => String(id)}
-      extraData={{ marked: highlightedLine, design }}
-      focusedIndex={
-        highlightedLine === undefined ? undefined : entries.findIndex(({ id }) => id === highlightedLine)
-      }
-      recycle
-      rowHeight={84}
-      testID="Kalemler"
-      style={styles.list}
-      renderItem={({ id, line }, index) => (
-        <LineRow
-          name={`${index + 1}. ${lineName(line)}`}
-          row={toCardRow(line)}
-          tracking={trackingBadge(line, isOrder)}
-          design={design}
-          types={types}
-          isHighlighted={id === highlightedLine}
-          onPress={() => onPress(id)}
-          onMenu={() => onMenu(id)}
-        />
-      )}
-    />
+    <>
+      {columns && entries.length ? (
+        <TableHeader {...{ design, columns }} titles={shownTitles} hasPicture={false} style={styles.header} />
+      ) : null}
+      <VirtualList
+        data={entries}
+        keyOf={({ id }) => String(id)}
+        extraData={{ marked: highlightedLine, design, columns }}
+        focusedIndex={
+          highlightedLine === undefined ? undefined : entries.findIndex(({ id }) => id === highlightedLine)
+        }
+        recycle
+        rowHeight={columns ? 57 : 84}
+        testID="Kalemler"
+        style={[styles.list, columns && styles.table]}
+        renderItem={({ id, line }, index) => (
+          <LineRow
+            name={`${index + 1}. ${lineName(line)}`}
+            row={toCardRow(line)}
+            tracking={trackingBadge(line, isOrder)}
+            design={design}
+            types={types}
+            columns={columns}
+            isHighlighted={id === highlightedLine}
+            onPress={() => onPress(id)}
+            onMenu={() => onMenu(id)}
+          />
+        )}
+      />
+    </>
   );
 }
 
@@ -77,13 +96,16 @@ interface RowProps {
   tracking: ReturnType<typeof trackingBadge>;
   design: RowDesign;
   types: FieldTypeMap;
+  columns?: readonly number[];
   isHighlighted: boolean;
   onPress: () => void;
   onMenu: () => void;
 }
 
 /** One line, with a button that opens its menu. */
-function LineRow({ name, row, tracking, design, types, isHighlighted, onPress, onMenu }: RowProps) {
+function LineRow({ name, row, tracking, design, types, columns, isHighlighted, onPress, onMenu }: RowProps) {
+  // A table keeps the place free in all rows, so that its columns are straight.
+  const hasTrackingPlace = Boolean(tracking || columns);
   return (
     <View style={[styles.row, isHighlighted && styles.marked]}>
       <Pressable
@@ -94,17 +116,18 @@ function LineRow({ name, row, tracking, design, types, isHighlighted, onPress, o
         style={({ pressed }) => [styles.line, pressed && styles.pressed]}
       >
         <DesignedRow
-          widthTaken={48 + (tracking ? TRACKING : 0)}
+          widthTaken={WIDTH_BESIDE_LINE + (hasTrackingPlace ? TRACKING : 0)}
+          columns={columns}
           design={design}
           row={row}
           types={types}
           isFormLine
         />
       </Pressable>
-      {tracking ? (
+      {hasTrackingPlace ? (
         <View style={styles.tracking}>
-          <Text style={styles.trackingText}>{tracking.letter}</Text>
-          {tracking.entered ? <Text style={styles.trackingText}>({tracking.entered})</Text> : null}
+          <Text style={styles.trackingText}>{tracking?.letter}</Text>
+          {tracking?.entered ? <Text style={styles.trackingText}>({tracking.entered})</Text> : null}
         </View>
       ) : null}
       <MoreButton rowName={name} onPress={onMenu} />
@@ -113,16 +136,21 @@ function LineRow({ name, row, tracking, design, types, isHighlighted, onPress, o
 }
 
 const TRACKING = 32;
+const MARK_WIDTH = 4;
+const MENU_BUTTON_WIDTH = 44;
+const WIDTH_BESIDE_LINE = MARK_WIDTH + MENU_BUTTON_WIDTH;
 
 const styles = StyleSheet.create({
   list: { flex: 1 },
+  table: { borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+  header: { marginLeft: MARK_WIDTH, marginRight: TRACKING + MENU_BUTTON_WIDTH },
   row: {
     flexDirection: 'row',
     alignItems: 'center',
     minHeight: 56,
     borderBottomWidth: 1,
     borderColor: colors.BORDERCOLOR,
-    borderLeftWidth: 4,
+    borderLeftWidth: MARK_WIDTH,
     borderLeftColor: 'transparent',
   },
   line: { flex: 1 },

@@ -45,6 +45,14 @@ const card = designOf(
   ['aciklama black 14 left 1'],
   ['birimfiyati+doviz black 13 left 2 para', 'tutari black 15 bold right 2 para'],
 );
+/** Layout of the table that wide windows show. */
+const table = designOf([
+  'kod #1E8CCC 14 left 2',
+  'aciklama black 14 left 5',
+  'miktar+birim black 14 bold right 2 miktar',
+  'birimfiyati+doviz black 14 right 2 para',
+  'tutari black 14 bold right 2 para',
+]);
 
 const picking = (fieldname: string, targetresultkey: string) => ({
   isMultiLookup: true,
@@ -120,7 +128,7 @@ export function MaterialTab({ service }: { service: OpenService }) {
   const locked = service.isReadOnly || !!service.form?.linesLocked;
   const open = (id: LineId) => navigation.push('Shy1001MalzemeHizmet', { service, id });
   const columns = lineCardColumns(service.linesPage!);
-  const [design, layOut] = useCardDesign(service, 'Shy1001m_malzemehizmet', card, columns);
+  const [design, layOut] = useCardDesign(service, 'Shy1001m_malzemehizmet', card, columns, table);
   async function menu(id: LineId) {
     const line = service.session.findLine(id);
     if (!line) return;
@@ -156,7 +164,7 @@ export function MaterialTab({ service }: { service: OpenService }) {
       <SessionLines
         session={service.session}
         design={design}
-        types={columns.types}
+        fields={columns}
         highlightedLine={marked}
         toCardRow={toCardRow}
         onPress={open}

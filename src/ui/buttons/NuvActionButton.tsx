@@ -14,6 +14,7 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { usePressAfterEditing } from '@/ui/fields/usePressAfterEditing';
 import { openDialog } from '../dialogs/dialogs';
+import { columnCount } from '../page/columns';
 import { Icon } from './Icon';
 
 export interface ActionItem<K = string> {
@@ -60,6 +61,7 @@ export function NuvActionButton<K = string>({
   isInBottomBar = false,
   isBusy = false,
 }: Props<K>) {
+  const isWide = columnCount(useWindowDimensions().width) > 1;
   const press = usePressAfterEditing(async () => {
     onPress?.();
     if (!items.length) return;
@@ -79,7 +81,7 @@ export function NuvActionButton<K = string>({
       onPress={press}
       style={({ pressed }) => [
         styles.button,
-        isInBottomBar ? styles.inBar : { bottom: offsetY, [position]: 16 },
+        isInBottomBar ? (isWide ? styles.inWideBar : styles.inBar) : { bottom: offsetY, [position]: 16 },
         { backgroundColor: color },
         pressed && styles.pressed,
       ]}
@@ -190,6 +192,14 @@ const styles = StyleSheet.create({
     marginRight: 16,
     borderWidth: 2,
     borderColor: colors.TEXTLIGHT,
+  },
+  // Within the bar: the rows above it have their menu buttons here.
+  inWideBar: {
+    position: 'relative',
+    width: 44,
+    height: 44,
+    marginVertical: 2,
+    marginRight: 16,
   },
   pressed: { opacity: 0.8 },
   text: { fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTLIGHT, flexShrink: 1 },

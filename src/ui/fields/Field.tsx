@@ -70,15 +70,17 @@ export const fieldTestID = (testID: string | undefined, readonly?: boolean): str
 
 /**
  * Makes the fields inside show their values as plain text without frames: 'lead' in large letters, 'code' in small grey
- * ones. False: they are drawn as fields.
+ * ones, 'amount' and 'leadAmount' at the right edge. False: they are drawn as fields.
  */
-export const ReadOnlyStyle = createContext<false | 'text' | 'lead' | 'code'>(false);
+export const ReadOnlyStyle = createContext<false | 'text' | 'lead' | 'code' | 'amount' | 'leadAmount'>(false);
 
 /** Draws what all fields share: label, frame and action buttons, with the detail and the error below. */
 export function FieldShell(p: ShellProps) {
   const readOnlyStyle = useContext(ReadOnlyStyle);
   const hasRoomForLabel = useLabelsFitBeside();
-  const isLabelAtLeft = p.labelAtLeft && readOnlyStyle !== 'lead' && (readOnlyStyle || hasRoomForLabel);
+  const isAmount = readOnlyStyle === 'amount' || readOnlyStyle === 'leadAmount';
+  const isLabelAtLeft =
+    isAmount || (p.labelAtLeft && readOnlyStyle !== 'lead' && (readOnlyStyle || hasRoomForLabel));
   const labelWidth = readOnlyStyle ? styles.readAside : styles.aside;
   const label = p.hideLabel ? null : (
     <Text
@@ -107,7 +109,7 @@ export function FieldShell(p: ShellProps) {
       ) : (
         label
       )}
-      <View style={isLabelAtLeft && styles.besideBody}>
+      <View style={isLabelAtLeft && [styles.besideBody, isAmount && styles.amount]}>
         {readOnlyStyle && p.detail ? <ReadOnlyText text={p.detail} /> : null}
         <View
           style={
@@ -146,7 +148,11 @@ export function ReadOnlyText({ text, testID }: { text: string; testID?: string }
     <Text
       selectable
       testID={fieldTestID(testID, true)}
-      style={[styles.text, readOnlyStyle === 'lead' && styles.lead, readOnlyStyle === 'code' && styles.code]}
+      style={[
+        styles.text,
+        (readOnlyStyle === 'lead' || readOnlyStyle === 'leadAmount') && styles.lead,
+        readOnlyStyle === 'code' && styles.code,
+      ]}
     >
       {text}
     </Text>
@@ -212,6 +218,7 @@ const styles = StyleSheet.create({
   field: { gap: 4, marginBottom: 12 },
   rowBeside: { flexDirection: 'row', alignItems: 'flex-start', gap: 8, marginBottom: 12 },
   besideBody: { flex: 3 },
+  amount: { alignItems: 'flex-end' },
   label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK, fontWeight: '600' },
   // A document's number of 16 places fits beside it on a phone of 360.
   aside: { flex: 1.5 },
