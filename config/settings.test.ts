@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { settingFaults } from './settings';
+import { readSettings, settingFaults } from './settings';
 
 test('the examples in .env.example are right, apart from files that are only made later', () => {
   const lines = readFileSync('.env.example', 'utf8').matchAll(/^# (\w+)=(.*)$/gm);
@@ -25,3 +25,9 @@ test.each([
 
 test('no phone would find an update behind two slashes', () =>
   expect(settingFaults({ UPDATE_URL: 'https://a.b/updates/' }, '.')[0]).toContain('ends without a slash'));
+
+test('no release is made with what is only there for trying out', () => {
+  process.env.EXPO_PUBLIC_TEST_TOOLS = '1';
+  expect(() => readSettings('.', [])).toThrow('EXPO_PUBLIC_TEST_TOOLS has no place');
+  process.env.EXPO_PUBLIC_TEST_TOOLS = '';
+});

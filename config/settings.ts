@@ -26,6 +26,7 @@ const RULES: Record<string, [holds: (value: string, root: string) => boolean, wa
     value => value.startsWith('https://'),
     'an address that begins with https://',
   ],
+  EXPO_PUBLIC_TEST_TOOLS: [value => value === '1', '1, or left out'],
   SERVER_AUTHORITY: [pem, 'a PEM file'],
   PUSH_ANDROID: [file, 'a file'],
   PUSH_IOS: [value => ['development', 'production'].includes(value), 'development or production'],
@@ -84,10 +85,12 @@ export function checkSettings(root: string, needed: string[] = []): void {
   if (faults.length) throw new Error(`Settings (see .env.example):\n  ${faults.join('\n  ')}`);
 }
 
-/** For commands of our own; Expo's read .env by themselves. */
+/** For the commands that make a release or an update; Expo's read .env by themselves. */
 export function readSettings(root: string, needed: string[]): Record<string, string> {
   const file = join(root, '.env');
   if (existsSync(file)) process.loadEnvFile(file);
   checkSettings(root, needed);
+  if (process.env.EXPO_PUBLIC_TEST_TOOLS)
+    throw new Error('EXPO_PUBLIC_TEST_TOOLS has no place in a release.');
   return process.env as Record<string, string>;
 }

@@ -1,3 +1,6 @@
+import { globSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { env, output, root } from '../scripts/tools.mjs';
 import { expect, test } from './app.ts';
 import { pick, untilKept } from './roads.ts';
 
@@ -92,4 +95,24 @@ test('a screen whose code comes over a slow line says so, and can be left and op
   arrive();
   await expect(page.getByRole('heading', { name: 'Proje' })).toBeVisible();
   await expect(waits).toBeHidden();
+});
+
+test('nothing that is only there for trying out is part of a release', async () => {
+  const release = join(root, 'build', 'release-check');
+  const args = ['export', '--platform', 'web', '--output-dir', release];
+  await output('expo', args, { env: { ...env, EXPO_PUBLIC_TEST_TOOLS: '' } });
+  /** Returns which of them a build has. Its files spell Turkish letters by their numbers. */
+  const toolsIn = (folder: string) => {
+    const code = globSync('_expo/static/js/web/*.js', { cwd: folder })
+      .map(file => readFileSync(join(folder, file), 'utf8'))
+      .join('')
+      .replace(/\\u([\da-f]{4})|\\x([\da-f]{2})/gi, (_, long, short) =>
+        String.fromCharCode(parseInt(long ?? short, 16)),
+      );
+    return ['Deneme Ödeme Cihazı', 'Tarayıcı Yazıcısı', 'openKit', 'kitDraws'].filter(tool =>
+      code.includes(tool),
+    );
+  };
+  expect(toolsIn(process.env.DIST ?? join(root, 'build', 'test'))).toHaveLength(4);
+  expect(toolsIn(release)).toEqual([]);
 });

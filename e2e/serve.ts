@@ -2,6 +2,7 @@ import { existsSync, readFileSync, statSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import { extname, join, normalize } from 'node:path';
 import { gzipSync } from 'node:zlib';
+import { buildForTests } from '../scripts/tools.mjs';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -43,9 +44,9 @@ export function serveFolder(dist: string, port = 0, compressed = false): Promise
   return new Promise(resolve => server.listen(port, '127.0.0.1', () => resolve(server)));
 }
 
-/** DIST names another build than the one in dist/, E2E_PORT another place for it, for runs side by side. */
+/** Builds the app and serves it. DIST names a build to use instead, E2E_PORT another place for it, for runs side by side. */
 export default async function serve(): Promise<() => void> {
-  const dist = process.env.DIST ?? join(import.meta.dirname, '..', 'dist');
+  const dist = process.env.DIST ?? (await buildForTests());
   const server = await serveFolder(dist, Number(process.env.E2E_PORT ?? 8099));
   return () => server.close();
 }

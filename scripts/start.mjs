@@ -1,6 +1,6 @@
 // Installs what is missing, starts the demo server and the app, says where to look and how to log in.
 import { connect } from 'node:net';
-import { install, start } from './tools.mjs';
+import { install, start, testTools } from './tools.mjs';
 
 /** The first port from there on at which nobody answers. */
 async function free(port) {
@@ -25,6 +25,7 @@ const children = [
       EXPO_PUBLIC_DEMO_MEMBER: `127.0.0.1:${SERVER}`,
       EXPO_PUBLIC_DEMO_USER: 'demo',
       EXPO_PUBLIC_DEMO_PASSWORD: 'demo',
+      ...testTools,
     },
   }),
 ];

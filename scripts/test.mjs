@@ -1,7 +1,7 @@
 // Everything that must hold before a change lands. The steps that need no browser run side by side.
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { env, fetchBrowsers, hasWebKit, install, root, run, WEBKIT } from './tools.mjs';
+import { env, fetchBrowsers, hasWebKit, install, root, run, testTools, WEBKIT } from './tools.mjs';
 
 await install();
 await fetchBrowsers();
@@ -28,6 +28,8 @@ rmSync(phone, { recursive: true, force: true });
 /** All that is built, and each screen of the phones' bundles. True when there is a browser app to test. */
 async function builds() {
   const built = await step('browser build', 'npm', 'run', '--silent', 'build');
+  // All that is built from here on is only for tests.
+  Object.assign(env, testTools);
   // Not as bytecode: Node runs them.
   const bundled = await step(
     'phone bundles',

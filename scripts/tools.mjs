@@ -16,6 +16,9 @@ export const env = {
   EXPO_NO_TYPESCRIPT_SETUP: '1',
 };
 
+/** Setting of the builds that are only made to be tried out. */
+export const testTools = { EXPO_PUBLIC_TEST_TOOLS: '1' };
+
 export function start(command, args, options = {}) {
   return spawn(command, args, {
     cwd: root,
@@ -43,6 +46,15 @@ export const output = (command, args, options = {}) =>
     shell: process.platform === 'win32',
     ...options,
   });
+
+/** Builds the browser app as tests need it, and returns its folder. `npm run build` makes the one for people. */
+export async function buildForTests() {
+  const folder = join(root, 'build', 'test');
+  const args = ['export', '--platform', 'web', '--output-dir', folder];
+  if (await run('expo', args, { env: testTools, stdio: ['ignore', 'ignore', 'inherit'] }))
+    throw new Error('The browser app for the tests could not be built.');
+  return folder;
+}
 
 /** Installs the dependencies when they are missing or older than the list of them. */
 export async function install() {

@@ -10,7 +10,7 @@ import { join } from 'node:path';
 import { startServer } from '../demo-server/server.ts';
 import { codes } from '../e2e/roads.ts';
 import { serveFolder } from '../e2e/serve.ts';
-import { root } from './tools.mjs';
+import { buildForTests, root } from './tools.mjs';
 
 const screen = spawn('Xvfb', ['-displayfd', '1'], { stdio: ['ignore', 'pipe', 'ignore'] });
 const [display] = await once(screen.stdout, 'data');
@@ -22,7 +22,7 @@ free.close();
 const env = { ...process.env, DISPLAY: `:${String(display).trim()}` };
 const driver = spawn('WebKitWebDriver', [`--port=${port}`], { env, stdio: 'ignore' });
 const server = await startServer();
-const app = await serveFolder(join(root, 'dist'));
+const app = await serveFolder(await buildForTests());
 
 let session = '';
 async function tell(path: string, given?: object): Promise<any> {

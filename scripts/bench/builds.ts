@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { versionSettings } from '../../config/version.ts';
-import { root, run } from '../tools.mjs';
+import { root, run, testTools } from '../tools.mjs';
 
 const home = join(root, 'build', 'bench');
 
@@ -28,7 +28,7 @@ module.exports = config;`,
   const args = ['export', '--platform', 'web', '--output-dir', dist];
   const code = await run('expo', args, {
     cwd: folder,
-    env: versionSettings,
+    env: { ...versionSettings, ...testTools },
     stdio: ['ignore', 'ignore', 'inherit'],
   });
   if (code || !existsSync(join(dist, 'index.html'))) throw new Error(`The build "${name}" failed.`);

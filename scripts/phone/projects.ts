@@ -115,6 +115,10 @@ async function androidFaults(project: string, linked: Linked[]): Promise<string[
       "Android refuses to talk to a company's own server: usesCleartextTraffic is missing",
     ),
     ...unless(
+      getMainApplicationOrThrow(manifest).$['android:allowBackup'] === 'false',
+      'Android copies what the app stores into a backup',
+    ),
+    ...unless(
       /<base-config cleartextTrafficPermitted="true" \/>.*>erp\.example\.com<.*@raw\/server_authority/s.test(
         trust,
       ),

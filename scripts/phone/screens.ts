@@ -11,7 +11,9 @@ import { Look } from './look.ts';
 const [system, folder] = process.argv.slice(2) as [System, string];
 const [bundle] = globSync(join(folder, '_expo', 'static', 'js', system, '*.js'));
 if (!bundle)
-  throw new Error(`no bundle for ${system} in ${folder}: expo export --no-bytecode --source-maps makes one`);
+  throw new Error(
+    `no bundle for ${system} in ${folder}: EXPO_PUBLIC_TEST_TOOLS=1 expo export --no-bytecode --source-maps makes one`,
+  );
 
 const compiled = compile(bundle);
 const look = await Look.start(system, bundle);

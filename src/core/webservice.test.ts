@@ -12,6 +12,7 @@ import {
   resultOf,
   rowsOf,
   sendLogin,
+  sendsPasswordInTheOpen,
   serverUrl,
   webservice,
   withoutCompany,
@@ -76,6 +77,22 @@ test.each([
   ['3kardes', 'https://3kardes.nuv.example/'],
   ['12:8080', 'http://192.168.1.12:8080/'],
 ])('the member code %s leads to %s', (code, url) => expect(serverUrl(code)).toBe(url));
+
+test.each([
+  ['85.105.20.7', true],
+  ['85.105.20.7:4247 ', true],
+  ['172.32.0.1', true],
+  ['172.31.0.1', false],
+  ['192.168.5.20:4247', false],
+  ['10.0.0.4', false],
+  ['100.64.3.2', false],
+  ['127.0.0.1:4247', false],
+  ['12', false],
+  ['yelduran', false],
+  ['', false],
+])('the member code %s sends the password through the internet unencrypted: %s', (code, isSo) =>
+  expect(sendsPasswordInTheOpen(code)).toBe(isSo),
+);
 
 test.each([
   [{ code: 401, msg: 'NOUSER' }, 200, 'Geçersiz kullanıcı ismi ya da şifre!', undefined],

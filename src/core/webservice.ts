@@ -146,6 +146,18 @@ export function serverUrl(uye_kodu: string): string {
   return `https://${encodeURIComponent(code)}.${appinfo.serviceDomain}/`;
 }
 
+/** Addresses of local networks, which the internet doesn't carry. */
+const LOCAL_ADDRESS =
+  /^http:\/\/(10|127|192\.168|169\.254|172\.(1[6-9]|2\d|3[01])|100\.(6[4-9]|[7-9]\d|1[01]\d|12[0-7]))\./;
+/**
+ * Returns whether a login with this member code sends the password through the internet unencrypted: it is a public IP
+ * address.
+ */
+export const sendsPasswordInTheOpen = (uye_kodu: string): boolean => {
+  const url = serverUrl(uye_kodu);
+  return url.startsWith('http:') && !LOCAL_ADDRESS.test(url);
+};
+
 /** Methods that only read, so that nothing is lost when they fail. */
 export const READ_METHODS = /^(?!(tsifm|shy)_)\w+_((listele|getir)(_\w+)?|ozet|hesapla)$/;
 /** Methods that log in and out. They never cause a new login. */

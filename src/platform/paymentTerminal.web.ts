@@ -1,8 +1,3 @@
-/**
- * Browsers can't reach a payment device. On the developer's own computer a dialog stands in for it; elsewhere every
- * payment is rejected.
- */
-const isDeveloperComputer = () => ['localhost', '127.0.0.1'].includes(location.hostname);
 const storageKey = (saleId: string) => `terminal.${saleId}`;
 
 /** Returns the answer of a payment device to a sale, as JSON, with the total after discounts and expenses. */
@@ -46,14 +41,11 @@ function showTestTerminal(message: string, buttons: Record<string, () => void>):
   box.showModal();
 }
 
-export const paymentTerminal = {
-  /**
-   * Shows the test dialog and waits for its answer. Undefined if the payment is refused there. Rejects except on the
-   * developer's computer.
-   */
+/** Takes payments with a dialog, to try out what follows from them. */
+const testTerminal = {
+  /** Shows the test dialog and waits for its answer. Undefined if the payment is refused there. */
   requestPayment: (_packageId: string, saleId: string, message: string): Promise<string | undefined> =>
-    new Promise((resolve, reject) => {
-      if (!isDeveloperComputer()) return reject(new Error('no payment terminal'));
+    new Promise(resolve => {
       /** Stores the payment's answer and returns it. */
       const take = () => {
         const text = createReceipt(message);
@@ -74,3 +66,14 @@ export const paymentTerminal = {
     localStorage.getItem(storageKey(saleId)) ?? undefined,
   deleteAnswer: async (saleId: string): Promise<void> => localStorage.removeItem(storageKey(saleId)),
 };
+
+/** Rejects every payment: browsers can't reach a payment device. */
+const noTerminal: typeof testTerminal = {
+  requestPayment: async () => {
+    throw new Error('no payment terminal');
+  },
+  readAnswer: async () => undefined,
+  deleteAnswer: async () => {},
+};
+
+export const paymentTerminal = process.env.EXPO_PUBLIC_TEST_TOOLS ? testTerminal : noTerminal;

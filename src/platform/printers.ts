@@ -28,7 +28,9 @@ const FROM_ANDROID_12 = 31;
 
 /** Prints on a Bluetooth printer that is paired with the phone. Android only. */
 export const bluetoothPrinter = {
-  isSupported: Platform.OS === 'android',
+  get isSupported(): boolean {
+    return Platform.OS === 'android';
+  },
 
   /**
    * Asks the user for the Bluetooth permissions that finding, connecting and printing need; false if he refuses.

@@ -2,7 +2,7 @@ import { decodeBytes } from './codePages';
 import { canShowPdf, files } from './files.web';
 import type { PrinterDevice } from './printers';
 
-/** Shows what a Bluetooth or network printer would get: a page can reach neither. */
+/** The dialog that shows what a Bluetooth or network printer would get. */
 let printoutElement: HTMLElement | undefined;
 const CONTROL_NAMES: Record<string, string> = {
   '\x1b': 'ESC',
@@ -56,8 +56,8 @@ function showPrintout(printerName: string, bytes: Uint8Array): void {
 const BROWSER_PRINTER: PrinterDevice = { id: 'browser', name: 'Tarayıcı Yazıcısı' };
 let isConnected = false;
 
-/** Shows what would be printed on a Bluetooth printer. */
-export const bluetoothPrinter = {
+/** Shows what would be printed on a Bluetooth printer, to try it out. */
+const testPrinter = {
   isSupported: true,
   /** Returns true without asking. */
   requestPermissions: async (_title: string, _message: string, _buttons: [string, string, string]) => true,
@@ -77,8 +77,26 @@ export const bluetoothPrinter = {
   },
 };
 
-/** Shows the bytes on the page instead: a browser can't reach a printer in the network. */
+/** Finds no printer and rejects every connection: browsers can't reach a Bluetooth printer. */
+const noPrinter: typeof testPrinter = {
+  isSupported: false,
+  requestPermissions: async () => true,
+  fetchPairedDevices: async () => [],
+  connect: async () => {
+    throw new Error('Bluetooth yok. ');
+  },
+  disconnect: async () => {},
+  isConnected: async () => false,
+  print: async () => {
+    throw new Error('Bluetooth yok. ');
+  },
+};
+
+export const bluetoothPrinter = process.env.EXPO_PUBLIC_TEST_TOOLS ? testPrinter : noPrinter;
+
+/** Rejects, as a browser can't reach a printer in the network. A test build shows the bytes on the page instead. */
 export async function sendToNetworkPrinter(host: string, port: number, bytes: Uint8Array): Promise<void> {
+  if (!process.env.EXPO_PUBLIC_TEST_TOOLS) throw new Error('no network printer');
   showPrintout(`${host}:${port}`, bytes);
 }
 

@@ -4,8 +4,12 @@ export const screens: ScreenTable = {
   NuvCamera: () => import('./photos/NuvCamera').then(m => m.NuvCamera),
   NuvDynamicPage: () => import('./showcase/NuvDynamicPage').then(m => m.NuvDynamicPage),
   NuvImagePreview: () => import('./photos/NuvImagePreview').then(m => m.NuvImagePreview),
-  NuvKit: () => import('./showcase/ControlShowcase').then(m => m.ControlShowcase),
   NuvMap: () => import('./map/NuvMap').then(m => m.NuvMap),
   NuvSpinnerWithoutModal: () => import('./page/NuvSpinner').then(m => m.NuvSpinnerWithoutModal),
   Sis5501Dosya: () => import('./files/PdfAttachment').then(m => m.PdfAttachment),
+  ...(process.env.EXPO_PUBLIC_TEST_TOOLS
+    ? {
+        NuvKit: () => import('./showcase/ControlShowcase').then(m => m.ControlShowcase),
+      }
+    : {}),
 };

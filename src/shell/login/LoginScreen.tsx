@@ -27,6 +27,7 @@ import {
 import { navigation } from '@/core/navigation';
 import { waitForAllScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
+import { sendsPasswordInTheOpen } from '@/core/webservice';
 import { storage } from '@/platform/storage';
 import { reloadPage } from '@/platform/updates';
 import { Checkbox } from '@/shell/Checkbox';
@@ -196,6 +197,7 @@ export function LoginScreen() {
             autoComplete="off"
             returnKeyType="next"
             readonly={busy}
+            warning={sendsPasswordInTheOpen(form.uye_kodu) ? texts.unencrypted : undefined}
           />
           <LoginTextField
             ref={user}

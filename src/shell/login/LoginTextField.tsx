@@ -1,5 +1,5 @@
 import { type ComponentRef, type Ref, useState } from 'react';
-import { StyleSheet, TextInput, type TextInputProps, View } from 'react-native';
+import { StyleSheet, Text, TextInput, type TextInputProps, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { Icon } from '@/ui/buttons/Icon';
@@ -21,6 +21,8 @@ interface LoginTextFieldProps
    */
   revealLabels?: [show: string, hide: string];
   readonly: boolean;
+  /** Shown below the field. */
+  warning?: string;
 }
 
 /** Shows a text field of the login form. Unlike those of other forms, password managers can fill it. */
@@ -32,6 +34,7 @@ export function LoginTextField({
   onLeave,
   revealLabels,
   readonly,
+  warning,
   ...input
 }: LoginTextFieldProps) {
   const [focused, setFocused] = useState(false);
@@ -46,33 +49,46 @@ export function LoginTextField({
       ]
     : [];
   return (
-    <FieldShell label={label} focused={focused} actions={actions}>
-      <View style={styles.icon}>
-        <Icon name={icon} color={colors.ACTIONBUTTONCOLOR} />
-      </View>
-      <TextInput
-        {...input}
-        accessibilityLabel={label}
-        editable={!readonly}
-        secureTextEntry={Boolean(revealLabels) && !revealed}
-        autoCapitalize="none"
-        autoCorrect={false}
-        spellCheck={false}
-        submitBehavior="submit"
-        onChangeText={onChange}
-        onSubmitEditing={onSubmit}
-        onFocus={() => setFocused(true)}
-        onBlur={() => {
-          setFocused(false);
-          onLeave?.();
-        }}
-        style={styles.input}
-      />
-    </FieldShell>
+    <>
+      <FieldShell label={label} focused={focused} actions={actions}>
+        <View style={styles.icon}>
+          <Icon name={icon} color={colors.ACTIONBUTTONCOLOR} />
+        </View>
+        <TextInput
+          {...input}
+          accessibilityLabel={label}
+          editable={!readonly}
+          secureTextEntry={Boolean(revealLabels) && !revealed}
+          autoCapitalize="none"
+          autoCorrect={false}
+          spellCheck={false}
+          submitBehavior="submit"
+          onChangeText={onChange}
+          onSubmitEditing={onSubmit}
+          onFocus={() => setFocused(true)}
+          onBlur={() => {
+            setFocused(false);
+            onLeave?.();
+          }}
+          style={styles.input}
+        />
+      </FieldShell>
+      {warning ? (
+        <Text role="alert" style={styles.warning}>
+          {warning}
+        </Text>
+      ) : null}
+    </>
   );
 }
 
 const styles = StyleSheet.create({
+  warning: {
+    marginTop: -8,
+    marginBottom: 12,
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    color: colors.TEXTORANGE,
+  },
   icon: { width: 44, alignItems: 'center' },
   input: {
     flex: 1,

@@ -6,7 +6,7 @@ import { navigation } from '@/core/navigation';
 import { escapeMarkup, replaceTurkishCharacters } from '@/core/text';
 import { decodeBytes, fromBase64 } from '@/platform/codePages';
 import { files } from '@/platform/files';
-import { printHtml, printPdf } from '@/platform/printers';
+import { bluetoothPrinter, printHtml, printPdf } from '@/platform/printers';
 import { askUser, pickOption } from '@/ui/dialogs/dialogs';
 
 interface MailProposal {
@@ -155,7 +155,7 @@ export const printouts = {
     create: (kind: Printout['kind']) => Promise<Printout | undefined>,
     canBeText: boolean,
   ): Promise<boolean> {
-    const options = canBeText && Platform.OS !== 'ios' ? PRINTERS : PRINTERS.slice(0, 1);
+    const options = canBeText && bluetoothPrinter.isSupported ? PRINTERS : PRINTERS.slice(0, 1);
     const printer = await pickOption({ title: 'Yazıcı Türü', options });
     const made = printer && (await create(printer === 'prinwireless' ? 'pdf' : 'text'));
     if (!made) return false;

@@ -8,11 +8,12 @@ export async function openScreen(name: string, props?: object): Promise<void> {
 }
 
 /**
- * Puts functions into the global scope with which the console and tests open any screen by name. What a user may do
- * there is decided by the server, as everywhere. Import nothing here that browsers lack: all of react-native would be
+ * Puts functions into the global scope with which the console and tests open any screen by name. Does nothing in a
+ * release. Import nothing here that browsers lack: all of react-native would be
  * loaded before the login.
  */
 export function exposeScreens(): void {
+  if (!process.env.EXPO_PUBLIC_TEST_TOOLS) return;
   Object.assign(globalThis, {
     openScreen,
     openKit: (props?: object) => openScreen('NuvKit', props),
