@@ -346,7 +346,7 @@ test('a line that is mended keeps what a colleague counts there meanwhile, unles
   const line = ask('scf_sayimfisi_kalemi_listele', { filters }).at(-1);
   ask('scf_sayimfisi_kalemi_ekle', { kart: { ...line, sayimmiktari: '3' } });
 
-  await page.getByTestId('Tamam').click();
+  await page.getByTestId('Kaydet').click();
   await expect(page.getByText('şu anki miktar: 143')).toBeVisible();
   await app.press('Düzenlemeye Dön');
   expect(server.calls('scf_sayimfisi_kalemi_guncelle')).toEqual([]);
@@ -361,7 +361,7 @@ test('goods that are scanned while a mended line is still being stored are count
   await page.getByTestId('deposayim-kalem-miktar').click();
   await app.press('1', '5', '0', 'Tamam');
   const go = server.hold('scf_sayimfisi_kalemi_guncelle');
-  await page.getByTestId('Tamam').click();
+  await page.getByTestId('Kaydet').click();
   await expect(page.getByTestId('form-saving')).toBeVisible();
   await app.scan(`3 ${barcode(12)}`);
   go();

@@ -310,3 +310,16 @@ test('what somebody types by hand is no code, also beside a field or in a menu: 
   await expect(general).toHaveAttribute('aria-selected', 'true');
   expect(app.server.calls('tsifm_barkod_islem')).toEqual([]);
 });
+
+test('at a desk icons have their words beside them, or as a tooltip', async ({ app }) => {
+  const { page } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  await app.press('Masa 5, Boş', 'Mutfak', 'Izgaralar');
+  await page.getByRole('button', { name: /^Adana Kebap/ }).click();
+  for (const word of ['Ürün Ara', 'Sil', 'Azalt', 'Artır'])
+    await expect(page.getByRole('button').getByText(word, { exact: true })).toBeVisible();
+  const back = page.getByRole('button', { name: 'Geri' }).filter({ visible: true });
+  await back.hover();
+  await expect(back).toHaveAttribute('title', 'Geri');
+});

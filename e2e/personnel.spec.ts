@@ -28,9 +28,10 @@ test('a colleague is found and called; her leave is entered, and what is left of
   await expect(leaves.first()).toBeVisible();
   const before = await leaves.count();
   await page.getByTestId('action-button').last().click();
-  // What is missing is said before anything is asked, all at once, and no longer than it is.
-  await app.press('Kaydet');
+  // Dates that are missing are said at once, all else before anything is asked, and no longer than it is missing.
   const missing = page.getByText('Bu alanı doldurun.');
+  await expect(missing).toHaveCount(2);
+  await app.press('Kaydet');
   await expect(missing).toHaveCount(4);
   await expect(page.getByRole('dialog')).toHaveCount(0);
   const problem = page.getByRole('alert').filter({ hasText: 'İzin türü belirtilmelidir.' });

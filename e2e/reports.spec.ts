@@ -29,7 +29,7 @@ test('a statement is run as it was last week, read, and printed on the printer a
   await page.getByRole('checkbox', { name: 'Merkez' }).click();
   await app.press('Parametreleri Kaydet');
   await page.getByRole('textbox', { name: 'Parametre Adı' }).fill('Haftalık');
-  await app.press('Tamam');
+  await app.press('Kaydet');
   await expect(page.getByText('Parametreler kaydedildi.')).toBeVisible();
   const first = lastCall(app, 'rpr_rapor_parametresi_kaydet_yukle').params.tercih.Haftalık;
   expect(first.parameters.subeler).toHaveLength(1);
@@ -56,6 +56,11 @@ test('a statement is run as it was last week, read, and printed on the printer a
   await app.press('Tarayıcı Yazıcısı: Kapat');
   await app.press('Geri');
   await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
+
+  // The button of the question says what it does, too.
+  await app.press('Sil', 'Sil');
+  await expect(page.getByRole('button', { name: 'Kayıtlı P. ...' })).toBeVisible();
+  expect(lastCall(app, 'rpr_rapor_parametresi_kaydet_yukle').params.tercih).toEqual({});
 });
 
 test('a statement goes to the customer as a PDF; a refused mail keeps what was written, and one that may have arrived goes out again only when asked', async ({

@@ -21,6 +21,7 @@ export type BrowserTwins = [
   Fits<typeof import('./platform/sound'), typeof import('./platform/sound.web')>,
   Fits<typeof import('./platform/updates'), typeof import('./platform/updates.web')>,
   Fits<typeof import('./shell/autoFocus'), typeof import('./shell/autoFocus.web')>,
+  Fits<typeof import('./shell/tooltips'), typeof import('./shell/tooltips.web')>,
   Fits<typeof import('./ui/buttons/Icon'), typeof import('./ui/buttons/Icon.web')>,
   Fits<typeof import('./ui/dialogs/keyboardForKeypad'), typeof import('./ui/dialogs/keyboardForKeypad.web')>,
   Fits<typeof import('./ui/fields/SliderBar'), typeof import('./ui/fields/SliderBar.web')>,

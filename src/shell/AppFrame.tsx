@@ -11,11 +11,13 @@ import { LoginNotices, startLoginNotices } from './LoginNotices';
 import { WELCOME } from './login/loginTexts';
 import { NuvInfoBar } from './NuvInfoBar';
 import { NuvNotificationStack } from './NuvNotificationStack';
+import { useTooltips } from './tooltips';
 
 /** Draws what stays around all screens: info bar, notifications and questions about the login. */
 export function AppFrame({ children }: { children: ReactNode }) {
   const insets = useSafeAreaInsets();
   useAutoFocus();
+  useTooltips();
   useEffect(() => void startOnce(), []);
   return (
     <KeyboardAvoidingView behavior="padding" style={styles.frame}>

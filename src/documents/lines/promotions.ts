@@ -92,7 +92,7 @@ export async function applyPromotion(
   // Nobody knows whether a server counts the goods that have earned it before once more.
   const isGiven = session.lines.some(line => sameRef(line._key_scf_promosyon, promotion));
   const question = 'Bu promosyon bu belgede uygulandı. Yeni satırlar için bir daha uygulansın mı?';
-  if (isGiven && !(await confirm(app, TITLE, question))) return false;
+  if (isGiven && !(await confirm(app, TITLE, question, 'Warning', ['Uygula', 'Vazgeç']))) return false;
   const send = () => session.callMethod(methods.tsifmPromosyonUygula, { promosyon }, 'lists');
   const outcome = await callWithRetry(context, send, session.wasCarriedOut);
   const reasons = refusalReasons(outcome);

@@ -130,7 +130,7 @@ async function splitPayment(context: DocumentContext): Promise<Row | undefined> 
   if (!app.hasScreen('Scf4200')) {
     const text =
       'Ödeme dağıtımı ekranı mobil uygulamada henüz yok. Fatura ödeme dağıtımı yapılmadan kaydedilsin mi?';
-    return (await confirm(app, 'Ödeme Planı', text)) ? {} : undefined;
+    return (await confirm(app, 'Ödeme Planı', text, 'Warning', ['Kaydet', 'Vazgeç'])) ? {} : undefined;
   }
   return app.openScreen('Scf4200', {
     screenName: 'Scf4200',

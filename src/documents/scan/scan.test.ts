@@ -34,7 +34,7 @@ test('an unknown code is told, stays in the bar and can become a stock card that
   expect(left.told).toEqual(['Barkod bulunamadı: 2800000000001']);
 
   const { context, told } = await start([], answers, {
-    says: { 'Stok Kart Bilgileri': 'Tamam' },
+    says: { 'Stok Kart Bilgileri': 'Kart Aç' },
     opens: {
       Scf2101: () => {
         known = true;

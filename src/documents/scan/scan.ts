@@ -272,7 +272,7 @@ async function offerNewCard(
   if (kind !== 'multi_barcode' || rows.length !== 1 || !of.may('scf.scf2100.02') || !app.hasScreen('Scf2101'))
     return;
   const question = `${rows[0]!.no} ${translate._('barkodu için yeni stok kartı açılsın mı?')}`;
-  if (!(await confirm(app, 'Stok Kart Bilgileri', question))) return;
+  if (!(await confirm(app, 'Stok Kart Bilgileri', question, 'Warning', ['Kart Aç', 'Vazgeç']))) return;
   const saved = await app.openScreen('Scf2101', {
     mod: 'New',
     title: translate._('Stok Kart Bilgileri'),

@@ -82,7 +82,9 @@ function isHiddenInReadView(form: FormModel, name: string): boolean {
 function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {
   const { field, value } = useObservable(form.observableField(name));
   const marksMissing = useObservable(form.marksMissingFields);
-  const missing = marksMissing && isMissingValue(field, value);
+  // Most dates are filled in by the form, so an empty one is easily taken for filled.
+  const isMarked = marksMissing || (form.isNew && field.widgettype === 'date');
+  const missing = isMarked && isMissingValue(field, value);
   const Control = form.def.controls?.[valueName(name)] ?? controlOf(field);
   const box = useScrollToField(form, name);
   return (

@@ -169,7 +169,8 @@ export async function fillLotQuantities(
     if (target) target.lacking = target.lacking.minus(quantity);
   }
   const question = [...doubts, translate._('Eklensin mi?')].join('\n');
-  if (doubts.length && !(await confirm(app, 'Lot', question))) return undefined;
+  if (doubts.length && !(await confirm(app, 'Lot', question, 'Warning', ['Ekle', 'Vazgeç'])))
+    return undefined;
   const [smaller] = lines.filter(({ id, lacking }) => id === line && lacking.gt(0));
   if (smaller) {
     const r = [smaller.name, quantityWithUnit(smaller.lacking, smaller.unit)];

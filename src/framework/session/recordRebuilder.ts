@@ -125,7 +125,9 @@ export class RecordRebuilder<H extends RecordDraft> {
         return goesOn && (await this.resolveConflicts()) ? 'go on' : 'look';
       }
       const question = 'Kaydedilmemiş verilerin bir kısmı getirilemedi. Yeniden denensin mi?';
-      if (tries % TRIES_PER_QUESTION === 0 && !(await confirm(app, 'Uyarı!', question))) return undefined;
+      const choices: [string, string] = ['Tekrar Dene', 'Vazgeç'];
+      if (tries % TRIES_PER_QUESTION === 0 && !(await confirm(app, 'Uyarı!', question, 'Warning', choices)))
+        return undefined;
     }
   }
 

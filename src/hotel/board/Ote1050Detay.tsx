@@ -47,9 +47,8 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
     setBusy(false);
     const [is, wanted] = [now.odadurum, odadurum].map(code => translate._(stateOf(code)?.word ?? ''));
     const text = `${odano} numaralı oda az önce "${is}" yapılmış. "${wanted}" yapılsın mı?`;
-    return (
-      (await askUser({ type: 'Warning', title: 'Uyarı', text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam'
-    );
+    const choices = ['Değiştir', 'Vazgeç'] as const;
+    return (await askUser({ type: 'Warning', title: 'Uyarı', text, choices })) === 'Değiştir';
   }
 
   async function change(odadurum: RoomState) {

@@ -1,10 +1,11 @@
-import { memo } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Fragment, memo } from 'react';
+import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { formatDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
+import { isDesktopWidth } from '@/ui/page/columns';
 import type { Room } from './rooms';
 import { BUSY, stateOf } from './states';
 
@@ -39,7 +40,14 @@ export const RoomTile = memo(function RoomTile({ room, onPress }: Props) {
         </Text>
       </View>
       <View style={styles.body}>{busy ? <Guests room={room} /> : <Place room={room} />}</View>
-      {state ? <Icon name={state.icon} size={30} color={state.color} /> : <View style={styles.none} />}
+      {state ? (
+        <View style={styles.state}>
+          <Icon name={state.icon} size={30} color={state.color} />
+          <Text style={[styles.word, { color: state.color }]}>{translate._(state.word)}</Text>
+        </View>
+      ) : (
+        <View style={styles.state} />
+      )}
     </Pressable>
   );
 });
@@ -62,10 +70,12 @@ const times = (count: unknown): number[] =>
   Array.from({ length: Math.min(6, Number(count) || 0) }, (_, i) => i);
 
 function Guests({ room }: { room: Room }) {
-  const people: [count: unknown, icon: string, size: number][] = [
-    [room.kisisayisi, 'human-male', 20],
-    [room.cocuksayisi, 'human-male', 15],
-    [room.bebeksayisi, 'baby', 18],
+  const hasRoomForWords = isDesktopWidth(useWindowDimensions().width);
+  const nights = Math.trunc(Number(room.geceleme) || 0);
+  const people: [count: unknown, icon: string, size: number, word: string][] = [
+    [room.kisisayisi, 'human-male', 20, 'Kişi'],
+    [room.cocuksayisi, 'human-male', 15, 'Çocuk'],
+    [room.bebeksayisi, 'baby', 18, 'Bebek'],
   ];
   return (
     <>
@@ -73,17 +83,24 @@ function Guests({ room }: { room: Room }) {
         {room.misafiradisoyadi}
       </Text>
       <View style={styles.line}>
-        {people.map(([count, icon, size], at) => (
-          <View key={at} style={styles.line}>
-            {at && Number(count) ? <Text style={styles.text}>+</Text> : null}
-            {times(count).map(one => (
-              <Icon key={one} name={icon} size={size} />
-            ))}
-          </View>
-        ))}
+        {people.map(([count, icon, size, word], at) =>
+          Number(count) ? (
+            <Fragment key={word}>
+              {at ? <Text style={styles.text}>+</Text> : null}
+              <View role="img" accessibilityLabel={`${count} ${translate._(word)}`} style={styles.line}>
+                {times(count).map(one => (
+                  <Icon key={one} name={icon} size={size} />
+                ))}
+                {hasRoomForWords ? <Text style={styles.text}>{`${count} ${translate._(word)}`}</Text> : null}
+              </View>
+            </Fragment>
+          ) : null,
+        )}
         <View style={styles.nights}>
-          <Icon name="moon" size={16} />
-          <Text style={styles.text}>{Math.trunc(Number(room.geceleme) || 0)}</Text>
+          <View role="img" accessibilityLabel={translate._('Geceleme')}>
+            <Icon name="moon" size={16} />
+          </View>
+          <Text style={styles.text}>{hasRoomForWords ? `${nights} ${translate._('Gece')}` : nights}</Text>
         </View>
       </View>
       <Text numberOfLines={2} style={styles.text}>
@@ -98,7 +115,7 @@ const styles = StyleSheet.create({
     minHeight: TILE_HEIGHT,
     flexDirection: 'row',
     alignItems: 'center',
-    paddingRight: 12,
+    paddingRight: 8,
     borderBottomWidth: 1,
     borderBottomColor: colors.BORDERCOLOR,
     backgroundColor: colors.PAGEBACKGROUNDLIGHT,
@@ -114,5 +131,6 @@ const styles = StyleSheet.create({
   text: { color: colors.TEXTDARK, fontSize: 14 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   nights: { flexDirection: 'row', alignItems: 'center', gap: 3, marginLeft: 10 },
-  none: { width: 30 },
+  state: { width: 62, alignItems: 'center', gap: 2 },
+  word: { fontSize: 12, fontWeight: 'bold', textAlign: 'center' },
 });

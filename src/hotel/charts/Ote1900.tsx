@@ -144,7 +144,12 @@ export function Ote1900({ componentId }: { componentId: string }) {
 
   return (
     <View style={styles.page}>
-      <NuvNavbar title="Doluluk Grafikleri" onBack={() => navigation.pop(componentId)} actions={[filter]} />
+      <NuvNavbar
+        title="Doluluk Grafikleri"
+        namesActions
+        onBack={() => navigation.pop(componentId)}
+        actions={[filter]}
+      />
       <ScrollView contentContainerStyle={styles.content}>
         <NuvCombo
           label="Grafik Türü"
@@ -210,9 +215,9 @@ export function Ote1900({ componentId }: { componentId: string }) {
           </>
         )}
         <View style={styles.pair}>
-          <NuvButton icon="arrow-back" label="Önceki" onPress={() => void move(-1)} />
+          <NuvButton icon="arrow-back" word="Önceki" onPress={() => void move(-1)} />
           <Text style={styles.window}>{window.map(formatDay).join(' – ')}</Text>
-          <NuvButton icon="arrow-forward" label="Sonraki" onPress={() => void move(1)} />
+          <NuvButton icon="arrow-forward" word="Sonraki" onPress={() => void move(1)} />
         </View>
       </ScrollView>
     </View>

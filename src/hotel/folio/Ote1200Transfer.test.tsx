@@ -47,7 +47,7 @@ test.each<[what: string, over: (charge: () => void) => void, asked: RegExp[], mo
     const { props } = layer.render() as any;
     asked.push(props.text);
     if (asked.length === 1) over(() => charge('75'));
-    void Promise.resolve().then(() => props.onChoice('Tamam'));
+    void Promise.resolve().then(() => props.onChoice('Transfer Et'));
     return 0;
   });
   const day = from.gelistarihi;

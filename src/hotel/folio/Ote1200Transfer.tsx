@@ -105,7 +105,8 @@ export function Ote1200Transfer(props: Props) {
   }
 
   async function transfer() {
-    const question = ['Folyo Transfer', 'Folyo hareketleri aktarılacak. Devam edilsin mi?'] as const;
+    const text = 'Folyo hareketleri aktarılacak. Devam edilsin mi?';
+    const question = ['Folyo Transfer', text, 'Transfer Et'] as const;
     if (!(await confirmWithLines(appServices, question, moved))) return;
     setBusy(true);
     const closed = await closedFolio(webservice.call, _key, kart.hedefrezkey);

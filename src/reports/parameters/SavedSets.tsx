@@ -89,7 +89,8 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
 
   async function save() {
     const findProblem = async (text: string) => (text.trim() ? undefined : 'Parametre adı boş olamaz');
-    const name = (await askForText({ title: 'Parametre Adı', value: chosen, findProblem }))?.trim();
+    const buttons = ['Kaydet', 'Vazgeç'] as const;
+    const name = (await askForText({ title: 'Parametre Adı', value: chosen, findProblem, buttons }))?.trim();
     if (!name) return;
     await finishLookups();
     const set = setOf(parametersOf(form), { widget: form.widgetTypeOf, pageOf: form.linePage });
@@ -100,8 +101,8 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
 
   async function remove() {
     const text = `${chosen}: ${translate._('Silmek istediğinize emin misiniz?')}`;
-    const answer = await askUser({ type: 'Warning', title: 'Sil', text, choices: ['Tamam', 'Vazgeç'] });
-    if (answer !== 'Tamam' || !(await store(all => delete all[chosen!]))) return;
+    const answer = await askUser({ type: 'Warning', title: 'Sil', text, choices: ['Sil', 'Vazgeç'] });
+    if (answer !== 'Sil' || !(await store(all => delete all[chosen!]))) return;
     setChosen(undefined);
     form.emit('press:apply');
   }

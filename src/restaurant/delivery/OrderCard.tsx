@@ -62,6 +62,7 @@ export function OrderCard({
         {order.pkceptelno ? (
           <NuvButton
             icon="phone"
+            word="Ara"
             label={`${translate._('Ara')}: ${order.pkceptelno}`}
             color={colors.ACTIONPOSITIVE}
             style={styles.call}

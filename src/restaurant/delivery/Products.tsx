@@ -41,6 +41,7 @@ export function Products({
               {returns ? (
                 <NuvButton
                   icon="trash"
+                  word="İade"
                   label={`${name}: ${translate._('İade')}`}
                   color={colors.TEXTERROR}
                   style={styles.back}
@@ -79,7 +80,7 @@ const styles = StyleSheet.create({
     borderColor: '#2E7B7F',
     backgroundColor: '#00585C',
   },
-  back: { width: 54, minHeight: 48 },
+  back: { minWidth: 54, minHeight: 48 },
   texts: { flex: 1, gap: 2 },
   first: { flexDirection: 'row', justifyContent: 'space-between', gap: 8 },
   text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTLIGHT },

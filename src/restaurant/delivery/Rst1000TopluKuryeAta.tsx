@@ -66,7 +66,7 @@ export function Rst1000TopluKuryeAta({ componentId, title, deliveries }: Props) 
         />
         <NuvButton
           icon="barcode-scan"
-          label={translate._(hasCamera ? 'Kamerayı kapat' : 'Kamerayla oku')}
+          word={hasCamera ? 'Kamerayı kapat' : 'Kamerayla oku'}
           onPress={() => setCamera(!hasCamera)}
         />
       </View>

@@ -5,6 +5,7 @@ import { fonts } from '@/core/fonts';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
+import { LineButton } from '../house/LineButton';
 import { countText, isTreat, money, priceOfOne } from '../house/numbers';
 import { portionName } from '../house/parameters';
 import type { OrderLine } from './lines';
@@ -46,15 +47,8 @@ function Line({ line, order, waits, onOpen }: Props & { line: OrderLine; waits?:
     line.kisino === '1' ? '' : `${translate._('Hesap')} ${line.kisino}`,
     line.kampanyaadi,
   ].filter(Boolean);
-  const button = (icon: string, label: string, onPress: () => void, color: string = colors.BUTTONDARK) => (
-    <Pressable
-      role="button"
-      accessibilityLabel={`${line.stokaciklamasi}: ${translate._(label)}`}
-      onPress={onPress}
-      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
-    >
-      <Icon name={icon} size={24} color={color} />
-    </Pressable>
+  const button = (icon: string, word: string, onPress: () => void, color?: string) => (
+    <LineButton icon={icon} word={word} dish={line.stokaciklamasi} color={color} onPress={onPress} />
   );
   return (
     <View style={[styles.line, isTreat(line) && styles.treat, waits && styles.waits]}>
@@ -105,7 +99,6 @@ const styles = StyleSheet.create({
   note: { fontSize: fonts.FONTSIZESMALLTEXT, fontStyle: 'italic', color: colors.TEXTDARK },
   treat: { backgroundColor: '#FBE9E7' },
   button: { width: 46, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
-  pressed: { opacity: 0.5 },
   texts: { flex: 1, minHeight: 48, justifyContent: 'center', paddingVertical: 4 },
   name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   detail: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },

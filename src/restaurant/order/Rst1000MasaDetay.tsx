@@ -185,6 +185,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
     <View style={styles.screen}>
       <NuvNavbar
         title={title}
+        namesActions
         onBack={leave}
         actions={[
           {

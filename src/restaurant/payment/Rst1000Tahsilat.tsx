@@ -125,12 +125,12 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
         <NuvButton
           icon="options"
           testID="restoran-kasa-switch"
-          label={translate._('Bilgiler')}
+          word="Bilgiler"
           onPress={() => setInfo(!hasInfo)}
         />
         <NuvButton
           icon="filter-remove"
-          label={translate._('Tutarları Sıfırla')}
+          word="Tutarları Sıfırla"
           color={colors.ACTIONNEGATIVE}
           disabled={isSaving}
           onPress={collection.clear}

@@ -82,7 +82,8 @@ export const storePayment = (app: AppServices, wanted: Payment): Promise<CallOut
  */
 export async function closeUnpayable(open: OpenTable, title = 'Tahsilat'): Promise<void> {
   const { order, house, opening } = open;
-  const isAgreed = await confirmWithLines(open.app, [title, 'Hesap kapatılsın mı?'], large(billOf(order)));
+  const question = [title, 'Hesap kapatılsın mı?', 'Hesabı Kapat'] as const;
+  const isAgreed = await confirmWithLines(open.app, question, large(billOf(order)));
   if (!isAgreed || !(await needs(house, 'till'))) return;
   if (!(await alone(open.isBusy, () => showWhileWaiting(open.load())))) return;
   if (!isSameBill(open.order, order)) return closeUnpayable(open, 'Bu Arada Değişmiş');

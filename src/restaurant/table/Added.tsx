@@ -7,6 +7,7 @@ import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { LineButton } from '../house/LineButton';
 import { countText } from '../house/numbers';
 import { Problem } from '../house/Problem';
 import type { OrderLine } from '../order/lines';
@@ -56,14 +57,12 @@ export function Added({ order, onSent, onOpen }: Props) {
                   <Icon name="lock" size={20} color={colors.LISTGRAYDARK} />
                 </View>
               ) : (
-                <Pressable
-                  role="button"
-                  accessibilityLabel={`${line.stokaciklamasi}: ${translate._('Azalt')}`}
+                <LineButton
+                  icon="remove-circle"
+                  word="Azalt"
+                  dish={line.stokaciklamasi}
                   onPress={() => order.less(line)}
-                  style={styles.button}
-                >
-                  <Icon name="remove-circle" size={24} color={colors.BUTTONDARK} />
-                </Pressable>
+                />
               )}
               <Pressable role="button" onPress={onOpen} style={styles.text}>
                 <Text numberOfLines={1} style={styles.name}>

@@ -79,6 +79,7 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
     <View style={styles.screen}>
       <NuvNavbar
         title={opening.title}
+        namesActions
         onBack={leave}
         actions={[{ icon: 'sync', label: 'Yenile', onPress: () => void open.load() }]}
       />

@@ -6,9 +6,9 @@ import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { Icon } from '@/ui/buttons/Icon';
 import { Tick } from '@/ui/fields/Tick';
 import { may } from '../house/house';
+import { LineButton } from '../house/LineButton';
 import { isTreat, money, priceOfOne, quantityText } from '../house/numbers';
 import { portionName } from '../house/parameters';
 import type { TableLine } from '../house/types';
@@ -68,16 +68,15 @@ function Line({ open, added, line, isPicked }: LineProps) {
         : line.siparisgeliszamani,
     isYes(line.hesapalindi) ? translate._('Hesap alındı') : '',
   ].filter(Boolean);
-  const button = (icon: string, label: string, color: string, onPress: () => void, disabled = false) => (
-    <Pressable
-      role="button"
-      accessibilityLabel={`${line.stokadi}: ${translate._(label)}`}
+  const button = (icon: string, word: string, color: string, onPress: () => void, disabled = false) => (
+    <LineButton
+      icon={icon}
+      word={word}
+      dish={line.stokadi}
+      color={color}
       disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [styles.button, (pressed || disabled) && styles.pressed]}
-    >
-      <Icon name={icon} size={24} color={color} />
-    </Pressable>
+    />
   );
   return (
     <View style={[styles.line, isBound(line) && styles.bound, isPicked && styles.picked]}>
@@ -142,8 +141,6 @@ const styles = StyleSheet.create({
   },
   bound: { opacity: 0.7 },
   picked: { backgroundColor: '#DDF1D6' },
-  button: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
-  pressed: { opacity: 0.5 },
   texts: { flex: 1, minHeight: 48, justifyContent: 'center', paddingHorizontal: 6, paddingVertical: 4 },
   first: { flexDirection: 'row', gap: 8 },
   name: { flex: 1, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },

@@ -98,7 +98,7 @@ test('dishes stay when their move is called off while the other table is being r
 
 test.each([
   ['Vazgeç', false],
-  ['Tamam', true],
+  ['Taşı', true],
 ] as const)(
   'dishes come on the bill of a table where others sit by now only if the waiter means them ("%s")',
   async (answer, isMoved) => {

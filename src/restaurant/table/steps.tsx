@@ -24,8 +24,8 @@ import { askTarget } from './askTarget';
 import type { OpenTable } from './openTable';
 import { forMove, isBound, nextCourse, ownAmount, rateThatLeaves, returnOf } from './rules';
 
-const agree = async (title: string, text: string) =>
-  (await askUser({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
+const agree = async (title: string, text: string, yes = 'Tamam') =>
+  (await askUser({ type: 'Warning', title, text, choices: [yes, 'Vazgeç'] })) === yes;
 
 /** How many of a dish come back; undefined when none do. What isn't a dish goes as a whole. */
 async function returned(open: OpenTable, line: TableLine): Promise<string | undefined> {
@@ -134,7 +134,7 @@ async function discounted(open: OpenTable): Promise<readonly TableLine[] | undef
   const own = all.filter(line => String(line.kisino) === String(all[0]!.kisino));
   if (own.length === all.length) return all.length ? all : undefined;
   const text = `Hesap seçilmedi. İndirim yalnız ${own[0]!.kisino}. hesaba uygulanacak. Devam edilsin mi?`;
-  return (await agree('İndirim', text)) ? own : undefined;
+  return (await agree('İndirim', text, 'Uygula')) ? own : undefined;
 }
 
 export async function discountByRate(open: OpenTable): Promise<void> {
@@ -235,7 +235,7 @@ export async function moveToTable(open: OpenTable): Promise<void> {
   if (!hall || isTaken(order, 1)) return open.app.showMessage(hall ? TAKEN : UNREAD, 'Warning');
   // Others may have sat down there since: they would pay for these dishes.
   const joins = translate._('O masada sipariş var: seçilenler onun hesabına yazılacak.');
-  if (order && !(await agree('Siparişleri Taşı', `${title} (${billOf(order)})\n${joins}`))) return;
+  if (order && !(await agree('Siparişleri Taşı', `${title} (${billOf(order)})\n${joins}`, 'Taşı'))) return;
   open.picked.set(undefined);
   await takeOff(open, moves, () => commands(open.app).linesToTable(open.order._key, to, moves));
 }

@@ -71,6 +71,7 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
     >
       <NuvNavbar
         title={title}
+        namesActions
         onBack={() => navigation.pop(componentId)}
         actions={
           isOpen && !isGateShown
@@ -131,7 +132,7 @@ function Halls({ board, componentId }: { board: Board; componentId: string }) {
           </Text>
           <NuvButton
             icon="close"
-            label={translate._('Vazgeç')}
+            word="Vazgeç"
             color={colors.ACTIONNEGATIVE}
             onPress={() => board.moving.set(undefined)}
           />

@@ -150,7 +150,7 @@ test.each<[how: string, method: string, step: (board: Board, table: Table) => Pr
     },
   ],
 ])('a dish that comes in while the waiter is asked isn’t %s unseen', async (_, method, step) => {
-  for (const answer of ['Tamam', 'Vazgeç']) {
+  for (const isSure of [true, false]) {
     const now = order(21, { siparistutari: '80' });
     const app = createTestServices({
       server: (name, { params }) => {
@@ -162,16 +162,16 @@ test.each<[how: string, method: string, step: (board: Board, table: Table) => Pr
       },
     });
     const asked: string[] = [];
-    app.askUser = askUserWith(async (_title, text) => {
+    app.askUser = askUserWith(async (_title, text, [yes]) => {
       now.siparistutari = '355';
-      return asked.push(text) === 1 ? 'Tamam' : answer;
+      return asked.push(text) === 1 || isSure ? yes : 'Vazgeç';
     });
     const board = new Board(app);
     board.house = testHouse();
     board.halls.set(openHalls([hall(2, [21])]));
     await step(board, { ...board.hall.__masalar[0]!, order: { ...now } });
     expect(asked).toEqual([expect.stringContaining('₺ 80,00'), expect.stringContaining('₺ 355,00')]);
-    expect(app.calls.filter(call => call.method === method)).toHaveLength(Number(answer === 'Tamam'));
+    expect(app.calls.filter(call => call.method === method)).toHaveLength(Number(isSure));
   }
 });
 

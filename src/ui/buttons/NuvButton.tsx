@@ -14,7 +14,7 @@ import { fonts } from '@/core/fonts';
 import { capitalsToTitleCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { usePressAfterEditing } from '@/ui/fields/usePressAfterEditing';
-import { isDesktopWidth } from '../page/columns';
+import { columnCount, isDesktopWidth } from '../page/columns';
 import { Icon } from './Icon';
 
 interface NuvButtonProps {
@@ -29,6 +29,8 @@ interface NuvButtonProps {
   iconRight?: string;
   /** Name for screen readers, for a button without text. Translated here. */
   label?: string;
+  /** Shown beside the icon where the window has room, and always the name if there is no `label`. Translated here. */
+  word?: string;
   disabled?: boolean;
   /** Background while pressed. Without it the button becomes paler. */
   underlayColor?: string;
@@ -40,13 +42,14 @@ interface NuvButtonProps {
 
 /** Shows a button with a text, icons or other content. */
 export function NuvButton({
-  text,
+  text: givenText,
   onPress,
   color = colors.BUTTONDARK,
   textColor: given = colors.TEXTLIGHT,
   icon,
   iconRight,
-  label,
+  word,
+  label = word,
   disabled = false,
   underlayColor,
   style,
@@ -55,7 +58,9 @@ export function NuvButton({
   children,
 }: NuvButtonProps) {
   const press = usePressAfterEditing(() => onPress?.());
-  const atDesk = isDesktopWidth(useWindowDimensions().width);
+  const { width } = useWindowDimensions();
+  const atDesk = isDesktopWidth(width);
+  const text = givenText ?? (word && columnCount(width) > 1 ? translate._(word) : undefined);
   const textColor = disabled ? colors.LISTGRAYDARK : given;
   return (
     <Pressable

@@ -25,25 +25,34 @@ function navbarHeight(screenHeight: number): number {
 
 const BUTTON_WIDTH = 48;
 const EDGE_SPACE = 8;
+const NAME_GAP = 6;
+
+/** Returns how much wider an action becomes by its name. */
+const nameWidth = (name: string) => estimateTextWidth(name, fonts.FONTSIZETEXT, true) + 3 * NAME_GAP;
 
 interface Props {
   title: string;
   /** Called at a tap on the arrow or the title. Without it there is no arrow. */
   onBack?: () => void;
   actions?: FieldAction[];
+  /** Shows the names of the actions beside their icons, if the title leaves room for all of them. */
+  namesActions?: boolean;
   /** More controls, to the right of the actions. */
   children?: ReactNode;
   style?: StyleProp<ViewStyle>;
 }
 
 /** Shows the bar at the top of a screen: back arrow and title at the left, actions at the right. */
-export function NuvNavbar({ title, onBack, actions = [], children, style }: Props) {
+export function NuvNavbar({ title, onBack, actions = [], namesActions, children, style }: Props) {
   const window = useWindowDimensions();
   const minHeight = navbarHeight(window.height);
   const text = translate._(title);
   const buttons = actions.length + Children.toArray(children).length + (onBack ? 1 : 0);
   const room = window.width - EDGE_SPACE - BUTTON_WIDTH * buttons;
-  const isLong = estimateTextWidth(text, fonts.FONTSIZENAVBAR, true) > room;
+  const titleWidth = estimateTextWidth(text, fonts.FONTSIZENAVBAR, true);
+  const isLong = titleWidth > room;
+  const namesWidth = actions.reduce((sum, { label }) => sum + nameWidth(translate._(label)), 0);
+  const hasNames = namesActions && titleWidth + namesWidth <= room;
   const heading = (
     <Text role="heading" numberOfLines={isLong ? 2 : 1} style={[styles.title, isLong && styles.long]}>
       {text}
@@ -63,14 +72,14 @@ export function NuvNavbar({ title, onBack, actions = [], children, style }: Prop
         <View style={[styles.left, styles.alone, { minHeight }]}>{heading}</View>
       )}
       {actions.map(action => (
-        <BarButton key={action.label} {...action} />
+        <BarButton key={action.label} {...action} hasName={hasNames} />
       ))}
       {children}
     </View>
   );
 }
 
-function BarButton({ icon, label, onPress, testID }: FieldAction) {
+function BarButton({ icon, label, onPress, testID, hasName }: FieldAction & { hasName?: boolean }) {
   return (
     <Pressable
       role="button"
@@ -80,6 +89,7 @@ function BarButton({ icon, label, onPress, testID }: FieldAction) {
       style={({ pressed }) => [styles.button, pressed && styles.pressed]}
     >
       <Icon name={icon} size={26} color={colors.TEXTLIGHT} />
+      {hasName ? <Text style={styles.name}>{translate._(label)}</Text> : null}
     </Pressable>
   );
 }
@@ -90,6 +100,19 @@ const styles = StyleSheet.create({
   alone: { paddingLeft: 16 },
   title: { fontSize: fonts.FONTSIZENAVBAR, fontWeight: 'bold', color: colors.TEXTLIGHT },
   long: { fontSize: fonts.FONTSIZETEXT },
-  button: { width: BUTTON_WIDTH, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  button: {
+    minWidth: BUTTON_WIDTH,
+    minHeight: 48,
+    flexDirection: 'row',
+    gap: NAME_GAP,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  name: {
+    paddingRight: 2 * NAME_GAP,
+    fontSize: fonts.FONTSIZETEXT,
+    fontWeight: 'bold',
+    color: colors.TEXTLIGHT,
+  },
   pressed: { backgroundColor: '#0b628c' },
 });

@@ -33,10 +33,10 @@ test('a size that a colleague has deleted meanwhile doesn’t keep the others fr
   );
   for (const size of ['L', 'S']) await fireEvent.press(await screen.findByLabelText(`${size}: Artır`));
   there = there.slice(1);
-  await fireEvent.press(screen.getByTestId('Tamam'));
+  await fireEvent.press(screen.getByTestId('Kaydet'));
   await waitFor(() => expect(askUser).toHaveBeenCalled());
   expect(jest.mocked(askUser).mock.lastCall![0].text).toContain('L (31,00)');
-  await fireEvent.press(screen.getByTestId('Tamam'));
+  await fireEvent.press(screen.getByTestId('Kaydet'));
   await waitFor(() => expect(pop).toHaveBeenCalled());
   expect(stored).toEqual([{ _key: '5', sayimmiktari: 29 }]);
 });
@@ -63,7 +63,7 @@ test('who goes back while a counted quantity is on its way is asked: without an 
     />,
   );
   await fireEvent.press(screen.getByLabelText('Miktar: Azalt'));
-  await fireEvent.press(screen.getByTestId('Tamam'));
+  await fireEvent.press(screen.getByTestId('Kaydet'));
   await screen.findByText('Kaydediliyor ...');
   await fireEvent.press(screen.getByLabelText('Geri'));
   await waitFor(() => expect(jest.mocked(askUser).mock.lastCall![0].text).toContain('Kayıt sürüyor'));

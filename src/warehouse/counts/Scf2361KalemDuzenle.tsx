@@ -31,7 +31,7 @@ interface Props {
   seriMod: 'barkod' | 'varyant' | 'seri';
   title: string;
   parameters: { stokkartkodu: string; stokaciklama: string; kalem: Row; key: Key };
-  /** Takes what is read while the line is on its way: whoever has pressed "Tamam" counts on. */
+  /** Takes what is read while the line is on its way: whoever has pressed "Kaydet" counts on. */
   onNextCode?: (code: string) => void;
 }
 
@@ -258,8 +258,8 @@ export function Scf2361KalemDuzenle(props: Props) {
       {isViewed ? null : (
         <View style={styles.bottom}>
           <NuvButton
-            text={translate._('Tamam')}
-            testID="Tamam"
+            text={translate._('Kaydet')}
+            testID="Kaydet"
             disabled={saving}
             onPress={() => void confirm()}
           />

@@ -1,0 +1,48 @@
+import { Pressable, StyleSheet, Text, useWindowDimensions } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { Icon } from '@/ui/buttons/Icon';
+import { isDesktopWidth } from '@/ui/page/columns';
+
+interface Props {
+  icon: string;
+  /** Says what the button does. Shown beside the icon on a wide screen. */
+  word: string;
+  /** Name of the dish in the line, for screen readers. */
+  dish: string;
+  color?: string;
+  disabled?: boolean;
+  onPress: () => void;
+}
+
+/** Shows a button within the line of an order. */
+export function LineButton({ icon, word, dish, color = colors.BUTTONDARK, disabled, onPress }: Props) {
+  const hasRoom = isDesktopWidth(useWindowDimensions().width);
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={`${dish}: ${translate._(word)}`}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [styles.button, (pressed || disabled) && styles.pressed]}
+    >
+      <Icon name={icon} size={24} color={color} />
+      {hasRoom ? <Text style={[styles.word, { color }]}>{translate._(word)}</Text> : null}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  button: {
+    minWidth: 46,
+    minHeight: 48,
+    flexDirection: 'row',
+    gap: 4,
+    paddingHorizontal: 6,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  pressed: { opacity: 0.5 },
+  word: { fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: 'bold' },
+});
