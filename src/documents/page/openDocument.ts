@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
-import { currentTime, formatDayAndTime, formatTime } from '@/core/days';
+import { formatDayAndTime } from '@/core/days';
 import { type SifType, UNORDERED_REQUEST } from '@/core/documentKinds';
 import { showWhileSending, showWhileWaiting } from '@/core/infoPanel';
-import { hasKey, type Key, keyOf } from '@/core/keys';
+import { type Key, keyOf } from '@/core/keys';
 import { route, UNSAVED_QUESTION } from '@/core/navigation';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
@@ -15,7 +15,7 @@ import { FormModel } from '@/framework/form/formModel';
 import { servicesForForm } from '@/framework/form/formSteps';
 import { type Page, valueName } from '@/framework/form/template';
 import type { FormBase, Values } from '@/framework/form/types';
-import { CHANGE_DATE_RIGHT, openingDateAndTime } from '@/framework/form/vouchers';
+import { CHANGE_DATE_RIGHT } from '@/framework/form/vouchers';
 import { recordAccess } from '@/framework/list/openRecord';
 import { pendingSales } from '@/framework/payment/pendingSales';
 import { paymentLeaveWarning } from '@/framework/payment/takePayment';
@@ -26,7 +26,8 @@ import {
 } from '@/framework/question/confirmationRules';
 import { openDocumentForms } from '@/framework/records/recordForms';
 import { callInLiveSession, confirm, showWarnings } from '@/framework/session/editContext';
-import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
+import type { LineId, Row } from '@/framework/session/editingSession';
+import type { ReplayResult } from '@/framework/session/editReplay';
 import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
 import type { SentRecord } from '@/framework/session/sentRecord';
 import { ServerFields } from '@/framework/session/serverFields';
@@ -34,10 +35,8 @@ import { type OpenFailure, type RecordProps, SessionRecord } from '@/framework/s
 import type { Counted, DocumentContext } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import {
-  defaultAuthority,
   type EntryProps,
   hasRef,
-  isOpening,
   isUnsaved,
   mayChangeFooters,
   maySeeAmounts,
@@ -47,7 +46,6 @@ import {
   sourceWarehouse,
 } from '../entry';
 import { isTaxKept, offerWithholding, subtotal } from '../lines/lineSteps';
-import { leavePromotions } from '../lines/promotions';
 import { type ChooseDetails, returnLines, soldLines, tooMuch } from '../returns/returns';
 import {
   aboutDocument,
@@ -63,12 +61,11 @@ import { offerReport, prepareSave, sendSave } from '../save/save';
 import { type Checked, correctCheck } from '../scan/checking';
 import { addPicked, type BatchKind, countOn, type ScanOptions, scanCodes } from '../scan/scan';
 import { headerChanged } from './header';
+import { setInitialValues, updateDate } from './initialValues';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, placesIn, type Settings } from './looks';
 import { Overview } from './overview';
 import { documentFacts } from './question';
-import { followDay, keepAgreedRates, ratesIn } from './rates';
 import { Sources } from './sources';
-import { takeSource } from './transfers';
 
 export type DocumentProps = EntryProps & RecordProps;
 
@@ -259,83 +256,19 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     if (this.of.mode === 'New') await this.session.changeHeader('kilitli', 'f', params, undefined, true);
   }
 
-  /**
-   * The server dates a new document today, also in books that are over. One that was brought back, or stayed open overnight, is
-   * of the present day and hour as well, and an opening slip of its books' first one. What somebody has typed stays.
-   */
-  private async date(): Promise<void> {
-    const { of, session, context } = this;
-    const { tarih, saat } = session.document!;
-    const isTyped = (name: string) =>
-      session.editLogWithUnanswered.steps.some(step => step.fields.veri_key === name && !step.quiet);
-    if (!isUnsaved(of) || isTyped('tarih')) return;
-    const company = context.app.userSettings();
-    const { bookingDay } = company.defaults;
-    const isMoved = !String(tarih).startsWith(bookingDay);
-    const now = {
-      tarih: bookingDay,
-      ...(isMoved && !!saat && !isTyped('saat') && { saat: formatTime(currentTime()) }),
-    };
-    const before = ratesIn(context);
-    for (const [name, value] of Object.entries(isOpening(of) ? openingDateAndTime(company) : now))
-      if (!String(session.document![name]).startsWith(value))
-        await callInLiveSession(context, () => session.changeHeader(name, value, {}, undefined, true));
-    await followDay(context, before, false);
-  }
-
   /** A new day has begun, and nothing was entered before. */
   onNewDay = async (): Promise<void> => {
     if (!this.form || !this.draftWriter.isBegunToday) return;
-    await this.date();
+    await updateDate(this.context);
     this.refreshHeader();
   };
 
-  /** Nobody has agreed to a copy yet, or refused it, and it holds longer than its source did. */
-  private async renew(): Promise<void> {
-    const { of, session, context } = this;
-    const { onay, sontarih, tarih } = session.document!;
-    // The company says nothing of requests: somebody has to approve them.
-    const usual = of.type === 'TLP' ? 'TEKLIF' : of.par(`scf.${of.kind.template}.onay.ontanimli`);
-    if (onay && usual && onay !== usual)
-      await callInLiveSession(context, () => session.changeHeader('onay', usual, {}, undefined, true));
-    if (sontarih && sontarih < tarih)
-      await callInLiveSession(context, () => session.changeHeader('sontarih', '', {}, undefined, true));
-    await leavePromotions(context);
-  }
-
-  /** What a new document starts with, beside the server's own defaults. */
-  protected async setInitialValues(): Promise<boolean> {
-    const { of, session, context } = this;
-    await this.date();
-    if (of.copy) await this.renew();
-    if (of.mode !== 'New') return true;
-    const { parameters } = of;
-    const codes = data.ontanimliyetkikodlari;
-    const first: [string, unknown][] = [
-      ['_key_sis_seviyekodu', defaultAuthority(of, codes)?._key],
-      ['_key_sis_seviyekodu_kasafisi', of.cash ? defaultAuthority(of, codes, true)?._key : undefined],
-      ['_key_scf_satiselemani', parameters.isSatisElemani && refText(parameters.satisElemaniData)],
-      ['_key_scf_kasa', (of.cash || parameters.isSipOntanimliKasa) && data.ontanimli__key_scf_kasakart],
-      ['_key_miy_firsat', refText(parameters.potansiyelFirsatData)],
-    ];
-    for (const [field, key] of first)
-      if (hasKey(key) && key && field in session.document!)
-        await callInLiveSession(context, () => session.changeHeader(field, key, {}, undefined, true));
-    const { given, visited } = this;
-    if (hasKey(refText(given))) await headerChanged(context, '_key_scf_carikart', given, given);
-    if (hasRef(visited) && !sameRef(session.document!._key_scf_carikart_adresleri, visited))
-      await callInLiveSession(context, () =>
-        session.changeHeader('_key_scf_carikart_adresleri', visited, {}, undefined, true),
-      );
-    if (parameters.aktarType && of.row._key) {
-      if (!(await takeSource(context, refText(of.row), parameters.fisTur))) return false;
-      await keepAgreedRates(context, parameters.aktarType, [of.row]);
-    }
-    return true;
+  protected setInitialValues(): Promise<boolean> {
+    return setInitialValues(this.context, this.given, this.visited);
   }
 
   protected async createForm(left?: KeptMore): Promise<void> {
-    if (left) await this.date();
+    if (left) await updateDate(this.context);
     this.returned.push(...(left?.returned ?? []));
     // A colleague may have carried them on since the app was closed.
     this.sources.all = left?.origins ?? this.sources.all;

@@ -5,7 +5,8 @@ import { askWhoseValue } from '@/framework/form/recordQuestions';
 import { isSameValue } from '@/framework/sending/compare';
 import { DEPENDENT_FIELDS, unitAndCurrencyOf } from './dependentFields';
 import { callWithRetry, type OpenRecord, showRefusal } from './editContext';
-import type { LineId, Row, ValueConflict } from './editingSession';
+import type { LineId, Row } from './editingSession';
+import type { ValueConflict } from './editReplay';
 
 /** Values that both the user and a colleague have changed, until the user has said whose value counts. */
 export class ConflictQuestions {

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
-import { hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
+import { type Key, keyOf, keyText, type Row } from '@/core/keys';
 import { Big, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import {
@@ -10,10 +10,9 @@ import {
   type WsReply,
   withoutCompany,
 } from '@/core/webservice';
-import { isSameValue } from '@/framework/sending/compare';
 import { systemMayResend } from '@/platform/network';
 import { unitAndCurrencyOf } from './dependentFields';
-import { type EditedItems, findRepair, pickEdited, pickFooterFields, repairKey } from './editedItems';
+import { type EditedItems, pickEdited, pickFooterFields } from './editedItems';
 import {
   type AnswerContent,
   CODES_FIELD,
@@ -25,6 +24,7 @@ import {
   type LineId,
   type LineIdentity,
 } from './editLog';
+import { EditReplay, type ReplayResult } from './editReplay';
 import { type EditAction, ItemEdit } from './itemEdit';
 import { lineIdentityText, matchLineIds, reserveIds } from './lineIds';
 import { lineName } from './lineInfo';
@@ -37,24 +37,6 @@ export type { LineId, Row };
  * record.
  */
 type SessionDocument = Row & { _key: Key };
-/** A value that the user and a colleague have both changed. The user's was written over the colleague's. */
-export interface ValueConflict {
-  step: EditStep;
-  mine: unknown;
-  theirs: unknown;
-}
-
-/** What was lost or needs a decision after a record was rebuilt in a new session. */
-export interface ReplayResult {
-  /** Steps that the server refused this time. */
-  refusedSteps: EditStep[];
-  /** Lines that are no longer there, or couldn't be created again. */
-  missingLineNames: string[];
-  conflicts: ValueConflict[];
-  /** "name: old → new" for each product of which there is more or less than before. Not known for a draft. */
-  changedQuantities?: string[];
-}
-
 /** A line that is new or has another quantity than before. */
 export interface LineChange {
   id: LineId;
@@ -84,12 +66,6 @@ export interface SessionState {
   /** Lines that are hidden because the user is entering something else in their place. */
   linesBeingReplaced?: readonly LineId[];
 }
-
-/**
- * Lines of the user that were merged into a colleague's line with the same product: that line, and how much of its
- * quantity is the user's.
- */
-type MergedLines = Map<LineId, { targetLine: LineId; quantity: Big }>;
 
 /** Code of a refusal that leaves the session as it was. After any other failure the record has to be read again. */
 const REFUSED_BY_RULE = 202;
@@ -147,7 +123,8 @@ export class EditingSession {
   private stepUnderWay?: EditStep;
   /** Counts the sessions that this record was opened in. See `hasEndedSince`. */
   sessionNumber = 0;
-  private logWriter: EditLogWriter;
+  /** Keeps the edit log, and knows which items are being edited. Another one after the record was rebuilt. */
+  logWriter: EditLogWriter;
   /** The record as it was when the session was opened. */
   documentAtOpen?: SessionDocument;
   private loggedSteps = 0;
@@ -307,7 +284,7 @@ export class EditingSession {
   }
 
   /** Returns by how much the lines' quantities have grown together since `before`. */
-  private quantityAddedSince = (before: Map<LineId, Row>): Big => totalAdded(this.linesChangedSince(before));
+  quantityAddedSince = (before: Map<LineId, Row>): Big => totalAdded(this.linesChangedSince(before));
 
   /**
    * Runs `step` once all earlier calls have ended, also if they failed, and returns its result. A `step` that waits for
@@ -385,7 +362,7 @@ export class EditingSession {
    * Returns the present value of the field that a step changes, and after it the unit and currency that it depends on;
    * references as keys. Undefined if the step doesn't change one field of the header or of a line.
    */
-  private valueBeingChanged({ method, fields: { veri_key: name }, line }: EditStep): unknown[] | undefined {
+  valueBeingChanged({ method, fields: { veri_key: name }, line }: EditStep): unknown[] | undefined {
     const { protocol } = this;
     const row =
       method === protocol.changeHeaderMethod
@@ -671,8 +648,9 @@ export class EditingSession {
       const opened = await fresh.open(log.openArguments);
       if (opened.state === 'refused') return 'refused';
       if (opened.state !== 'done') return undefined;
-      const result = await fresh.replay(log, log !== this.editLog);
-      if (!result || !(await fresh.repair(editedItems))) return undefined;
+      const replay = new EditReplay(fresh);
+      const result = await replay.repeatSteps(log, { commitsOpenEdits: log !== this.editLog });
+      if (!result || !(await replay.repair(editedItems))) return undefined;
       for (const { id, shown = {} } of editedItems.lines)
         if (!this.editedFields.has(id)) this.editedFields.set(id, new Set(Object.keys(shown)));
       this.hasEditedFooters ||= !!editedItems.footers;
@@ -681,170 +659,28 @@ export class EditingSession {
     });
   }
 
-  /**
-   * Repeats steps in this new session. Returns undefined if an answer is missing or the network has doubled a step:
-   * then the whole rebuilding is tried again.
-   */
-  private async replay(
-    { openArguments, initialLines, steps }: EditLog,
-    commitsOpenEdits: boolean,
-  ): Promise<ReplayResult | undefined> {
-    const { protocol } = this;
-    const isStored = hasKey(openArguments[protocol.openKeyField]) && !openArguments.copy_mode;
-    const knownLines = [...initialLines, ...steps.flatMap(step => step.made ?? [])];
-    this.restoreLineIds(initialLines, new Map());
+  /** Gives the lines of this session, which was just opened, the ids that they had in an earlier one. */
+  takeOverLineIds(earlierLines: LineIdentity[]): void {
+    this.restoreLineIds(earlierLines, new Map());
     this.editLog.initialLines = this.state.lineIds.map(this.describeIdentity);
-    const refusedSteps: EditStep[] = [];
-    const conflicts: ValueConflict[] = [];
-    const foundLines = new Set(this.state.lineIds);
-    const mergedLines: MergedLines = new Map();
-    let footersMoved = false;
-    for (const step of steps) {
-      const isFooter =
-        step.method === protocol.footerActionMethod || step.method === protocol.changeFooterMethod;
-      let outcome: CallOutcome<any> = notSent('');
-      const theirs = this.valueBeingChanged(step);
-      const before = this.linesById();
-      if (!isFooter || !footersMoved)
-        outcome = await this.sendReplayedStep(this.adaptToMergedLine(step, mergedLines));
-      if (await this.fetchWasDoubled(step, before)) return undefined;
-      const mine = this.valueBeingChanged(step);
-      const isConflict =
-        'was' in step && !step.quiet && !isSameValue(theirs, step.was) && !isSameValue(theirs, mine);
-      if (isStored && isConflict && outcome.state === 'done')
-        conflicts.push({ step, mine: mine?.[0], theirs: theirs?.[0] });
-      if (
-        outcome.state === 'refused' &&
-        this.logWriter.isBulkScan(step) &&
-        step.fields[CODES_FIELD].length > 1
-      )
-        // One refused code makes the server refuse them all, so they are sent one by one.
-        for (const row of step.fields[CODES_FIELD]) {
-          const single = { ...step, fields: { ...step.fields, [CODES_FIELD]: [row] } };
-          outcome = await this.sendReplayedStep(single);
-          if (outcome.state === 'unknown') break;
-          if (outcome.state === 'refused') refusedSteps.push(single);
-        }
-      else if (outcome.state === 'refused') {
-        refusedSteps.push(step);
-        if (step.line !== undefined) foundLines.delete(step.line);
-        // Without this item the positions of the others are wrong, so no further footer step is sent.
-        footersMoved ||= isFooter && step.method === protocol.footerActionMethod;
+  }
+
+  /**
+   * Repeats a step of an earlier session in this one, without messages. After a lost answer reads the record, and sends
+   * the step again if the record shows no effect of it. Returns "unknown" after three tries without success.
+   */
+  repeatStep = (step: EditStep): Promise<CallOutcome<any>> =>
+    this.inTurn(async () => {
+      let outcome: CallOutcome<any> = { state: 'unknown' };
+      for (let tries = 0; tries < MAX_TRIES && outcome.state === 'unknown'; tries++) {
+        const { loggedSteps } = this;
+        outcome = await this.sendInTurn(step, true);
+        if (outcome.state !== 'unknown') break;
+        if (!(await this.ensureSynced())) break;
+        if (this.loggedSteps > loggedSteps) return { state: 'done', reply: { code: 200 } };
       }
-      if (outcome.state === 'unknown') return undefined;
-      for (const id of this.state.lineIds) foundLines.add(id);
-      if (!step.brought) continue;
-      const changes = this.linesChangedSince(before);
-      if (totalAdded(changes).lt(step.brought)) continue;
-      for (const [id, identity] of step.made ?? []) {
-        foundLines.add(id);
-        const target = changes.find(
-          ({ line }) => lineIdentityText(line, protocol.lineIdentityFields) === identity,
-        );
-        if (target && this.indexOf(id) < 0)
-          mergedLines.set(id, { targetLine: target.id, quantity: target.addedQuantity });
-      }
-    }
-    if (commitsOpenEdits)
-      for (const itemId of this.logWriter.itemsBeingEdited) {
-        const commit = { islem_tipi: 'pop_n_forget_line' };
-        const done = itemId.startsWith('+')
-          ? this.sendReplayedStep({
-              method: protocol.footerActionMethod!,
-              fields: { ...commit, alt_index: Number(itemId) },
-              takes: 'footers',
-            })
-          : this.sendReplayedStep({
-              method: protocol.lineActionMethod,
-              fields: commit,
-              takes: 'nothing',
-              line: Number(itemId),
-            });
-        if ((await done).state === 'unknown') return undefined;
-      }
-    const deleted = new Set(steps.map(step => step.takes === 'deleted' && step.line));
-    const missingLines = knownLines.filter(([id]) => !foundLines.has(id) && !deleted.has(id));
-    // Steps of a line that was deleted later don't matter.
-    const isGone = ({ line }: EditStep) => deleted.has(line) && !this.state.lineIds.includes(line!);
-    return {
-      refusedSteps: refusedSteps.filter(step => !isGone(step)),
-      missingLineNames: missingLines.map(([, , name]) => name),
-      conflicts,
-    };
-  }
-
-  /**
-   * Sets right what the repeated steps have made of the lines and footer items that the user had edited, where that isn't what he
-   * saw. Returns false if an answer is missing: then the whole rebuilding is tried again.
-   */
-  private async repair(editedItems: EditedItems): Promise<boolean> {
-    const tried = new Set<string>();
-    const { footerActionMethod } = this.protocol;
-    for (let step = findRepair(this, editedItems, tried); step; step = findRepair(this, editedItems, tried)) {
-      tried.add(repairKey(this, step));
-      const outcome = await this.sendReplayedStep(step);
-      if (outcome.state === 'unknown') return false;
-    }
-    if (!editedItems.footers) return true;
-    // Footer items that were created here stay.
-    for (const item of this.logWriter.itemsBeingEdited.filter(one => one.startsWith('+'))) {
-      const fields = { islem_tipi: 'pop_n_forget_line', alt_index: Number(item) };
-      const outcome = await this.sendReplayedStep({ method: footerActionMethod!, fields, takes: 'footers' });
-      if (outcome.state === 'unknown') return false;
-    }
-    return true;
-  }
-
-  /**
-   * Returns what to send for a step while the record is rebuilt. If the step's line was merged into a colleague's line,
-   * changing its quantity or deleting it only changes the user's part of that line. Other steps come back as they are.
-   */
-  private adaptToMergedLine(step: EditStep, mergedLines: MergedLines): EditStep {
-    const { fields, was = [], takes } = step;
-    const merged = mergedLines.get(step.line!);
-    const target = merged && this.findLine(merged.targetLine);
-    if (!target) return step;
-    const isTyped =
-      fields.veri_key === 'miktar' && isSameValue(was.slice(1), unitAndCurrencyOf(target, 'miktar'));
-    if (!isTyped && takes !== 'deleted') return step;
-    const typedQuantity = toBigOrZero(isTyped ? fields.deger : 0);
-    const deger = toBigOrZero(target.miktar).plus(typedQuantity).minus(merged.quantity).toFixed();
-    merged.quantity = typedQuantity;
-    return {
-      method: this.protocol.changeLineMethod,
-      fields: { veri_key: 'miktar', deger },
-      takes: 'line',
-      line: merged.targetLine,
-    };
-  }
-
-  /**
-   * Returns whether the server has carried out a repeated step twice: it has added twice the quantity, or deleted a
-   * second line. After a deletion reads the record again for that, and returns true if that fails.
-   */
-  private async fetchWasDoubled({ brought, takes }: EditStep, before: Map<LineId, Row>): Promise<boolean> {
-    if (takes === 'deleted') {
-      return !(await this.rereadInTurn()) || this.state.lineIds.length < before.size - 1;
-    }
-    const once = toBigOrZero(brought);
-    return once.gt(0) && this.quantityAddedSince(before).eq(once.times(2));
-  }
-
-  /**
-   * Sends a step while the record is rebuilt, without messages. After a lost answer reads the record, and sends the
-   * step again if the record shows no effect of it. Returns "unknown" after three tries without success.
-   */
-  private async sendReplayedStep(step: EditStep): Promise<CallOutcome<any>> {
-    let outcome: CallOutcome<any> = { state: 'unknown' };
-    for (let tries = 0; tries < MAX_TRIES && outcome.state === 'unknown'; tries++) {
-      const { loggedSteps } = this;
-      outcome = await this.sendInTurn(step, true);
-      if (outcome.state !== 'unknown') break;
-      if (!(await this.ensureSynced())) break;
-      if (this.loggedSteps > loggedSteps) return { state: 'done', reply: { code: 200 } };
-    }
-    return outcome;
-  }
+      return outcome;
+    });
 
   /**
    * Replaces this session's record and edit log by those of `fresh`. Ends the old session on the server, without

@@ -32,7 +32,8 @@ import { BulkEntry } from './bulkEntry';
 import { ChangeQueue } from './changeQueue';
 import { DoubledCallGuard } from './doubledCalls';
 import { confirm, type EditContext, type OpenRecord, showRefusal } from './editContext';
-import { EditingSession, type LineId, type ReplayResult, type Row } from './editingSession';
+import { EditingSession, type LineId, type Row } from './editingSession';
+import type { ReplayResult } from './editReplay';
 import { confirmMissingCodes } from './missingCodes';
 import { PendingLineEdits } from './pendingLineEdits';
 import { DraftWriter, editLogWithoutOpenQuestions, type RecordDraft } from './recordDraft';
@@ -67,12 +68,12 @@ export interface RecordProps {
 const LEAVE_QUESTION: SaveQuestion = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
 
 /**
- * An open record that the server holds while it is edited: opens it or restores its draft, saves and closes it.
- * `draftWriter` stores drafts, `rebuilder` rebuilds the record when its session has ended, `saveChecks` and
- * `sendRecord.ts` do the parts of a save.
+ * An open record that the server holds while it is edited: opens it or restores its draft, saves and closes it. Its
+ * other matters have files of their own: drafts (`draftWriter`), rebuilding it when its session has ended (`rebuilder`),
+ * what is checked and asked before a save (`saveChecks`), and sending it (`sendRecord.ts`).
  *
- * Subclasses (documents, service forms) provide the abstract members, which stand first, and may override those with a
- * default, which follow.
+ * Documents and service forms are subclasses. What they have to provide stands first; what they may do otherwise
+ * follows, with its default.
  */
 export abstract class SessionRecord<
   P extends RecordProps,

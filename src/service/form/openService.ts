@@ -40,7 +40,8 @@ import {
   showRefusal,
   showWarnings,
 } from '@/framework/session/editContext';
-import type { LineId, ReplayResult, Row } from '@/framework/session/editingSession';
+import type { LineId, Row } from '@/framework/session/editingSession';
+import type { ReplayResult } from '@/framework/session/editReplay';
 import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
 import type { RecordDraft } from '@/framework/session/recordDraft';
 import { describeAddition } from '@/framework/session/scanLog';
