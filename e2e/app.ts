@@ -91,6 +91,11 @@ export class App {
     await takesTouches(this.page);
   }
 
+  /** As if the tab, or the phone's app, were closed: the device keeps what it has stored, and the next start leads to the login. */
+  async close(): Promise<void> {
+    await this.page.goto('about:blank');
+  }
+
   /** Time begins for the app and its server there, or goes on to there: as for a phone that has slept until a minute before. */
   async timeIs(moment: string): Promise<void> {
     const time = Date.parse(`${moment.replace(' ', 'T')}:00+03:00`);

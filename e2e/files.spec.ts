@@ -154,7 +154,7 @@ test('nobody has to wait for the second of three photos, and it is there again a
   server.set({ fault: { method: 'sis_dosya_ekle', kind: 'silent' } });
   await app.press('Kaydet', 'Tamam', 'Beklemeyi Bırak');
   await expect(page.getByRole('img', { name: /^Fotoğraf \d/ })).toHaveCount(2);
-  await page.reload();
+  await app.close();
   await app.login();
   await openFiles(app);
   await app.press('Kapat', 'Dosya Ekle', 'Tamam');

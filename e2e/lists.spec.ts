@@ -192,7 +192,7 @@ test('a phone says where a row’s menu is until it was opened once; a tablet ha
   await row(app, 'OVAKES').click({ delay: 700 });
   await page.getByRole('button', { name: 'Kapat' }).click();
   await expect(hint).toBeHidden();
-  await page.reload();
+  await app.close();
   await app.login();
   await page.setViewportSize({ width: 820, height: 1180 });
   await app.open('Scf2190');
@@ -252,7 +252,7 @@ test('a row is laid out anew, and stays so for this user', async ({ app }) => {
   await save();
   await expect(row(app, 'OVAKES markası')).toBeVisible();
 
-  await page.reload();
+  await app.close();
   await app.login();
   await app.open('Scf2190');
   await expect(row(app, 'OVAKES markası')).toBeVisible();

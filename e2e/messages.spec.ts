@@ -26,7 +26,7 @@ test('an SMS says why it was refused, and one without an answer is not sent twic
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveValue('Siparişiniz hazır, bekleriz.');
 
   // The phone has ended the app meanwhile: neither the message nor the doubt is gone.
-  await page.reload();
+  await app.close();
   await app.login();
   await app.open('Sms1001', { cepTelNo: '0500 000 01 00' });
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveValue('Siparişiniz hazır, bekleriz.');

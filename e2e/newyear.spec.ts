@@ -15,7 +15,8 @@ async function loginIn2026(app: App, moment: string) {
 }
 
 async function loginAgain(app: App) {
-  await app.page.reload();
+  await app.close();
+  await app.page.goto('/');
   await app.fillLogin();
   await expect(app.page.getByText('Favoriler')).toBeVisible();
 }

@@ -119,7 +119,7 @@ test('an invoice that was being saved when the app was closed isn’t booked aga
   const go = server.hold('tsifm_islem', 1);
   await app.press('Ödemeyi Al');
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
-  await page.reload();
+  await app.close();
   go();
   await expect.poll(() => saves(app)).toHaveLength(1);
 
@@ -163,7 +163,7 @@ test('how a sale was paid is as it was entered when the app was closed before it
   server.set({ fault: { method: 'tsifm_islem', about: 'tsifm_save', kind: 'refused' } });
   await pay(app, { 'KREDİ KARTI': '60', 'Nakit - TL': '' });
   await expect(page.getByTestId('form-saving')).toBeHidden();
-  await page.reload();
+  await app.close();
   await app.login();
   const parameters = { sifTur: '3', sifType: 'FAT', isKasaFisi: true };
   await app.open('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', parameters });

@@ -74,7 +74,7 @@ test('a timesheet that is brought back with the line that was being typed is sto
   await press(app, 'YENİ EKLE');
   await choose(app, 'Ek Kazanç', 'FM');
   await untilKept(app, () => page.getByRole('textbox', { name: 'Saat' }).fill('10'));
-  await page.reload();
+  await app.close();
   await begin();
   await press(app, 'Tamam');
   await expect(page.getByRole('textbox', { name: 'Saat' })).toHaveValue(/^10/);

@@ -2,7 +2,7 @@ import { globSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { env, output, root } from '../scripts/tools.mjs';
 import { expect, test } from './app.ts';
-import { pick, untilKept } from './roads.ts';
+import { openFromMenu, pick, untilKept, wasAsleep } from './roads.ts';
 
 test('a newer release is offered once nothing typed would be lost, and by a screen whose file is gone', async ({
   app,
@@ -10,7 +10,7 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   const { page, server } = app;
   await page.clock.install();
   await app.login();
-  await app.open('Scf2190');
+  await openFromMenu(app, 'Stok', 'Stok Tanımları', 'Markalar');
   await app.press('Ekle');
   await page.getByLabel('Marka', { exact: true }).fill('Yeni');
 
@@ -39,18 +39,18 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   await app.press('KAPAT');
   await failed.getByRole('button', { name: 'Yenile' }).click();
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş belge ve formlar cihazda saklanır');
-  await app.press('Tamam');
   await page.unroute('/');
-  // The login is there before the page has begun anew.
+  // The stopped clock hides from the page that it was reloaded.
+  await page.addInitScript(wasAsleep);
   const reloaded = page.waitForEvent('load');
-  await page.getByRole('dialog').getByRole('button', { name: 'Yenile' }).click();
+  await app.press('Tamam');
   await reloaded;
-  await expect(page.getByLabel('Üye Kodu')).toBeVisible();
-  await expect(renew).toBeHidden();
-  await expect.poll(() => server.calls('logout')).toHaveLength(1);
-  await app.login();
-  await app.open('Scf2191', { mod: 'New' });
+  // The login goes on, and so does the form.
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş veriler getirilsin mi?');
+  await app.press('Tamam');
+  await expect(page.getByLabel('Marka', { exact: true })).toHaveValue('Yeni');
+  await expect(renew).toBeHidden();
+  expect(server.calls('login')).toHaveLength(1);
 });
 
 test('whoever has to update the app gets there with one tap, and reads so in his language', async ({

@@ -33,6 +33,14 @@ export async function untilKept({ page }: App, does: () => Promise<unknown>) {
   } while ((await heads()) !== last);
 }
 
+/** Opens a screen through the menu. A reloaded page opens only such screens again, and records of their lists. */
+export async function openFromMenu({ page }: App, ...captions: string[]) {
+  for (const caption of captions) await page.getByText(caption, { exact: true }).click();
+}
+
+/** For the page's next start: tells it that the browser had put its tab to sleep. */
+export const wasAsleep = () => Object.defineProperty(document, 'wasDiscarded', { value: true });
+
 /** Until what has come is on the screen: where a late answer must change nothing, there is nothing else to wait for. */
 export const drawn = ({ page }: App) =>
   page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))));

@@ -167,7 +167,7 @@ test('a collection that was stored while the app was closed is part of its visit
   const go = server.hold('scf_kasaislemleri_ekle', 1);
   await app.press('Kaydet', 'Tamam');
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
-  await page.reload();
+  await app.close();
   go();
   await expect.poll(stored).toBe(1);
 

@@ -188,7 +188,7 @@ test('a form that was being saved when the app was closed isn’t stored again',
   const go = server.hold('shy_islem', 1);
   await app.press('Kaydet', 'Tamam');
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
-  await page.reload();
+  await app.close();
   go();
   await expect.poll(() => server.calls('shy_islem')).toHaveLength(1);
 

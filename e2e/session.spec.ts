@@ -225,7 +225,7 @@ test('with company and period remembered the login leads straight to the menu', 
   await page.getByText('Firma - Dönem Hatırla').click();
   await page.getByRole('button', { name: 'Bağlan' }).click();
   await atMenu(app);
-  await Promise.all([found(), page.reload()]);
+  await Promise.all([found(), page.goto('/')]);
   await expect(page.getByLabel('Kullanıcı Adı')).toHaveValue('demo');
   await page.getByLabel('Parola', { exact: true }).fill('demo');
   await page.getByRole('button', { name: 'Giriş Yap' }).click();
@@ -308,12 +308,12 @@ test('who logs out without a network leaves no session behind, neither in the ta
   const { page, server } = app;
   await app.login();
   const stored = () => page.evaluate(() => Object.values(sessionStorage).join());
-  const session = (await stored()).split(' ').at(-1)!;
+  const session = (await page.evaluate(() => sessionStorage.session)).split(' ').at(-1);
   expect(session).toBeTruthy();
   await page.context().setOffline(true);
   await choose(app, 'Çıkış');
   await atLogin(app);
-  expect(await stored()).not.toContain(session);
+  expect(await stored()).toBe('');
   await page.context().setOffline(false);
   await expect.poll(() => server.calls('logout').length, { timeout: 10_000 }).toBe(1);
 });

@@ -12,6 +12,7 @@ import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { installDeveloperTools } from '@/ui/showcase/developerTools';
 import { appinfo } from './core/appinfo';
 import { infoPanel } from './core/infoPanel';
+import { saveReloadState } from './core/login';
 import {
   EdgeSwipe,
   findOpenedScreen,
@@ -107,7 +108,10 @@ export function App() {
             ref={navigationRef}
             initialState={initialRouterState('Sis2102')}
             onReady={onRouterStateChange}
-            onStateChange={onRouterStateChange}
+            onStateChange={() => {
+              onRouterStateChange();
+              saveReloadState();
+            }}
             documentTitle={{ formatter: () => 'NUV Mobile' }}
           >
             <Stack.Navigator screenOptions={{ headerShown: false }}>

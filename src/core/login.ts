@@ -14,9 +14,10 @@ import { infoPanel } from './infoPanel';
 import { deepCopy, parseStored, toJson } from './json';
 import { keyText, type Row, sameKey } from './keys';
 import { methods } from './methods';
-import { hasAnyUnsavedChanges, navigation } from './navigation';
+import { hasAnyUnsavedChanges, navigation, reloadableScreens, type StoredScreen } from './navigation';
 import { checkForNewDay } from './newDay';
 import { Observable } from './observable';
+import { waitForAllScreens } from './screenRegistry';
 import { type Dictionary, translate } from './translate';
 import {
   applyLogin,
@@ -255,32 +256,114 @@ async function openRememberedCompany(
   const remembered = await rememberedChoice();
   await Promise.all([updateApp(reply), webservice.getFirmaDonem()]);
   if (isGivenUp()) return 'failed';
-  let step: LoginStep = 'company';
-  if (remembered) {
-    // Fetched together with the companies, and used only if the company is still among them.
-    const companySettings = fetchCompanySettings(remembered.firmakodu, { silent: true });
-    const language = loadLanguage();
-    const rows = await fetchCompanies();
-    if (isGivenUp()) return 'failed';
-    const company = rows?.find(row => row.firmakodu === remembered.firmakodu);
-    const period = company?.donemler.find(p => sameKey(p._key, remembered.periodKey));
-    if (company && period) {
-      if (
-        (await openCompany(company, period, rows!, isGivenUp, remembered.chosenOn, companySettings)) ===
-        undefined
-      ) {
-        await language;
-        step = 'menu';
-      }
-      if (isGivenUp()) return 'failed';
-    }
-    // Forget the choice only if the company is surely gone. Opening another one unasked could lead to work in the wrong
-    // company.
-    else if (rows) await storage.set('kullaniciKodu', '').catch(() => {});
-  }
+  const result = remembered && (await openChosenCompany(remembered, isGivenUp));
+  if (isGivenUp()) return 'failed';
+  // Forget the choice only if the company is surely gone. Opening another one unasked could lead to work in the wrong
+  // company.
+  if (result === 'gone') await storage.set('kullaniciKodu', '').catch(() => {});
   showGreeting(reply);
   void registerForPush();
-  return step;
+  return result === 'open' ? 'menu' : 'company';
+}
+
+/**
+ * Opens a company and fiscal period that the user has chosen before, and loads the translations. Returns "open" if that
+ * succeeded, "gone" if he can't choose them any more, "failed" after telling him why, or if he has given up.
+ */
+async function openChosenCompany(
+  { firmakodu, periodKey, chosenOn }: RememberedChoice,
+  isGivenUp: () => boolean,
+): Promise<'open' | 'gone' | 'failed'> {
+  // Fetched together with the companies, and used only if the company is still among them.
+  const companySettings = fetchCompanySettings(firmakodu, { silent: true });
+  const language = loadLanguage();
+  const rows = await fetchCompanies();
+  if (!rows || isGivenUp()) return 'failed';
+  const company = rows.find(row => row.firmakodu === firmakodu);
+  const period = company?.donemler.find(({ _key }) => sameKey(_key, periodKey));
+  if (!company || !period) return 'gone';
+  const failure = await openCompany(company, period, rows, isGivenUp, chosenOn, companySettings);
+  if (failure !== undefined) return 'failed';
+  await language;
+  return 'open';
+}
+
+// Going on after the page was reloaded
+
+/** What a reloaded page needs besides the login's id. */
+interface ReloadState {
+  uye_kodu: string;
+  user_name: string;
+  lang: string;
+  /** Undefined if the user hasn't chosen a company yet. */
+  choice?: RememberedChoice;
+  screens: StoredScreen[];
+}
+
+/**
+ * Stores in the browser's tab where the user is, so that a reloaded page continues there. Call it whenever screens have
+ * opened or closed. Does nothing on a device or without a login.
+ */
+export function saveReloadState(): void {
+  if (Platform.OS !== 'web' || !data.session_id) return;
+  const { uye_kodu, user_name, lang } = data;
+  const choice = openChoice();
+  const save = (screens: StoredScreen[]) =>
+    credentials.reloadState.save(
+      toJson({ uye_kodu, user_name, lang, choice, screens } satisfies ReloadState),
+    );
+  try {
+    save(choice ? reloadableScreens() : []);
+  } catch {
+    // Without room a reloaded page continues where this was last stored.
+  }
+}
+
+/** Returns whether this page was reloaded during a login. The server may have ended it meanwhile. */
+export const hasLoginToContinue = (): boolean => credentials.reloadState.get() !== null;
+
+/**
+ * Continues in the login that the page had before it was reloaded: opens the same company, and the screens that can be
+ * opened again. Returns "login" if the server no longer knows it, "failed" if it doesn't answer; the user isn't told.
+ * Returns undefined if another try has begun or the user has logged out.
+ */
+export async function continueLogin(): Promise<'open' | 'login' | 'failed' | undefined> {
+  const attempt = ++latestAttempt;
+  const { loginNumber } = data;
+  const isGivenUp = () => attempt !== latestAttempt || loginNumber !== data.loginNumber;
+  const state = parseStored<ReloadState>(credentials.reloadState.get());
+  const [server, id] = (await credentials.lastLogin.get())?.split(' ') ?? [];
+  if (isGivenUp()) return undefined;
+  if (!state || !id || server !== serverUrl(state.uye_kodu)) return endContinuedLogin();
+  const { uye_kodu, user_name, lang, choice, screens } = state;
+  if (!data.session_id) {
+    data.lang = lang;
+    data.datalogin = { ...data.datalogin, uye_kodu, user_name };
+    webservice.continueLogin(id);
+  }
+  const options = { silent: true, ms: SHORT_TIMEOUT_MS, checkNetwork: false };
+  const ping = await webservice.call('sis_ping', withoutCompany, options);
+  if (isGivenUp()) return undefined;
+  if (ping.state === 'refused') return endContinuedLogin();
+  if (ping.state === 'unknown') return 'failed';
+  void serverKind.ensureLoaded();
+  void checkForNewDay({ always: true });
+  const allScreens = waitForAllScreens().catch(() => {});
+  const result = choice && (await openChosenCompany(choice, isGivenUp));
+  await allScreens;
+  if (isGivenUp()) return undefined;
+  if (result === 'failed') return 'failed';
+  if (result === 'open') navigation.setRoot('Sis2100', undefined, screens);
+  else navigation.setRoot('Sis2101');
+  return 'open';
+}
+
+/** Forgets a login that can't be continued, and returns "login". */
+function endContinuedLogin(): 'login' {
+  credentials.lastLogin.hideFromTab();
+  webservice.stopPingLoop();
+  data.setLogoutDefaultObject();
+  return 'login';
 }
 
 /**
@@ -438,6 +521,16 @@ export interface RememberedChoice {
   periodKey: unknown;
   chosenOn: Day;
 }
+
+/** Returns the company and fiscal period that are open now. Undefined after a login, before one is chosen. */
+export const openChoice = (): RememberedChoice | undefined =>
+  data.loginInfo
+    ? {
+        firmakodu: data.firma_kodu,
+        periodKey: data.donemler.find(({ donemkodu }) => donemkodu === data.donem_kodu)?._key,
+        chosenOn: data.periodChosen,
+      }
+    : undefined;
 
 /** Stores company and fiscal period on the device, to be opened at this user's next login to the same server. */
 export async function rememberChoice(
@@ -784,13 +877,13 @@ function clearLogin({ keepsDrafts }: { keepsDrafts: boolean }): void {
 
 /**
  * Logs out, clears everything about the user and shows the login form at once, without asking him. Drafts of the open
- * forms are deleted, unless `keepsDrafts`. Waits for the server's answer, 5 seconds at most.
+ * forms are deleted. Waits for the server's answer, 5 seconds at most.
  */
-export async function logout({ keepsDrafts = false } = {}): Promise<void> {
+export async function logout(): Promise<void> {
   logoutInBackground(data.session_id);
   infoPanel.removeLogs();
   infoPanel.updatePanel(`${data.user_name} ${translate._('kullanıcısı sistemden çıkış yaptı.')}`, 'Warning');
-  clearLogin({ keepsDrafts });
+  clearLogin({ keepsDrafts: false });
   await latestLogout;
 }
 

@@ -9,6 +9,7 @@ import {
 import { createContext, useContext, useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import { BackHandler, Platform } from 'react-native';
 import { infoPanel } from './infoPanel';
+import { toJson } from './json';
 import { Observable, useObservable } from './observable';
 import { isRegistered } from './screenRegistry';
 import { translate } from './translate';
@@ -27,9 +28,21 @@ interface OpenedScreen {
   resolve?: (answer: any) => void;
   /** The screen stays open when those below it close. */
   isIndependent?: true;
+  isReloadable?: boolean;
   /** The state that the screen works on, and whether it was started. */
   model?: unknown;
   hasStarted?: boolean;
+}
+
+/** What is stored of a screen to open it again. */
+export type StoredScreen = Pick<OpenedScreen, 'name' | 'props'>;
+
+interface PushOptions {
+  /**
+   * The screen reads all that it shows from the server, so a browser can open it again after the page was reloaded.
+   * Don't set it where the props say what has been done so far.
+   */
+  isReloadable?: boolean;
 }
 
 /** The open screens by id. The router itself can't hold functions and 64-bit keys. */
@@ -94,8 +107,9 @@ export const navigation = {
    * Opens a screen by its name. Shows a message if this build doesn't have it. Does nothing while another one is just
    * being opened.
    */
-  push(name: string, props?: object): void {
-    push(name, props);
+  push(name: string, props?: object, { isReloadable }: PushOptions = {}): void {
+    const screen = push(name, props);
+    if (screen) screen.isReloadable = isReloadable;
   },
 
   /** Opens a screen that can be opened from anywhere, such as the chat. It stays open when a screen below it closes. */
@@ -149,11 +163,19 @@ export const navigation = {
     closeWithoutAsking(StackActions.popToTop());
   },
 
-  /** Closes all screens without asking and opens this one as the first. */
-  setRoot(name: string, props?: object): void {
+  /**
+   * Closes all screens without asking and opens this one as the first. Opens `others` above it, up to the first that
+   * this build doesn't have.
+   */
+  setRoot(name: string, props?: object, others: readonly StoredScreen[] = []): void {
     releasePushLock();
-    const { id } = addOpenedScreen(name, props);
-    closeWithoutAsking(CommonActions.reset({ index: 0, routes: [{ name: 'screen', params: { id } }] }));
+    const opened = [addOpenedScreen(name, props)];
+    for (const { name, props } of others) {
+      if (!isRegistered(name)) break;
+      opened.push(Object.assign(addOpenedScreen(name, props), { isReloadable: true }));
+    }
+    const routes = opened.map(({ id }) => ({ name: 'screen', params: { id } }));
+    closeWithoutAsking(CommonActions.reset({ index: routes.length - 1, routes }));
   },
 
   /** Returns whether the screen with this id is still open, in front or below others. */
@@ -165,6 +187,28 @@ export const navigation = {
     return route && idOf(route);
   },
 };
+
+/** Returns whether a value consists of texts, numbers, lists and simple objects only, so that it can be stored. */
+function isPlainData(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return typeof value !== 'function';
+  const isSimple = Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype;
+  return isSimple && Object.values(value).every(isPlainData);
+}
+
+/** A screen that was opened with more, such as a photo, isn't stored. */
+const MAX_PROPS_LENGTH = 20_000;
+
+/** Returns the open screens above the first one, up to the first that can't be opened again after a reload. */
+export function reloadableScreens(): StoredScreen[] {
+  const found: StoredScreen[] = [];
+  for (const route of routes().slice(1)) {
+    const { name, props, isReloadable } = openedScreens.get(idOf(route)) ?? {};
+    if (!name || !props || !isReloadable || !isPlainData(props)) break;
+    if (toJson(props).length > MAX_PROPS_LENGTH) break;
+    found.push({ name, props });
+  }
+  return found;
+}
 
 /** Finds an open screen by its id. Undefined if it was closed. */
 export const findOpenedScreen = (id: string): OpenedScreen | undefined => openedScreens.get(id);
@@ -372,6 +416,12 @@ export function EdgeSwipe({ componentId }: { componentId: string }): null {
 
 const SPARE_ENTRY = 'spare';
 
+let mayCloseUnasked = false;
+/** Keeps the browser from asking about unsaved changes when the page closes. Call it once the user has agreed. */
+export const letPageClose = (): void => {
+  mayCloseUnasked = true;
+};
+
 /**
  * Listens to the device's back key; in a browser also to Escape and the back button, and has the browser ask before the
  * page closes with unsaved changes. Returns a function that ends this.
@@ -395,7 +445,7 @@ export function startBackHandling(): () => void {
     handleBack();
   };
   const onUnload = (event: BeforeUnloadEvent) => {
-    if (!hasAnyUnsavedChanges()) return;
+    if (mayCloseUnasked || !hasAnyUnsavedChanges()) return;
     event.preventDefault();
     // Chrome and Edge up to 118 need this in place of preventDefault.
     event.returnValue = true;

@@ -578,6 +578,16 @@ export const webservice = {
   },
 
   /**
+   * Uses a login that this tab had before the page was reloaded. Its password isn't known any more: if the server has
+   * ended the login, the next call that isn't silent asks the user for it.
+   */
+  continueLogin(sessionId: string): void {
+    data.session_id = sessionId;
+    missingCredential = 'password';
+    webservice.startPingLoop(PING_INTERVAL_MS);
+  },
+
+  /**
    * Removes the notice that a new login is being made, so that the user can go on. Calls that wait for the login are
    * refused.
    */

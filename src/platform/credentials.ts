@@ -30,4 +30,12 @@ export const credentials = {
     /** Does nothing on a device, where nobody else can read the storage. */
     hideFromTab(): void {},
   },
+
+  /** Only for browsers: an app on a device isn't reloaded. */
+  reloadState: {
+    /** Returns null. */
+    get: (): string | null => null,
+    /** Does nothing. */
+    save(_text: string): void {},
+  },
 };

@@ -14,6 +14,7 @@ import {
   forgetChoice,
   formatPeriod,
   loadLanguage,
+  openChoice,
   openCompany,
   type RememberedChoice,
   rememberChoice,
@@ -79,16 +80,6 @@ async function keepOldPeriodUntilAudit(choice: CompanyChoice): Promise<CompanyCh
   const isNew = before && period?.baslangictarihi === today();
   return isNew && (await isHotelOnLastDay(company, before)) ? { company, period: before } : choice;
 }
-
-/** Returns the company and fiscal period that are open now. Undefined after a login, before one is chosen. */
-const openChoice = () =>
-  data.loginInfo
-    ? {
-        firmakodu: data.firma_kodu,
-        periodKey: data.donemler.find(({ donemkodu }) => donemkodu === data.donem_kodu)?._key,
-        chosenOn: data.periodChosen,
-      }
-    : undefined;
 
 /**
  * Lets the user choose company and fiscal period, after the login or from the menu. With `goesOn` he has agreed to the

@@ -11,7 +11,7 @@ import { EncryptedFolder } from './encryptedFolder';
 
 const login = { ...data.datalogin, uye_kodu: 'demo', user_name: 'garson', password: 'garson' };
 beforeEach(async () => {
-  data.datalogin = { ...login };
+  Object.assign(data, { datalogin: { ...login }, session_id: 'in' });
   for (const name of await storage.keys()) await storage.remove(name);
 });
 afterEach(() => jest.restoreAllMocks());
@@ -20,9 +20,9 @@ test('what waits its turn while the user logs out is still the user’s', async 
   const kept = new EncryptedFolder('order');
   void kept.write('table 1', { note: 'first' });
   const last = kept.write('table 2', { note: 'last' });
-  data.datalogin = { ...login, password: '' };
+  Object.assign(data, { datalogin: { ...login, password: '' }, session_id: '' });
   await last;
-  data.datalogin = login;
+  Object.assign(data, { datalogin: login, session_id: 'in' });
   expect(await kept.read('table 2')).toEqual({ note: 'last' });
 });
 
@@ -201,7 +201,8 @@ test('a device that lost its key says so, and writes over nothing', async () => 
     const again = require('./encryptedFolder') as typeof import('./encryptedFolder');
     const io = require('@/framework/appServices') as typeof import('@/framework/appServices');
     const { data: session } = require('@/core/data') as typeof import('@/core/data');
-    session.datalogin = { ...login };
+    // A browser knows no password after its page was reloaded.
+    Object.assign(session, { datalogin: { ...login, password: '' }, session_id: 'in' });
     io.appServices.askUser = ask as never;
     expect(await new again.EncryptedFolder('visit').read('unsent')).toBeUndefined();
     await new again.EncryptedFolder('visit').write('unsent', ['new']);

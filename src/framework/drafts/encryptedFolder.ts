@@ -182,7 +182,7 @@ export class EncryptedFolder {
   private async checkForUndecryptable(pathOf: (name: string) => string): Promise<void> {
     const mine = `${this.namePrefix}${data.loginNumber}`;
     // After a logout nothing can be decrypted, and there is nobody to ask.
-    if (checkedPlaces.has(mine) || !data.datalogin.password || toJson(normalizedUser()) !== this.user) return;
+    if (checkedPlaces.has(mine) || !data.session_id || toJson(normalizedUser()) !== this.user) return;
     checkedPlaces.add(mine);
     const names = await storage.keys();
     const others = names.filter(name => name.startsWith(this.namePrefix) && !name.startsWith(pathOf('')));

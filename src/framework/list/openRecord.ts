@@ -9,13 +9,15 @@ export function pushScreen(
   screen: string,
   props: Params,
   { fiscalPeriod }: Pick<ListContext, 'fiscalPeriod'>,
+  options?: Parameters<typeof navigation.push>[2],
 ): void {
-  navigation.push(screen, {
+  const allProps = {
     screenName: screen,
     templateType: screen.toLowerCase(),
     ...(fiscalPeriod && { donem_kodu: fiscalPeriod }),
     ...props,
-  });
+  };
+  navigation.push(screen, allProps, options);
 }
 
 /**
@@ -154,5 +156,6 @@ export function openRecord(
     parameters,
     ...formParams(record, mode, row, list),
   };
-  pushScreen(screen, props, list);
+  // A copy that was saved just before a reload would be made a second time.
+  pushScreen(screen, props, list, { isReloadable: mode !== 'copy' });
 }

@@ -18,6 +18,7 @@ import {
   cancelLogin,
   contactServer,
   forgetLogin,
+  hasLoginToContinue,
   type LoginForm,
   type LoginStep,
   login,
@@ -38,6 +39,7 @@ import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { Columns, useHasLittleHeight } from '@/ui/page/columns';
 import { useRetry } from '@/ui/page/LoadingWithRetry';
+import { ContinuedLogin } from './ContinuedLogin';
 import { confirmDemo } from './confirmDemo';
 import { LoginTextField, type TextBox } from './LoginTextField';
 import { languageOf, languages, loginTexts, WELCOME } from './loginTexts';
@@ -67,8 +69,14 @@ async function askToUpdate(): Promise<void> {
 /** Starts to look for the server of a member code while the user fills in the other fields. */
 const findServer = (uye_kodu: string) => void (uye_kodu.trim() && contactServer(uye_kodu));
 
-/** Shows the login form, and opens the menu or the choice of company after a login. */
+/** Shows the login form. If a browser's page was reloaded during a login, continues there instead. */
 export function LoginScreen() {
+  const [isContinued, setContinued] = useState(hasLoginToContinue);
+  return isContinued ? <ContinuedLogin onEnded={() => setContinued(false)} /> : <LoginPage />;
+}
+
+/** Shows the login form, and opens the menu or the choice of company after a login. */
+function LoginPage() {
   const [form, setForm] = useState(EMPTY);
   const [lang, setLang] = useState(() => languageOf(data.lang));
   /** The answers waited for so far, with the one to come; 0 while nothing is tried. */

@@ -134,7 +134,8 @@ export function useMenu(componentId: string) {
     open(entry: MenuEntry) {
       if (entry.run) entry.run();
       else if (entry.submenu?.length) setOpenGroups([...openGroups, entry]);
-      else if (entry.prms) navigation.push(screenCodeIn(entry.prms), screenPropsFrom(entry.prms));
+      else if (entry.prms)
+        navigation.push(screenCodeIn(entry.prms), screenPropsFrom(entry.prms), { isReloadable: true });
     },
     goUp: () => setOpenGroups(openGroups.slice(0, -1)),
     openCalendar: () =>

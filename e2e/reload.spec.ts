@@ -1,0 +1,110 @@
+import { type App, expect, test } from './app.ts';
+import { openFromMenu, untilKept, wasAsleep } from './roads.ts';
+
+const atLogin = (app: App) => expect(app.page.getByLabel('Üye Kodu')).toBeVisible();
+const atMenu = (app: App) => expect(app.page.getByText('Favoriler')).toBeVisible();
+
+async function openBrands(app: App) {
+  await openFromMenu(app, 'Stok', 'Stok Tanımları', 'Markalar');
+  await expect(app.page.getByText('OVAKES').first()).toBeVisible();
+}
+
+test('a reloaded page goes on in the same login, on the same screens, and offers what was typed', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await openBrands(app);
+  await page.reload();
+  await expect(page.getByText('OVAKES').first()).toBeVisible();
+
+  await app.press('Ekle');
+  await untilKept(app, () => page.getByLabel('Marka', { exact: true }).fill('Yeni'));
+  await page.reload();
+  await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş veriler getirilsin mi?');
+  await app.press('Tamam');
+  await expect(page.getByLabel('Marka', { exact: true })).toHaveValue('Yeni');
+  await app.press('Kaydet', 'Tamam');
+  await expect(page.getByText('Yeni', { exact: true }).filter({ visible: true })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await atMenu(app);
+  await page.reload();
+  await atMenu(app);
+  expect(server.calls('login')).toHaveLength(1);
+  expect(server.calls('logout')).toHaveLength(0);
+});
+
+test('a screen that another one waits for isn’t opened again, but the one below it', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await openFromMenu(app, 'Belgeler', 'Faturalar');
+  await page.getByRole('button', { name: /FT/ }).first().click();
+  const invoice = page.getByRole('heading', { name: 'Fatura - Toptan Satış' }).filter({ visible: true });
+  await expect(invoice).toBeVisible();
+  await page.getByRole('button', { name: 'Satış Elemanı: Ara' }).click();
+  await expect(invoice).toBeHidden();
+  await page.reload();
+  await expect(invoice).toBeVisible();
+});
+
+test('a tab that the browser has put to sleep goes on where it was', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await openBrands(app);
+  await page.addInitScript(wasAsleep);
+  await page.goto('/');
+  await expect(page.getByText('OVAKES').first()).toBeVisible();
+  expect(server.calls('login')).toHaveLength(1);
+});
+
+test('a page that is reloaded before a company is chosen goes on with that choice', async ({ app }) => {
+  const { page, server } = app;
+  await page.goto('/');
+  await app.fillLogin();
+  await expect(page.getByRole('button', { name: 'Bağlan' })).toBeVisible();
+  await page.reload();
+  await app.press('Bağlan');
+  await atMenu(app);
+  expect(server.calls('login')).toHaveLength(1);
+});
+
+test('a login that has ended on the server or in the tab isn’t continued', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  server.set({ logins: 'lost' });
+  await page.reload();
+  await atLogin(app);
+
+  // A closed tab that is opened again has its storage, but wasn't reloaded.
+  await app.login();
+  await page.goto('/');
+  await atLogin(app);
+  await page.reload();
+  await atLogin(app);
+});
+
+test('without an answer the user can try again, and is asked for his password only if the login ends later', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await openBrands(app);
+  server.set({ fault: { method: 'sis_ping', kind: 'cut' } });
+  await page.reload();
+  await expect(page.getByText('Sunucuya erişilemiyor!')).toBeVisible();
+  await app.press('Tekrar Dene');
+  await expect(page.getByText('OVAKES').first()).toBeVisible();
+
+  server.set({ logins: 'lost' });
+  await page.getByTestId('list-page-search').filter({ visible: true }).fill('OVA');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('dialog')).toContainText('Oturumunuz kapandı');
+  // No login was tried without the password: that would lock the account.
+  expect(server.calls('login')).toHaveLength(1);
+  await page.getByRole('dialog').getByRole('textbox').fill('demo');
+  await page.getByRole('dialog').getByRole('button', { name: 'Tamam' }).click();
+  await expect(page.getByText('OVAKES').first()).toBeVisible();
+  await page.reload();
+  await expect(page.getByText('OVAKES').first()).toBeVisible();
+  expect(server.calls('login')).toHaveLength(2);
+});
