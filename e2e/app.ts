@@ -19,13 +19,14 @@ export const test = base.extend<{ app: App }, { server: DemoServer }>({
   ],
   app: async ({ page, server }, use) => {
     server.set({ clear: true, reset: true });
-    const failures: string[] = [];
+    const app = new App(page, server);
+    const { failures } = app;
     page.on('pageerror', error => failures.push(error.stack ?? String(error)));
     page.on('console', message => {
       if (message.text().includes('Content Security Policy')) failures.push(message.text());
     });
     await page.addInitScript(keepKeyTimes);
-    await use(new App(page, server));
+    await use(app);
     expect(failures, 'errors of the page').toEqual([]);
   },
 });
@@ -56,6 +57,8 @@ export const takesTouches = (page: Page) =>
 export class App {
   readonly page: Page;
   readonly server: DemoServer;
+  /** Errors of the page. A test that provokes some takes them out. */
+  readonly failures: string[] = [];
   /** Which one is chosen after the login; the user's usual one, if it isn't named. */
   company?: string;
   private keys?: Promise<CDPSession>;

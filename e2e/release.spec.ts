@@ -116,3 +116,34 @@ test('nothing that is only there for trying out is part of a release', async () 
   expect(toolsIn(process.env.DIST ?? join(root, 'build', 'test'))).toHaveLength(4);
   expect(toolsIn(release)).toEqual([]);
 });
+
+test('an error that nobody has caught stands in the log with version, screen and stack, without what was typed, also after the page was loaded anew', async ({
+  app,
+}) => {
+  const { page } = app;
+  await app.login();
+  await app.open('Scf2190');
+  await page.evaluate(() => {
+    setTimeout(function inThePage() {
+      throw new TypeError("Cannot use 'in' operator to search for 'a' in gizli");
+    });
+    setTimeout(async function inAPromise() {
+      throw new RangeError('Invalid date: gizli\n    at gizli');
+    });
+  });
+  await expect.poll(() => app.failures.length).toBe(2);
+  app.failures.length = 0;
+
+  const readLog = async () => {
+    await page.getByTestId('info-panel').click();
+    await page.getByRole('tab', { name: 'Log Kayıtları' }).click();
+    const log = page.getByRole('dialog');
+    await expect(log).toContainText(/Scf2190 \d+\.\d+\.\d+: TypeError\s+at inThePage \(.*:\d+:\d+\)/);
+    await expect(log).toContainText(/Scf2190 \d+\.\d+\.\d+: RangeError\s+at inAPromise \(.*:\d+:\d+\)/);
+    await expect(log).not.toContainText('gizli');
+    await page.getByRole('button', { name: 'Kapat' }).click();
+  };
+  await readLog();
+  await page.reload();
+  await readLog();
+});

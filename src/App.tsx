@@ -11,6 +11,7 @@ import { screens as shell } from '@/shell/screens';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { installDeveloperTools } from '@/ui/showcase/developerTools';
 import { appinfo } from './core/appinfo';
+import { logError, startErrorLog } from './core/errorLog';
 import { infoPanel } from './core/infoPanel';
 import { saveReloadState } from './core/login';
 import {
@@ -41,8 +42,10 @@ class Boundary extends Component<{ id: string; name: string; children: ReactNode
   }
 
   componentDidCatch(error: Error) {
-    const places = error.stack?.split('\n').filter(line => /:\d+:\d+/.test(line)) ?? [];
-    infoPanel.addToLog([`${this.props.name} ${appinfo.VERSION}: ${error}`, ...places.slice(0, 3)].join('\n'));
+    const { name } = this.props;
+    if (screens.has(name)) void logError(error, name);
+    // The message says which file couldn't be loaded.
+    else infoPanel.addToLog(`${name} ${appinfo.VERSION}: ${error}`);
   }
 
   retry = () => this.setState({ error: undefined });
@@ -97,6 +100,7 @@ const measures = initialWindowMetrics ?? {
 };
 
 installDeveloperTools();
+void startErrorLog();
 
 export function App() {
   useEffect(startBackHandling, []);

@@ -9,6 +9,7 @@ const LIBRARIES = [
   `${expo}/main/java`,
   `${expo}/withoutCompose`,
   `${react}/bridge`,
+  `${react}/common/JavascriptException.kt`,
   `${react}/modules/network`,
 ];
 /** Android and OkHttp aren't among it: what is used of them stands here, one file for each package. */

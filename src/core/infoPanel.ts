@@ -6,6 +6,8 @@ import { translate } from './translate';
 interface PanelLogEntry {
   msg: string;
   iconColor: string;
+  /** An error that nobody has caught. */
+  isError?: boolean;
 }
 
 const COLOR_MS = 900;
@@ -23,6 +25,12 @@ let warnedAt: number | undefined;
 const createLogEntry = (msg: string, iconColor: string): PanelLogEntry => ({
   msg: `[ ${formatTime(new Date())} ] ${msg}`,
   iconColor,
+});
+
+const createErrorEntry = (msg: string): PanelLogEntry => ({
+  msg,
+  iconColor: enums.infoType.Error[0],
+  isError: true,
 });
 
 /** What the info bar shows, and the log of this login. */
@@ -71,10 +79,24 @@ export const infoPanel = {
     if (panel.get().msg === translate._(text))
       panel.change({ ...messageOfSlowCall(), bgColor: enums.infoType.Default[0] });
   },
-  /** Empties the log, so that the next user doesn't see it. */
+  /** Returns the log's errors that nobody has caught. */
+  errors: (): string[] =>
+    panel
+      .get()
+      .logList.filter(({ isError }) => isError)
+      .map(({ msg }) => msg),
+  /** Adds such an error, with its time. It must not contain what was typed, sent or answered. */
+  addError(text: string): void {
+    panel.change({ logList: [...panel.get().logList, createErrorEntry(text)] });
+  },
+  /** Puts such errors of earlier runs before all others. */
+  restoreErrors(texts: readonly string[]): void {
+    panel.change({ logList: [...texts.map(createErrorEntry), ...panel.get().logList] });
+  },
+  /** Empties the log, so that the next user doesn't see it. Errors that nobody has caught stay. */
   removeLogs(): void {
     slowCallTexts.length = 0;
-    panel.change({ logList: [] });
+    panel.change({ logList: panel.get().logList.filter(({ isError }) => isError) });
   },
 };
 

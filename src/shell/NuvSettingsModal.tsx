@@ -162,7 +162,7 @@ const styles = StyleSheet.create({
     borderColor: colors.BORDERCOLOR,
   },
   pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
-  text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  text: { flex: 1, minWidth: 0, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   word: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'normal' },
   dot: { width: 16, height: 16, borderRadius: 8 },
 });
