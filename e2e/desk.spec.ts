@@ -315,6 +315,7 @@ test('at a desk icons have their words beside them, or as a tooltip', async ({ a
   const { page } = app;
   await app.login('garson');
   await app.open('Rst1000');
+  await expect(page.getByTestId('action-button')).toHaveText('İşlemler');
   await app.press('Masa 5, Boş', 'Mutfak', 'Izgaralar');
   await page.getByRole('button', { name: /^Adana Kebap/ }).click();
   for (const word of ['Ürün Ara', 'Sil', 'Azalt', 'Artır'])

@@ -557,7 +557,7 @@ test('a discount that was meant for a guest who has paid by now isn’t given to
   const go = server.hold('rst_selfservis_ekle');
   await tap('Tahsilat Yap', 'Geri', 'Hesap 1', 'İndirim %');
   await expect(page.getByRole('dialog')).toContainText('İndirim yalnız 1. hesaba uygulanacak');
-  await tap('Tamam');
+  await tap('Uygula');
   go();
   await expect(page.getByText(/Tahsil edildi: 205,00 TL/)).toBeVisible();
   await expect(total()).toHaveText('₺ 770,00');
@@ -709,7 +709,7 @@ test('money in advance and a discount come off the bill; what was typed at the t
   // Nobody's bill was chosen: 150 of the second one's 770 stay.
   await tap('Hesap 2', 'İndirim T.', '1', '5', '0', 'Tamam');
   await expect(total()).toHaveText('₺ 150,00');
-  await tap('Hesap 2', 'İndirim T.', 'Tamam');
+  await tap('Hesap 2', 'İndirim T.', 'Uygula');
   await expect(page.getByTestId('numarator')).toHaveText('105,00');
   await tap('Vazgeç');
   // Two taps on a slow line open one till.

@@ -124,6 +124,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
         <BottomBarButton>
           <NuvActionButton
             isInBottomBar
+            showsLabel
             customIcon="filter"
             label="Filtreler"
             onPress={() => void filter()}

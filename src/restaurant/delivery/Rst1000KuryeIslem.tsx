@@ -137,7 +137,7 @@ function Orders({ deliveries, componentId }: { deliveries: Deliveries; component
         <LoadingWithRetry text="Siparişler" onRetry={() => void deliveries.refresh(sought)} />
       )}
       <BottomBarButton>
-        <NuvActionButton isInBottomBar items={deliveryActions(deliveries, tab, printer?.name)} />
+        <NuvActionButton isInBottomBar showsLabel items={deliveryActions(deliveries, tab, printer?.name)} />
       </BottomBarButton>
     </>
   );

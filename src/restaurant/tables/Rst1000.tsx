@@ -172,7 +172,7 @@ function Halls({ board, componentId }: { board: Board; componentId: string }) {
         <LoadingWithRetry key={place} text={hall.salonadi} onRetry={() => void board.refresh()} />
       )}
       <BottomBarButton>
-        <NuvActionButton isInBottomBar items={boardActions(board, printer?.name)} />
+        <NuvActionButton isInBottomBar showsLabel items={boardActions(board, printer?.name)} />
       </BottomBarButton>
     </>
   );

@@ -32,6 +32,8 @@ interface Props<K> {
   onPress?: () => void;
   /** The button's name for screen readers, and the menu's title. */
   label?: string;
+  /** Shows `label` beside the icon in a wide window. */
+  showsLabel?: boolean;
   color?: string;
   /** Distance from the lower edge of the screen. */
   offsetY?: number;
@@ -54,6 +56,7 @@ export function NuvActionButton<K = string>({
   customText,
   onPress,
   label = 'İşlemler',
+  showsLabel = false,
   color = colors.TEXTORANGE,
   offsetY = 16,
   testID = 'action-button',
@@ -82,6 +85,7 @@ export function NuvActionButton<K = string>({
       style={({ pressed }) => [
         styles.button,
         isInBottomBar ? (isWide ? styles.inWideBar : styles.inBar) : { bottom: offsetY, [position]: 16 },
+        isWide && showsLabel && styles.withLabel,
         { backgroundColor: color },
         pressed && styles.pressed,
       ]}
@@ -93,6 +97,7 @@ export function NuvActionButton<K = string>({
       ) : (
         <Icon name={customIcon ?? 'add-outline'} size={26} color={colors.TEXTLIGHT} />
       )}
+      {isWide && showsLabel ? <Text style={styles.text}>{translate._(label)}</Text> : null}
     </Pressable>
   );
 }
@@ -184,6 +189,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
+  withLabel: { width: 'auto', flexDirection: 'row', gap: 8, paddingHorizontal: 16 },
   // Half out of the bar, so that it still looks like a floating button.
   inBar: {
     position: 'relative',
