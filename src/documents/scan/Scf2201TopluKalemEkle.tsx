@@ -69,8 +69,10 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
     // In the order of reading, which the document's lines follow.
     const collected = mode === 'SeriAralik' ? [range] : list.get().toReversed();
     const shares = shareOfLots(list.get(), lots?.lacks ?? '0', held).quantities;
-    const withoutQuantity =
-      lots && list.get().find(row => row.miktar === undefined && shares.get(row)!.eq(0));
+    const withoutTyped = list.get().filter(row => row.miktar === undefined);
+    // The record asks the server for quantities that aren't known yet, and the user if a lot gets nothing.
+    const areKnown = !lots?.isLimited || withoutTyped.every(({ no }) => no in held);
+    const withoutQuantity = lots && areKnown && withoutTyped.find(row => shares.get(row)!.eq(0));
     if (withoutQuantity) {
       infoPanel.updatePanel(`${withoutQuantity.no}: ${translate._('miktar girin.')}`, 'Warning');
       return;
@@ -164,6 +166,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
           </View>
           <VirtualList
             data={rows}
+            extraData={held}
             keyOf={(_, index) => String(rows.length - index)}
             rowHeight={48}
             style={styles.list}

@@ -1,0 +1,50 @@
+import { fireEvent, render, screen, waitFor } from '@testing-library/react-native';
+import { navigation } from '@/core/navigation';
+import { Observable } from '@/core/observable';
+import { webservice } from '@/core/webservice';
+import { Scf2201TopluKalemEkle } from './Scf2201TopluKalemEkle';
+
+// Rows are only drawn where there is a screen to measure. As in the real list, they stay as they are while nothing that
+// the list is told of has changed.
+jest.mock('@/ui/page/VirtualList', () => {
+  const { createElement, Fragment, useMemo } = jest.requireActual('react');
+  return {
+    VirtualList: ({ data, extraData, renderItem }: any) =>
+      useMemo(
+        () => data.map((row: any, key: number) => createElement(Fragment, { key }, renderItem(row))),
+        [data, extraData],
+      ),
+  };
+});
+
+/** Opens the screen for a line of 60, with these lots collected. */
+async function open(...numbers: string[]) {
+  const lots = { lacks: '60', unit: 'Adet', isLimited: true };
+  const line = { type: 'IRS', turu: '3', stock: 7, depot: 1, lots } as const;
+  const rows = new Observable(numbers.map(no => ({ no, turu: 'L' as const })));
+  await render(
+    <Scf2201TopluKalemEkle
+      componentId="a"
+      title="Toplu Lot"
+      parameters={{ type: 'Lot', line }}
+      rows={rows}
+    />,
+  );
+}
+
+test('a lot shows what it gives once the server has said how much the warehouse holds', async () => {
+  const result = [{ numarasi: 'PEY-3', _key_kalemturu: 7, miktar: '40' }];
+  jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result } } as any);
+  await open('PEY-3');
+  await screen.findByText('Kalan: 20 Adet');
+  expect(screen.getByText('40 Adet')).toBeTruthy();
+});
+
+test('who presses "Kaydet" before the server has said what the lots hold isn’t asked for a quantity', async () => {
+  jest.spyOn(webservice, 'call').mockReturnValue(new Promise(() => {}));
+  const close = jest.spyOn(navigation, 'closeWithAnswer').mockReturnValue();
+  await open('PEY-4', 'PEY-3');
+  await fireEvent.press(screen.getByTestId('Kaydet'));
+  await waitFor(() => expect(close).toHaveBeenCalled());
+  expect(close.mock.lastCall![1]).toMatchObject({ rows: [{ no: 'PEY-3' }, { no: 'PEY-4' }] });
+});
