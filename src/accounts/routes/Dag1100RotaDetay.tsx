@@ -60,7 +60,7 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
       title: work.title,
       parameters: { ...parameters, ...flags },
       ...flags,
-      onFound: onStored,
+      onRecoveredRecord: onStored,
     });
     if (answer) onStored(answer.key);
   }

@@ -70,7 +70,7 @@ const serviceForm = once(
         mod: 'New',
         title: 'Servis Formu',
         parameters: { ...account(row), aciklama, isCallbackActive: true },
-        onFound: link,
+        onRecoveredRecord: link,
         ...(list.fiscalPeriod && { donem_kodu: list.fiscalPeriod }),
       });
       if (answer) await link(answer.key);
