@@ -138,3 +138,18 @@ test('the page that collects lots shows how much each takes, and what is left', 
   expect(shares('60')).toEqual([5, 15, 40, 0]);
   expect(shares('20')).toEqual([5, 0, 15, 0]);
 });
+
+test('a server that doesn’t say what the warehouse holds delays a lot by 20 seconds at most', async () => {
+  const { context, line, stored } = await start(NOTE);
+  const { callServer } = context.app;
+  let waited = 0;
+  const withoutLots: typeof callServer = async (method, args, options) => {
+    if (method !== 'scf_lot_listele') return callServer(method, args, options);
+    waited += options?.ms ?? Number.POSITIVE_INFINITY;
+    return { state: 'unknown' };
+  };
+  Object.assign(context.app, { callServer: withoutLots });
+  await scanCodes(context, 'multi_serial', [lot('PEY-3', '60')], { line });
+  expect(stored()).toEqual([60, 'PEY-3 60']);
+  expect(waited).toBeLessThanOrEqual(20_000);
+});

@@ -1,7 +1,7 @@
 import { keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { Big, sumField, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { rowsOf } from '@/core/webservice';
+import { rowsOf, SHORT_TIMEOUT_MS } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { confirm, type EditContext } from '@/framework/session/editContext';
@@ -106,7 +106,9 @@ export async function fetchLots(
   const filters = [{ field: 'numarasi', operator: '=', value: no }];
   const params = warehouse ? { miktarDepoKey: keyText(warehouse) } : {};
   const args = { filters, sorts: [], params, limit: 50, offset: 0 };
-  const lots = rowsOf<Row>(await app.callServer('scf_lot_listele', args, { silent: true })) ?? [];
+  // The lots themselves wait for this answer.
+  const options = { silent: true, ms: SHORT_TIMEOUT_MS };
+  const lots = rowsOf<Row>(await app.callServer('scf_lot_listele', args, options)) ?? [];
   return lots.map(({ _key_kalemturu, miktar }) => ({
     product: keyOf(_key_kalemturu),
     held: warehouse ? toBig(miktar) : undefined,
