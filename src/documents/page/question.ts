@@ -16,7 +16,7 @@ import {
 } from '@/framework/question/confirmationRules';
 import type { Row } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
-import { reducedLineWarnings } from '@/framework/session/lotQuantities';
+import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { missingSerialWarnings } from '@/framework/session/missingSerials';
 import type { DocumentContext } from '../documentRoad';
 import {
@@ -290,6 +290,7 @@ export const documentFacts: readonly ConfirmationRule<Asked>[] = [
   unbooked,
   numbers,
   ({ session }) => reducedLineWarnings(session),
+  ({ session }) => uncheckedLotWarnings(session),
   cut,
   // They can't be given any more once it is stored.
   ({ gifts }) =>

@@ -203,8 +203,8 @@ function useHeldQuantities(rows: readonly BulkRow[], warehouse: unknown): Record
     for (const { no } of rows) {
       if (asked.current.has(no)) continue;
       asked.current.add(no);
-      void fetchLots(appServices, no, warehouse).then(([lot]) =>
-        setHeld(known => ({ ...known, [no]: lot?.held })),
+      void fetchLots(appServices, no, warehouse).then(lots =>
+        setHeld(known => ({ ...known, [no]: lots?.[0]?.held })),
       );
     }
   }, [rows, warehouse]);

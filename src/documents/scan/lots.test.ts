@@ -4,7 +4,7 @@ import { Big } from '@/core/numbers';
 import { confirmationLines, confirmationTexts } from '@/framework/question/confirmationRules';
 import type { Row } from '@/framework/session/editingSession';
 import { detailName } from '@/framework/session/lineInfo';
-import { reducedLineWarnings } from '@/framework/session/lotQuantities';
+import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { company } from '../../../demo-server/testing.ts';
 import { roadIn, testRoad } from '../testing';
 import { shareOfLots } from './bulk';
@@ -139,8 +139,8 @@ test('the page that collects lots shows how much each takes, and what is left', 
   expect(shares('20')).toEqual([5, 0, 15, 0]);
 });
 
-test('a server that doesn’t say what the warehouse holds delays a lot by 20 seconds at most', async () => {
-  const { context, line, stored } = await start(NOTE);
+test('a server that doesn’t say what the warehouse holds delays a lot by 20 seconds at most, and the user is told before the save', async () => {
+  const { context, session, line, stored } = await start(NOTE);
   const { callServer } = context.app;
   let waited = 0;
   const withoutLots: typeof callServer = async (method, args, options) => {
@@ -149,7 +149,10 @@ test('a server that doesn’t say what the warehouse holds delays a lot by 20 se
     return { state: 'unknown' };
   };
   Object.assign(context.app, { callServer: withoutLots });
-  await scanCodes(context, 'multi_serial', [lot('PEY-3', '60')], { line });
+  await scanCodes(context, 'multi_serial', [lot('PEY-3')], { line });
   expect(stored()).toEqual([60, 'PEY-3 60']);
   expect(waited).toBeLessThanOrEqual(20_000);
+  expect(confirmationTexts(confirmationLines(uncheckedLotWarnings(session)))).toEqual([
+    expect.stringMatching(/^PEY-3: .* okunamadı/),
+  ]);
 });

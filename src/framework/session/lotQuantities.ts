@@ -82,6 +82,15 @@ export const reducedLineWarnings = (session: EditingSession): RuleAnswer =>
     return warning(translate._('%s: %s yerine %s kaydedilecek, lotları eksik', { r }));
   });
 
+/** Lots that have got all that their line lacked, as the server didn't say how much of them the warehouse holds. */
+const uncheckedLots = new WeakMap<EditingSession, Set<string>>();
+
+/** Returns a warning for each lot of the record that may give more than the warehouse holds. */
+export const uncheckedLotWarnings = (session: EditingSession): RuleAnswer =>
+  [...(uncheckedLots.get(session) ?? [])]
+    .filter(no => quantityTaken(session, no).gt(0))
+    .map(no => warning(translate._('%s: depodaki miktarı okunamadı, kontrol edin', { r: [no] })));
+
 /** Returns how much of a lot this record has taken since it was opened. */
 const quantityTaken = ({ lines, documentAtOpen, protocol }: EditingSession, no: string): Big => {
   const quantityIn = (rows: Row[]) =>
@@ -96,20 +105,20 @@ const quantityTaken = ({ lines, documentAtOpen, protocol }: EditingSession, no: 
 
 /**
  * Asks the server for the products that have a lot with this number, each with what `warehouse` holds of it. [] if
- * there is none or no answer.
+ * there is none, undefined if there is no answer.
  */
 export async function fetchLots(
   app: Pick<AppServices, 'callServer'>,
   no: string,
   warehouse?: unknown,
-): Promise<{ product: unknown; held?: Big }[]> {
+): Promise<{ product: unknown; held?: Big }[] | undefined> {
   const filters = [{ field: 'numarasi', operator: '=', value: no }];
   const params = warehouse ? { miktarDepoKey: keyText(warehouse) } : {};
   const args = { filters, sorts: [], params, limit: 50, offset: 0 };
   // The lots themselves wait for this answer.
   const options = { silent: true, ms: SHORT_TIMEOUT_MS };
-  const lots = rowsOf<Row>(await app.callServer('scf_lot_listele', args, options)) ?? [];
-  return lots.map(({ _key_kalemturu, miktar }) => ({
+  const lots = rowsOf<Row>(await app.callServer('scf_lot_listele', args, options));
+  return lots?.map(({ _key_kalemturu, miktar }) => ({
     product: keyOf(_key_kalemturu),
     held: warehouse ? toBig(miktar) : undefined,
   }));
@@ -152,10 +161,10 @@ export async function fillLotQuantities(
   for (const at of [...lots.keys()].sort((a, b) => Number(!lots[a]!.miktar) - Number(!lots[b]!.miktar))) {
     const { no, miktar } = lots[at]!;
     const linesOfProduct = lines.filter(
-      ({ id, product }) => id === line || found[at]!.some(lot => sameKey(lot.product, product)),
+      ({ id, product }) => id === line || found[at]?.some(lot => sameKey(lot.product, product)),
     );
     const target = linesOfProduct.find(({ lacking }) => lacking.gt(0)) ?? linesOfProduct[0];
-    const lot = found[at]!.find(({ product }) => !target || sameKey(product, target.product));
+    const lot = found[at]?.find(({ product }) => !target || sameKey(product, target.product));
     const held = lot?.held?.minus(quantityTaken(session, no));
     const lacking = target?.lacking.gt(0) ? target.lacking : undefined;
     const share = lacking && quantityOfLot(lacking, held);
@@ -179,6 +188,11 @@ export async function fillLotQuantities(
     const text = translate._('%s: %s için lot girilmedi. Satır lotlar kadar azaltılsın mı?', { r });
     if (!(await confirm(app, 'Lot', text, 'Warning', ['Azalt', 'Lot Ekle']))) return undefined;
   }
+  const unchecked = lots.filter(({ miktar }, at) => warehouse && miktar === undefined && !found[at]);
+  uncheckedLots.set(
+    session,
+    new Set([...(uncheckedLots.get(session) ?? []), ...unchecked.map(({ no }) => no)]),
+  );
   for (const [lot, quantity] of quantities) lot.miktar = quantity;
   return { line: entries.length === 1 ? lineOfLot : line };
 }

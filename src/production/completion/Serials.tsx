@@ -73,7 +73,7 @@ export async function addSerialOrLot(
   if (needed && one.turu === 'L' && said === undefined) {
     const { line, left } = needed;
     const leaves = lineKind(line) !== PRODUCT;
-    const [lot] = leaves ? await fetchLots(app, no, line._key_sis_depo) : [];
+    const [lot] = (leaves && (await fetchLots(app, no, line._key_sis_depo))) || [];
     const earlier = sumField(
       read.filter(({ _key }) => sameKey(_key, one._key)),
       'miktar',

@@ -15,7 +15,7 @@ import {
 import { callWithRetry, type EditContext, showRefusal } from '@/framework/session/editContext';
 import type { LineId } from '@/framework/session/editingSession';
 import { lineName, lineUnits, quantityWithUnit } from '@/framework/session/lineInfo';
-import { reducedLineWarnings } from '@/framework/session/lotQuantities';
+import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { missingSerialWarnings } from '@/framework/session/missingSerials';
 import { describeEndedWarranty, totalText, UNDER_WARRANTY } from '../row';
 import { hasAddedMaterial } from './serviceSession';
@@ -135,4 +135,5 @@ export const serviceRules: readonly ConfirmationRule<ServiceToConfirm>[] = [
   warehouse,
   ({ session }) => missingSerialWarnings(session.lines),
   ({ session }) => reducedLineWarnings(session),
+  ({ session }) => uncheckedLotWarnings(session),
 ];
