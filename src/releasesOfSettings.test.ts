@@ -174,7 +174,7 @@ const things: ReleaseCase[] = [
       await act(() => result.current.open(stock));
       // The star beside the menu's own entry is lit, too.
       const isLit = result.current.isFavourite(result.current.sections[0]!);
-      return [submenu[0].caption, submenu[0].icon, push.mock.lastCall, isLit];
+      return [submenu[0].caption, submenu[0].icon, push.mock.lastCall?.slice(0, 2), isLit];
     },
     [
       'Markalar',

@@ -1252,7 +1252,9 @@ test('a quantity that is typed for a size or a lot is its own, whatever else sta
 });
 
 test('whoever is quicker than the server has typed ten cheeses, and six of their lot', async () => {
-  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  // Another lot of a line that is full makes it larger.
+  ask.mockImplementation(async title => (title === 'Lot' ? 'Ekle' : 'Tamam'));
   const { session, scanQueue } = document;
   const { barkodu } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
   const read = (kind: BatchKind, code: Row, typed?: string) => {

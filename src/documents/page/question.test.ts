@@ -26,7 +26,9 @@ async function open(sifType: string, sifTur: string, more: Row = {}, data?: Row,
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
   jest.spyOn(navigation, 'pop').mockReturnValue();
   jest.spyOn(appServices, 'showMessage').mockReturnValue();
-  jest.spyOn(appServices, 'askUser').mockResolvedValue('Tamam');
+  jest
+    .spyOn(appServices, 'askUser')
+    .mockImplementation(async (_title, _text, choices = ['Tamam'] as never) => choices[0]);
   const parameters = { sifType, sifTur, ...more };
   const mod = data ? 'Modify' : 'New';
   const document = new OpenDocument({ componentId: 'a', mod, data, isDataCopy, parameters }, () => ({}));
