@@ -211,6 +211,30 @@ test('a document outlives the login it was opened with', async ({ app }) => {
   await expect(page.getByRole('button', { name: /^4\. / }).first()).toBeVisible();
 });
 
+test('five of a line that nobody has heard of are still five after a new login', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await newInvoice(app);
+  const [first, second] = codes(2) as [string, string];
+  await scan(app, [first]);
+  await page.getByRole('button', { name: /^1\. / }).first().click();
+  await page.getByRole('textbox', { name: 'Miktar', exact: true }).fill('5');
+  await page.keyboard.press('Tab');
+  await expect.poll(() => server.calls('tsifm_kalem_degistir').length).toBeGreaterThan(0);
+  // The server keeps the line, and its answer is lost.
+  server.set({ fault: { method: 'tsifm_kalem_islem', kind: 'cut', times: 1 } });
+  await press(app, 'Kaydet');
+  await expect.poll(server.faults).toEqual([]);
+  const tabs = page.getByRole('tab', { name: 'Kalemler' });
+  for (const name of ['Geri', 'Tamam']) if (!(await tabs.isVisible())) await press(app, name);
+  await expect(tabs).toBeVisible();
+  server.set({ logins: 'lost' });
+  await scan(app, [second]);
+  await expect(page.getByRole('button', { name: /^2\. / }).first()).toBeVisible();
+  await expect(page.getByRole('button', { name: /^1\. / }).first()).toContainText('5');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+});
+
 test('codes scanned while one question after the other is open are not lost', async ({ app }) => {
   const { page, server } = app;
   const [second, third] = codes(2) as [string, string];
