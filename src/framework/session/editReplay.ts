@@ -77,7 +77,10 @@ export class EditReplay {
     for (const id of this.session.state.lineIds) this.foundLines.add(id);
   }
 
-  /** Repeats one step, and notes whether it was refused or has overwritten a colleague's value. */
+  /**
+   * Sends one step again, and notes if the server refuses it or it has overwritten a colleague's value. Returns true then,
+   * too; false only if the answer is missing or the network has doubled the step.
+   */
   private async repeatStep(step: EditStep, isStored: boolean): Promise<boolean> {
     const { session } = this;
     const { footerActionMethod, changeFooterMethod } = session.protocol;

@@ -33,10 +33,12 @@ interface RebuiltRecord {
 }
 
 const DETAIL_LISTS = ['m_varyantlar', 'm_seriler'] as const;
+/** Returns whether a field holds one value, and not a line's serials, lots or variants. */
+const isPlainField = (name: string): boolean => !DETAIL_LISTS.some(list => list === name);
 
 /** Returns only these fields of a line, references as their keys, with its serials, lots and variants. */
 export const pickEdited = (line: Row, fields: Iterable<string>): Row => ({
-  ...Object.fromEntries([...fields].map(name => [name, keyOf(line[name])])),
+  ...Object.fromEntries([...fields].filter(isPlainField).map(name => [name, keyOf(line[name])])),
   ...Object.fromEntries(
     DETAIL_LISTS.flatMap(list => (line[list]?.length ? [[list, quantitiesOf(line[list])]] : [])),
   ),
@@ -87,9 +89,7 @@ function lineRepairs(record: RebuiltRecord, { id, shown, atOpen }: EditedLine): 
       detail,
     }));
   return Object.keys(shown)
-    .filter(
-      name => !DETAIL_LISTS.includes(name as any) && !isSameValue(now[name], shown[name]) && !isOthers(name),
-    )
+    .filter(name => isPlainField(name) && !isSameValue(now[name], shown[name]) && !isOthers(name))
     .map(name => ({
       method: protocol.changeLineMethod,
       fields: { veri_key: name, deger: shown[name] },
@@ -100,7 +100,10 @@ function lineRepairs(record: RebuiltRecord, { id, shown, atOpen }: EditedLine): 
 const pickDetails = (picked: Row): Row =>
   Object.fromEntries(DETAIL_LISTS.flatMap(list => (picked[list] ? [[list, picked[list]]] : [])));
 
-/** Returns the next step that brings the footer items back to what the user saw. Undefined if nothing differs. */
+/**
+ * Returns steps that bring the footer items closer to what the user saw: those for the first item that differs. [] if none does, or
+ * a colleague has changed them.
+ */
 function footerRepair(
   record: RebuiltRecord,
   { shown, atOpen }: NonNullable<EditedItems['footers']>,
