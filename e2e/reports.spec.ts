@@ -52,6 +52,8 @@ test('a statement is run as it was last week, read, and printed on the printer a
   await pick(app, 'Ön Bellek Boyutu, (Byte)', '512');
   await app.press('Yazdır');
   await expect(page.getByLabel('Tarayıcı Yazıcısı', { exact: true })).toContainText('Kavakönlü Gıda');
+  // The printout opens again with each packet that is still to come.
+  await expect(page.getByText(/^Yazdırılıyor/)).toBeHidden();
   // The viewer has done its work.
   await app.press('Tarayıcı Yazıcısı: Kapat');
   await app.press('Geri');
