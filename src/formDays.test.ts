@@ -41,7 +41,7 @@ const KINDS = {
   },
   Scf3101: {
     api: 'scf_kasaislemleri',
-    load: () => require('@/cash/slips/Scf3101').Scf3101,
+    load: () => require('@/cash/slips/cashSlipForm').CashSlipForm,
     texts: ['aciklama', 'belgeno'],
   },
 } satisfies Record<string, Records>;

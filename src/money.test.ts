@@ -20,9 +20,9 @@ import { company, type Dice, dice } from '../demo-server/testing.ts';
 import { Muh1201, Muh1201Kalemler } from './accounting/vouchers/Muh1201';
 import { Scf1301, Scf1301Kalemler } from './accounts/slips/Scf1301';
 import { Bcs1101, Bcs1101Kalemler } from './bank/slips/Bcs1101';
-import { Scf3201 } from './cash/exchange/Scf3201';
-import { fromNet } from './cash/slips/expense';
-import { Scf3101 } from './cash/slips/Scf3101';
+import { ExchangeForm } from './cash/exchange/exchangeForm';
+import { CashSlipForm } from './cash/slips/cashSlipForm';
+import { computeFromNet } from './cash/slips/expenseAmounts';
 import { Bcs2101, Bcs2101Kalemler } from './cheques/Bcs2101';
 
 const [LIRA, DOLLAR, EURO] = ['9223365439785136625', '1835', '1837'];
@@ -357,7 +357,7 @@ function exchanged({ stored: record, entries }: Run): string[] {
  */
 function spent({ stored, before, own }: Run): string[] {
   const faults: string[] = [];
-  const { alacak } = fromNet(stored, 2);
+  const { alacak } = computeFromNet(stored, 2);
   // What was paid is no sum of whole kuruş.
   if (toBigOrZero(alacak).minus(toBigOrZero(stored.alacak)).abs().gt('0.03'))
     faults.push(`${stored.alacak} was paid for ${alacak}`);
@@ -481,7 +481,7 @@ function judge(run: Run, kind: Kind): string[] {
 const customer = customers[0];
 const kinds: Record<string, Kind> = {
   'a currency exchange': {
-    def: Scf3201.def,
+    def: ExchangeForm.def,
     parameters: {},
     kept: {},
     head: 'tarih _key_sis_doviz _key_sis_doviz2 tutari tutari2 dovizkuru dovizkuru2',
@@ -489,7 +489,7 @@ const kinds: Record<string, Kind> = {
     holds: exchanged,
   },
   'an expense': {
-    def: Scf3101.def,
+    def: CashSlipForm.def,
     parameters: { fisTuru: 'HZMT' },
     kept: {},
     head: 'matrah alacak kdvoran stopajorani ovtutari kdvdurum tevkifatorani tarih _key_sis_doviz dovizkuru',
@@ -502,7 +502,7 @@ const kinds: Record<string, Kind> = {
     holds: spent,
   },
   'money for the bank': {
-    def: Scf3101.def,
+    def: CashSlipForm.def,
     parameters: { fisTuru: 'YAT' },
     kept: {},
     head: '_key_scf_kasa _key_bcs_bankahesabi _key_sis_doviz alacak tarih',
@@ -510,7 +510,7 @@ const kinds: Record<string, Kind> = {
     holds: paidIn,
   },
   'a cash slip': {
-    def: Scf3101.def,
+    def: CashSlipForm.def,
     parameters: { fisTuru: 'TAH' },
     kept: {},
     head: '_key_scf_kasa _key_scf_carikart _key_sis_doviz borc borc_cari dovizkuru tarih',

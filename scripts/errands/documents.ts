@@ -1,4 +1,4 @@
-import { Payment } from '@/cash/payment/payment';
+import { PaymentModel } from '@/cash/payment/paymentModel';
 import { type DocumentSubKind, documentKinds, type SifType } from '@/core/documentKinds';
 import { keyOf } from '@/core/keys';
 import { deleteLine } from '@/documents/lines/lineSteps';
@@ -386,12 +386,12 @@ addErrands('sales person, plan and address', commonKinds, {
 // ---- Invoices that are paid at once
 /** Returns the payment screen's answer: 10 paid into each cash box but the last, which gets the rest. */
 const payInto = (boxes: number) => async (props: Row) => {
-  const payment = await drawScreen('Scf4200', props, Payment, Payment.prototype.load);
+  const payment = await drawScreen('Scf4200', props, PaymentModel, PaymentModel.prototype.load);
   const { model } = payment;
   await waitUntil(() => model.stage.get() !== 'loading');
-  for (const [n, box] of model.boxes.slice(0, boxes).entries())
-    model.enter(box, n < boxes - 1 ? '10' : model.proposal(box));
-  await model.save();
+  for (const [n, box] of model.paymentMethods.slice(0, boxes).entries())
+    model.enterAmount(box, n < boxes - 1 ? '10' : model.proposedAmount(box));
+  await model.finish();
   await payment.leave();
   return payment.answer();
 };

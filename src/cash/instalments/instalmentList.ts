@@ -9,10 +9,10 @@ import {
 import type { Params, Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-const MOVEMENTS = 'scf.scf1100.05';
+const ACCOUNT_MOVEMENTS_RIGHT = 'scf.scf1100.05';
 
 /** Reports about the account that owes the instalment; its slip is about the instalment itself. */
-const ofAccount = (code: string, text: string, right: string) =>
+const instalmentReport = (code: string, text: string, right: string) =>
   reportAction(
     code,
     text,
@@ -23,7 +23,7 @@ const ofAccount = (code: string, text: string, right: string) =>
     right,
   );
 
-export const Scf4300 = defineList({
+export const InstalmentList = defineList({
   code: 'Scf4300',
   title: 'Taksit Listesi',
   method: 'scf_taksit_listele',
@@ -39,10 +39,10 @@ export const Scf4300 = defineList({
   record: recordForm('Scf4301', 'Taksit'),
   rowMenu: [removeAction, designAction],
   reports: [
-    ofAccount('scf4301a', 'Taksit Fişi', 'scf.scf4300.00'),
-    ofAccount('scf1110a', 'Cari Hesap Ekstresi', MOVEMENTS),
-    ofAccount('scf1111a', 'Cari Hesap Mutabakat Formu', MOVEMENTS),
-    ofAccount('scf4300a', 'Cari Hesap Taksitleri', 'scf.scf4300.00'),
+    instalmentReport('scf4301a', 'Taksit Fişi', 'scf.scf4300.00'),
+    instalmentReport('scf1110a', 'Cari Hesap Ekstresi', ACCOUNT_MOVEMENTS_RIGHT),
+    instalmentReport('scf1111a', 'Cari Hesap Mutabakat Formu', ACCOUNT_MOVEMENTS_RIGHT),
+    instalmentReport('scf4300a', 'Cari Hesap Taksitleri', 'scf.scf4300.00'),
   ],
   remove: { method: 'scf_taksit_sil', entityName: 'Taksit' },
 });

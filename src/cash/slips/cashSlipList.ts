@@ -12,9 +12,9 @@ import { cashInvoiceRights, linkedRecordForm, recordForms } from '@/framework/re
 import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { rowNames, slipKinds } from './kinds';
+import { cashRowKindNames, slipKinds } from './slipKinds';
 
-interface SlipRow {
+interface CashSlipRow {
   turu: string;
   fisno: string;
   tarih: string;
@@ -30,21 +30,21 @@ interface SlipRow {
   _key_scf_fatura: string;
 }
 
-const invoice = {
+const cashInvoiceForm = {
   ...linkedRecordForm(recordForms.invoice, '_key_scf_fatura'),
   parameters: (row?: Row) => ({ sifTur: row?.turu, sifType: 'FAT', isKasaFisi: true }),
   addRight: (row: Row) => cashInvoiceRights.get(String(row.turu)),
 };
 
-const slip = { ...recordForms.cashSlip, addRight: (row: Row) => slipKinds[row.turu]?.right };
+const cashSlipForm = { ...recordForms.cashSlip, addRight: (row: Row) => slipKinds[row.turu]?.addRight };
 
 /** Money of three kinds stands in this list, each row with the record that it belongs to. */
-function recordOf(row: Row | undefined) {
-  return exchangeFormOf(row) ?? (hasKey(row?._key_scf_fatura) ? invoice : slip);
+function formOfRow(row: Row | undefined) {
+  return exchangeFormOf(row) ?? (hasKey(row?._key_scf_fatura) ? cashInvoiceForm : cashSlipForm);
 }
 
 /** Goods that left with an invoice may go with it, or stay as they are. */
-async function withDispatchNotes(row: Row, _: ListContext) {
+async function askWhatToDelete(row: Row, _: ListContext) {
   if (!hasKey(row._key_scf_fatura)) return { deleteIrsaliyeler: false };
   const answer = await askUser({
     type: 'Warning',
@@ -56,7 +56,7 @@ async function withDispatchNotes(row: Row, _: ListContext) {
 }
 
 /** What a hotel's guest has paid is owed again, also when he has long left. */
-async function ofStay({ _key, turu }: Pick<SlipRow, 'turu'> & Row): Promise<string> {
+async function fetchStayWarning({ _key, turu }: Pick<CashSlipRow, 'turu'> & Row): Promise<string> {
   if (turu !== 'OTAH' && turu !== 'OODM') return '';
   const slip = resultOf<Row>(
     await appServices.callServer('scf_kasaislemleri_getir', { key: _key }, { silent: true }),
@@ -64,7 +64,7 @@ async function ofStay({ _key, turu }: Pick<SlipRow, 'turu'> & Row): Promise<stri
   return fetchCheckedOutWarning(keyOf(slip?._key_ote_rezervasyonkarti), appServices.callServer);
 }
 
-export const Scf3100 = defineList<SlipRow>({
+export const CashSlipList = defineList<CashSlipRow>({
   code: 'Scf3100',
   title: 'Kasa Fişleri Listesi',
   method: 'scf_kasaislemleri_listele',
@@ -73,7 +73,7 @@ export const Scf3100 = defineList<SlipRow>({
   options: [movementBranchOption()],
   row: {
     nameField: 'fisno',
-    valueTexts: { turu: rowNames, dovizborc: ZERO_AS_EMPTY, dovizalacak: ZERO_AS_EMPTY },
+    valueTexts: { turu: cashRowKindNames, dovizborc: ZERO_AS_EMPTY, dovizalacak: ZERO_AS_EMPTY },
     design: rowDesign(
       ['turu #FF6D00 15 left 1', 'fisno black 15 center 1', 'tarih black 15 right 1'],
       ['kasaadi black 15 left 3', 'yok', 'sube black 15 right 3'],
@@ -82,18 +82,23 @@ export const Scf3100 = defineList<SlipRow>({
       ['"B:"+dovizborc #00994C 15 left 3 para', 'yok', '"A:"+dovizalacak red 15 right 3 para'],
     ),
   },
-  record: recordOf,
-  addMenu: Object.entries(slipKinds).flatMap(([fisTuru, { name, right }]) =>
-    right
-      ? newRecordAction(fisTuru, `(${fisTuru}) ${name}`, { fisTuru }, { right, icon: 'receipt-outline' })
+  record: formOfRow,
+  addMenu: Object.entries(slipKinds).flatMap(([fisTuru, { name, addRight }]) =>
+    addRight
+      ? newRecordAction(
+          fisTuru,
+          `(${fisTuru}) ${name}`,
+          { fisTuru },
+          { right: addRight, icon: 'receipt-outline' },
+        )
       : [],
   ),
   reports: [recordReportAction('scf3101a', 'Kasa Fişi', 'scf.scf3100.01')],
   remove: {
     method: 'scf_kasaislemleri_sil',
     // An invoice that was paid in cash goes as a whole. Paid in parts it stands in several rows, each with its own sum.
-    entityName: row => (hasKey(row._key_scf_fatura) ? 'Tüm ödemeleriyle fatura' : recordOf(row).title),
-    describeContents: ofStay,
-    askParams: withDispatchNotes,
+    entityName: row => (hasKey(row._key_scf_fatura) ? 'Tüm ödemeleriyle fatura' : formOfRow(row).title),
+    describeContents: fetchStayWarning,
+    askParams: askWhatToDelete,
   },
 });

@@ -1,7 +1,7 @@
 import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/defineForm';
 
-export const Scf3001 = defineForm({
+export const CashBoxForm = defineForm({
   code: 'Scf3001',
   title: 'Kasa Kartı',
   template: ['scf3001', 'SHS'],

@@ -1,6 +1,6 @@
 import type { Row } from '@/framework/list/types';
 import { company } from '../../../demo-server/testing.ts';
-import { Scf3010 } from './Scf3010';
+import { CashMovementList } from './cashMovementList';
 
 test('both ends of an exchange in a cash box lead to it', () => {
   const { result, find } = company();
@@ -9,7 +9,7 @@ test('both ends of an exchange in a cash box lead to it', () => {
   const ends = rows.filter(row => row.fisno === 'DV000001');
   expect(ends.length).toBeGreaterThan(0);
   for (const row of ends) {
-    const record = (Scf3010.def.record as (row: Row) => any)(row);
+    const record = (CashMovementList.def.record as (row: Row) => any)(row);
     expect(record.screen).toBe('Scf3201');
     expect(result('scf_doviz_islem_getir', { key: record.recordOfRow(row)._key }).fisno).toBe('DV000001');
   }

@@ -11,28 +11,28 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForNumber } from '@/ui/dialogs/dialogs';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { KURUS, Payment, type PaymentProps } from './payment';
-import type { Box } from './split';
+import type { PaymentMethod } from './paymentMethods';
+import { AMOUNT_DECIMALS, PaymentModel, type PaymentProps } from './paymentModel';
 
-const money = (value: unknown) => formatNumber(value, KURUS);
-const NO_WAY =
+const formatAmount = (value: unknown) => formatNumber(value, AMOUNT_DECIMALS);
+const NO_PAYMENT_METHOD =
   'Bu fatura için ödeme türü yok. Ofiste en az bir ödeme planı el terminali için işaretlenmeli. Sonra faturayı yeniden kaydedin.';
 
-export function Scf4200({
+export function InvoicePaymentScreen({
   componentId,
   title = 'Ödeme Planı',
   ...props
 }: PaymentProps & { componentId: string; title?: string }) {
   const payment = useScreenModel(
     componentId,
-    () => new Payment(props, appServices, answer => navigation.closeWithAnswer(componentId, answer)),
+    () => new PaymentModel(props, appServices, answer => navigation.closeWithAnswer(componentId, answer)),
     made => void made.load(),
   );
   const stage = useObservable(payment.stage);
-  const saving = useObservable(payment.saving);
+  const saving = useObservable(payment.isFinishing);
   // Money may be on its way: the screen waits for it.
   const leave = () => {
-    if (!payment.saving.get()) navigation.pop(componentId);
+    if (!payment.isFinishing.get()) navigation.pop(componentId);
     return true;
   };
   useBackHandler(leave);
@@ -40,7 +40,7 @@ export function Scf4200({
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
-      {stage === 'ready' ? <Split payment={payment} saving={saving} /> : null}
+      {stage === 'ready' ? <PaymentEntry payment={payment} saving={saving} /> : null}
       {stage === 'loading' ? (
         <LoadingWithRetry text="Ödeme Türleri" onRetry={() => void payment.load()} />
       ) : null}
@@ -54,49 +54,60 @@ export function Scf4200({
   );
 }
 
-function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
+function PaymentEntry({ payment, saving }: { payment: PaymentModel; saving: boolean }) {
   const payments = useObservable(payment.payments);
-  const taken = useObservable(payment.taken);
-  const { left: rest, owed, due, planned, currency, credit, canUseCredit } = payment;
+  const taken = useObservable(payment.takenPaymentText);
+  const {
+    remaining: rest,
+    dueLater,
+    dueLaterAfterCredit,
+    withUnknownDueDates,
+    currencyName,
+    customerCredit,
+    canUseCredit,
+  } = payment;
   // Until all of it is spread, what is left comes first.
-  const isOwed = rest.eq(0) && due.gt(0);
+  const showsDueLater = rest.eq(0) && dueLaterAfterCredit.gt(0);
 
-  async function enter(box: Box) {
-    const most = `${translate._('Kalan Tutar')}: ${money(payment.rest(box))} ${box.currency}`;
+  async function askForAmount(box: PaymentMethod) {
+    const remainingText = `${translate._('Kalan Tutar')}: ${formatAmount(payment.remainingFor(box))} ${box.currencyName}`;
     const typed = await askForNumber({
       title: 'Ödeme Tutarı',
       label: box.title,
-      text: most,
-      value: payment.proposal(box),
-      decimals: KURUS,
+      text: remainingText,
+      value: payment.proposedAmount(box),
+      decimals: AMOUNT_DECIMALS,
     });
-    if (typed !== undefined) payment.enter(box, typed);
+    if (typed !== undefined) payment.enterAmount(box, typed);
   }
 
   return (
     <>
       <View style={styles.head}>
-        <Text style={styles.account}>{payment.account}</Text>
+        <Text style={styles.account}>{payment.customerName}</Text>
         <View style={styles.sums}>
-          <Sum title="Tutar" value={payment.total} currency={currency} />
-          {planned.gt(0) ? (
-            <Sum title="Ödeme Planı" value={planned} currency={currency} />
+          <LabelledAmount title="Tutar" value={payment.total} currency={currencyName} />
+          {withUnknownDueDates.gt(0) ? (
+            <LabelledAmount title="Ödeme Planı" value={withUnknownDueDates} currency={currencyName} />
           ) : (
-            <Sum
+            <LabelledAmount
               title="Şimdi Ödenen"
-              value={toBigOrZero(payment.total).minus(rest).minus(owed)}
-              currency={currency}
+              value={toBigOrZero(payment.total).minus(rest).minus(dueLater)}
+              currency={currencyName}
             />
           )}
         </View>
-        <Text style={styles.label}>{translate._(isOwed ? 'Sonra Ödenecek' : 'Kalan')}</Text>
-        <Text role="status" style={[styles.rest, rest.eq(0) && (isOwed ? styles.owed : styles.settled)]}>
-          {`${money(isOwed ? due : rest)} ${currency}`}
+        <Text style={styles.label}>{translate._(showsDueLater ? 'Sonra Ödenecek' : 'Kalan')}</Text>
+        <Text
+          role="status"
+          style={[styles.rest, rest.eq(0) && (showsDueLater ? styles.owed : styles.settled)]}
+        >
+          {`${formatAmount(showsDueLater ? dueLaterAfterCredit : rest)} ${currencyName}`}
         </Text>
         {taken ? <Text style={styles.taken}>{taken}</Text> : null}
-        {credit.text ? (
+        {customerCredit.text ? (
           <View style={styles.credit}>
-            <Text style={[styles.taken, styles.boxName]}>{credit.text}</Text>
+            <Text style={[styles.taken, styles.boxName]}>{customerCredit.text}</Text>
             {canUseCredit ? (
               <NuvButton
                 text={translate._('Alacağından Düş')}
@@ -112,24 +123,26 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
         <Text role="heading" style={styles.barText}>
           {translate._('Ödeme Türleri')}
         </Text>
-        <NuvButton icon="trash" label={translate._('Tutarları Sıfırla')} onPress={payment.clear} />
+        <NuvButton icon="trash" label={translate._('Tutarları Sıfırla')} onPress={payment.clearPayments} />
       </View>
       <ScrollView style={styles.boxes}>
-        {payment.boxes.length ? null : <Text style={styles.noWay}>{translate._(NO_WAY)}</Text>}
-        {payment.boxes.map(box => (
+        {payment.paymentMethods.length ? null : (
+          <Text style={styles.noWay}>{translate._(NO_PAYMENT_METHOD)}</Text>
+        )}
+        {payment.paymentMethods.map(box => (
           <Pressable
             key={box.id}
             role="button"
             disabled={saving}
-            onPress={() => void enter(box)}
+            onPress={() => void askForAmount(box)}
             style={({ pressed }) => [styles.box, pressed && styles.pressed]}
           >
             <View style={styles.boxName}>
               <Text style={styles.boxTitle}>{box.title}</Text>
-              {box.rate ? <Text style={styles.label}>{box.rate}</Text> : null}
+              {box.rateText ? <Text style={styles.label}>{box.rateText}</Text> : null}
             </View>
             <Text style={[styles.boxAmount, !payments[box.id] && styles.none]}>
-              {`${money(payment.amountOf(box))} ${box.currency}`}
+              {`${formatAmount(payment.amountOf(box))} ${box.currencyName}`}
             </Text>
           </Pressable>
         ))}
@@ -140,17 +153,17 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
           icon="ico_ok_light"
           color={colors.ACTIONPOSITIVE}
           disabled={saving}
-          onPress={() => void payment.save()}
+          onPress={() => void payment.finish()}
         />
       </View>
     </>
   );
 }
 
-const Sum = ({ title, value, currency }: { title: string; value: unknown; currency: string }) => (
+const LabelledAmount = ({ title, value, currency }: { title: string; value: unknown; currency: string }) => (
   <View style={styles.sum}>
     <Text style={styles.label}>{translate._(title)}</Text>
-    <Text style={styles.text}>{`${money(value)} ${currency}`}</Text>
+    <Text style={styles.text}>{`${formatAmount(value)} ${currency}`}</Text>
   </View>
 );
 

@@ -11,7 +11,7 @@ import {
 import type { Form, FormPatch, Maybe } from '@/framework/form/types';
 import { statesFor } from '@/framework/form/vouchers';
 import { fetchBoxForCurrency, rememberedBoxValues, warnIfOtherCurrency } from '@/framework/records/cashBox';
-import { balanced } from './exchange';
+import { exchangeAmounts } from './exchangeAmounts';
 
 /** The rights of cash slips guard what is stored here. */
 const needs = (right: string, name: string) => (form: Form) =>
@@ -19,37 +19,44 @@ const needs = (right: string, name: string) => (form: Form) =>
 const mayAdd = needs('scf.scf3100.02', 'Kasa Fişi Ekleme');
 const mayChange = needs('scf.scf3100.01', 'Kasa Fişi Görüntüleme');
 
-const BOX = '_key_scf_kasa';
-const BOTH = { dovizkuru: '_key_sis_doviz', dovizkuru2: '_key_sis_doviz2' };
+const CASH_BOX = '_key_scf_kasa';
+const EXCHANGE_RATES = { dovizkuru: '_key_sis_doviz', dovizkuru2: '_key_sis_doviz2' };
 
 /** Both sides go through one box: that of the foreign money. */
-const moneyOf = (form: Form): unknown => {
-  const sides = Object.values(BOTH).filter(name => hasKey(keyOf(form.values[name])));
-  const side = sides.find(name => !isInMainCurrency(form, name)) ?? sides[0];
-  return side && keyOf(form.values[side]);
+const currencyForCashBox = (form: Form): unknown => {
+  const chosenFields = Object.values(EXCHANGE_RATES).filter(name => hasKey(keyOf(form.values[name])));
+  const currencyField = chosenFields.find(name => !isInMainCurrency(form, name)) ?? chosenFields[0];
+  return currencyField && keyOf(form.values[currencyField]);
 };
 
 /** A drawer of foreign money brings its currency: that comes in, or goes out where somebody has chosen it there. */
-function comesIn(form: Form): Maybe<FormPatch> {
-  const { $kasadovizi: held, _key_sis_doviz2: goesOut } = form.values;
-  const main = form.defaults.currency;
+function receiveCurrencyOfBox(form: Form): Maybe<FormPatch> {
+  const { $kasadovizi: boxCurrency, _key_sis_doviz2: givenCurrency } = form.values;
+  const mainCurrency = form.defaults.currency;
   if (
     form.mode !== 'New' ||
-    !form.lastSetByUser(BOX) ||
-    form.lastSetByUser(BOTH.dovizkuru) ||
-    !hasKey(held) ||
-    sameKey(held, main)
+    !form.lastSetByUser(CASH_BOX) ||
+    form.lastSetByUser(EXCHANGE_RATES.dovizkuru) ||
+    !hasKey(boxCurrency) ||
+    sameKey(boxCurrency, mainCurrency)
   )
     return;
-  return { set: { [BOTH.dovizkuru]: keyText(sameKey(keyOf(goesOut), held) ? main : held) } };
+  return {
+    set: {
+      [EXCHANGE_RATES.dovizkuru]: keyText(
+        sameKey(keyOf(givenCurrency), boxCurrency) ? mainCurrency : boxCurrency,
+      ),
+    },
+  };
 }
 
-export const Scf3201 = defineForm({
+export const ExchangeForm = defineForm({
   code: 'Scf3201',
   leadingFields: ['_key_scf_carikart', 'tutari', 'tutari2', '_key_scf_kasa'],
   confirmationRules: [
-    warnOfUnusualRates(undefined, BOTH),
-    form => warnIfOtherCurrency(moneyOf(form), form.values.$kasadovizi, form.values[BOX]?.adi),
+    warnOfUnusualRates(undefined, EXCHANGE_RATES),
+    form =>
+      warnIfOtherCurrency(currencyForCashBox(form), form.values.$kasadovizi, form.values[CASH_BOX]?.adi),
   ],
   title: 'Döviz İşlemi',
   template: ['scf3201', 'SHS'],
@@ -64,24 +71,24 @@ export const Scf3201 = defineForm({
     dovizkuru2: { required: true, locked: isInMainCurrency(form, '_key_sis_doviz2') },
     raporlamadovizkuru: { locked: isInMainCurrency(form, '_key_sis_doviz_raporlama') },
   }),
-  linkedFields: [balanced],
+  linkedFields: [exchangeAmounts],
   mergeTogether: [CURRENCY_AND_RATE, '_key_sis_doviz2 dovizkuru2', REPORTING_CURRENCY_AND_RATE],
   rules: [
     {
-      on: ['open', ...Object.values(BOTH)],
-      fillsLookups: [BOX],
+      on: ['open', ...Object.values(EXCHANGE_RATES)],
+      fillsLookups: [CASH_BOX],
       run: (form, app) =>
-        form.mode === 'New' ? fetchBoxForCurrency(form, app, moneyOf(form), BOX) : undefined,
+        form.mode === 'New' ? fetchBoxForCurrency(form, app, currencyForCashBox(form), CASH_BOX) : undefined,
     },
     {
-      on: BOX,
+      on: CASH_BOX,
       alsoRunsFor: 'form',
       run: (_, __, { row, value }) => ({ set: rememberedBoxValues(row ?? value) }),
     },
-    { on: ['$kasadovizi', BOTH.dovizkuru2], alsoRunsFor: 'form', run: comesIn },
+    { on: ['$kasadovizi', EXCHANGE_RATES.dovizkuru2], alsoRunsFor: 'form', run: receiveCurrencyOfBox },
     rateRule('_key_sis_doviz', 'dovizkuru', { hasDateField: true }),
     rateRule('_key_sis_doviz2', 'dovizkuru2', { hasDateField: true }),
-    updateRatesWithDate({ rateFields: BOTH, linkedFields: [balanced] }),
+    updateRatesWithDate({ rateFields: EXCHANGE_RATES, linkedFields: [exchangeAmounts] }),
     voucherRateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
     updateRatesWithDate({ rateFields: REPORTING_RATES, rateParameter: 'sis.doviz.raporlama' }),
   ],

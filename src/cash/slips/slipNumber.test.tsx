@@ -4,7 +4,7 @@ import { Fields } from '@/framework/form/Fields';
 import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import { company } from '../../../demo-server/testing.ts';
-import { Scf3101 } from './Scf3101';
+import { CashSlipForm } from './cashSlipForm';
 
 const there = company();
 const box = (code: string) => there.find('scf_kasakart', 'kasakartkodu', code);
@@ -22,7 +22,7 @@ test.each([
   const drawing = jest
     .spyOn(webservice, 'call')
     .mockImplementation(async (method, args) => there.send(method, args));
-  const open = new OpenForm(Scf3101.def, props, createTestServices({ server: there.send }), () => {});
+  const open = new OpenForm(CashSlipForm.def, props, createTestServices({ server: there.send }), () => {});
   await open.load();
   const form = open.form!;
   await render(<Fields form={form} names={['scf_kasaislemleri.fisno']} />);

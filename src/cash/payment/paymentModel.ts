@@ -23,18 +23,18 @@ import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import type { EditingSession, Row } from '@/framework/session/editingSession';
 import { fetchCustomerCredit, NO_CREDIT } from './customerCredit';
 import {
-  type Authority,
-  type Box,
-  book,
-  enteredIn,
-  left,
-  linesOf,
-  most,
-  owed,
+  type AuthorityCode,
+  amountDueLater,
+  amountWithUnknownDueDates,
+  createPaymentLines,
+  type PaymentMethod,
   type Payments,
-  planned,
-  withRest,
-} from './split';
+  paymentOfRemainder,
+  paymentsByUser,
+  remainingAmount,
+  withPayment,
+  withRemainderIn,
+} from './paymentMethods';
 
 /** What the invoice hands over when it is saved. */
 export interface PaymentProps {
@@ -47,47 +47,48 @@ export interface PaymentProps {
   /** The open invoice. Without one there is nothing to pay. */
   session?: EditingSession;
   /** What was entered for it before; its invoice keeps it on the device. */
-  entered?: Observable<Entered | undefined>;
+  entered?: Observable<EnteredPayments | undefined>;
 }
 
 /**
  * It is asked again when the invoice's save failed, or when the user went back to it. With another plan or in another currency
  * (`terms`) the invoice is paid anew.
  */
-interface Entered {
+interface EnteredPayments {
   terms: string;
   payments: Payments;
 }
 
 /** Decimals of what is paid. A company whose lists show whole lira is owed the rest all the same. */
-export const KURUS = 2;
+export const AMOUNT_DECIMALS = 2;
 /** "E": cash is taken in every currency, each in a box of its own. */
-const CASH_BOXES = 'scf.sif.hizlisatis.odemeplanikutulari';
+const CASH_BY_CURRENCY = 'scf.sif.hizlisatis.odemeplanikutulari';
 /** Groups of authority codes, by the way a plan is paid. */
-const GROUPS: Record<string, number> = { K: 12, N: 14 };
-const groupOf = (plan: Row | undefined): number | undefined => GROUPS[plan?.m_kalemler?.[0]?.odemetipi];
+const AUTHORITY_GROUPS: Record<string, number> = { K: 12, N: 14 };
+const authorityGroupOf = (plan: Row | undefined): number | undefined =>
+  AUTHORITY_GROUPS[plan?.m_kalemler?.[0]?.odemetipi];
 
 /** An invoice that is being paid: which ways there are, how much goes which way, and the money itself. */
-export class Payment {
+export class PaymentModel {
   readonly stage = new Observable<'loading' | 'failed' | 'ready'>('loading');
   readonly payments: Observable<Payments>;
-  readonly saving = new Observable(false);
-  boxes: readonly Box[] = [];
+  readonly isFinishing = new Observable(false);
+  paymentMethods: readonly PaymentMethod[] = [];
   total = '0';
   /** Currency of the total, and of whatever isn't paid in cash. */
-  currency = data.anadovizadi;
+  currencyName = data.anadovizadi;
   /** Says what has been paid for this invoice already, or may have been. */
-  readonly taken = new Observable<string | undefined>(undefined);
+  readonly takenPaymentText = new Observable<string | undefined>(undefined);
   /** What the customer has paid ahead. */
-  credit = NO_CREDIT;
-  private withTerminal = false;
-  private newest = 0;
-  private readonly plans = new Map<string, Promise<Row | undefined>>();
+  customerCredit = NO_CREDIT;
+  private hasTerminalApp = false;
+  private latestLoad = 0;
+  private readonly planRequests = new Map<string, Promise<Row | undefined>>();
 
   constructor(
     private readonly props: PaymentProps,
     private readonly app: AppServices,
-    private readonly close: (answer: { _odemeler: Row[]; uuid: string }) => void,
+    private readonly closeWithAnswer: (answer: { _odemeler: Row[]; uuid: string }) => void,
   ) {
     const { entered, selectedOdemePlani, parameters } = props;
     const terms = [selectedOdemePlani, parameters.fisDovizi].map(keyText).join();
@@ -96,50 +97,51 @@ export class Payment {
     this.payments.watch(() => entered?.set({ terms, payments: this.payments.get() }));
   }
 
-  private par = (name: string) => this.app.userSettings().parameter(name);
-  private get of() {
-    return { total: this.total, decimals: KURUS };
+  private parameter = (name: string) => this.app.userSettings().parameter(name);
+  private get invoiceTotal() {
+    return { total: this.total, decimals: AMOUNT_DECIMALS };
   }
-  get left() {
-    return left(this.payments.get(), this.of);
+  get remaining() {
+    return remainingAmount(this.payments.get(), this.invoiceTotal);
   }
-  get owed() {
-    return owed(this.boxes, this.payments.get(), this.of);
+  get dueLater() {
+    return amountDueLater(this.paymentMethods, this.payments.get(), this.invoiceTotal);
   }
-  get planned() {
-    return planned(this.boxes, this.payments.get(), this.of);
+  get withUnknownDueDates() {
+    return amountWithUnknownDueDates(this.paymentMethods, this.payments.get(), this.invoiceTotal);
   }
   /** What the customer still has to pay: what goes on account, without what he has paid ahead. */
-  get due(): Big {
-    const due = this.isForeign ? this.owed : this.owed.minus(this.credit.amount);
+  get dueLaterAfterCredit(): Big {
+    const due = this.isInForeignCurrency ? this.dueLater : this.dueLater.minus(this.customerCredit.amount);
     return due.gt(0) ? due : new Big(0);
   }
-  get account(): string {
+  get customerName(): string {
     return String(this.props.session?.document?._key_scf_carikart?.unvan ?? '');
   }
 
-  private async read(method: string, args: Row, options?: CallOptions): Promise<any> {
+  private async fetchResult(method: string, args: Row, options?: CallOptions): Promise<any> {
     return resultOf(await this.app.callServer(method, args, options));
   }
 
   /** Read once; one that couldn't be read is asked for again. */
-  private plan(key: Key, options?: CallOptions): Promise<Row | undefined> {
+  private fetchPlan(key: Key, options?: CallOptions): Promise<Row | undefined> {
     const name = keyText(key);
-    const known = this.plans.get(name) ?? this.read('scf_odeme_plani_getir', { key, params: '' }, options);
-    this.plans.set(name, known);
-    void known.then(plan => plan || this.plans.delete(name));
+    const known =
+      this.planRequests.get(name) ?? this.fetchResult('scf_odeme_plani_getir', { key, params: '' }, options);
+    this.planRequests.set(name, known);
+    void known.then(plan => plan || this.planRequests.delete(name));
     return known;
   }
 
-  private get isForeign(): boolean {
+  private get isInForeignCurrency(): boolean {
     const { fisDovizi } = this.props.parameters;
     return hasKey(fisDovizi) && !sameKey(fisDovizi, this.app.userSettings().defaults.currency);
   }
 
   /** What each currency is worth today. Not asked for where no cash is taken by currency. */
-  private async readRates(): Promise<Row[] | undefined> {
-    if (!isYes(this.par(CASH_BOXES))) return [];
-    const rates = await this.read(methods.dovizKurlari, {});
+  private async fetchRates(): Promise<Row[] | undefined> {
+    if (!isYes(this.parameter(CASH_BY_CURRENCY))) return [];
+    const rates = await this.fetchResult(methods.dovizKurlari, {});
     return rates && withMainCurrency(rates);
   }
 
@@ -147,7 +149,7 @@ export class Payment {
    * What was agreed for goods that are priced in this currency: the one rate of all their lines, where it is none of the day's. Their
    * customer owes so many euros.
    */
-  private agreedRate(row: Row): Big | undefined {
+  private negotiatedRate(row: Row): Big | undefined {
     const lines = this.props.session!.lines.filter(line => sameKey(keyOf(line._key_sis_doviz), row._key));
     const [rate, ...others] = lines.map(line => toBigOrZero(line.dovizkuru));
     const isDaily = [1, 2, 3, 4].some(n => rate?.eq(toBigOrZero(row[`kur${n}`])));
@@ -155,32 +157,35 @@ export class Payment {
   }
 
   /** One cash box for each currency; what is paid into it counts in the invoice's. */
-  private cashBoxes(rates: Row[]): Box[] {
+  private createCashMethods(rates: Row[]): PaymentMethod[] {
     const { fisDovizi, fisDovizkuru } = this.props.parameters;
-    const column = `kur${Number(this.par('sis.doviz.cikis') ?? 0) + 1}`;
-    const own = this.isForeign ? toBigOrZero(fisDovizkuru) : new Big(1);
-    const places = decimalsFor('doviz', this.par);
+    const column = `kur${Number(this.parameter('sis.doviz.cikis') ?? 0) + 1}`;
+    const own = this.isInForeignCurrency ? toBigOrZero(fisDovizkuru) : new Big(1);
+    const places = decimalsFor('doviz', this.parameter);
     return rates.flatMap(row => {
-      const isOwn = sameKey(row._key, this.isForeign ? fisDovizi : this.app.userSettings().defaults.currency);
-      const agreed = isOwn ? undefined : this.agreedRate(row);
+      const isOwn = sameKey(
+        row._key,
+        this.isInForeignCurrency ? fisDovizi : this.app.userSettings().defaults.currency,
+      );
+      const agreed = isOwn ? undefined : this.negotiatedRate(row);
       const rate = isOwn ? new Big(1) : divideOrZero(agreed ?? toBigOrZero(row[column]), own);
       if (!rate.gt(0)) return [];
-      const names = [row.adi, this.currency];
+      const names = [row.adi, this.currencyName];
       const [one, other] = rate.lt(1) ? names.toReversed() : names;
       const said = formatNumber((rate.lt(1) ? divideOrZero(new Big(1), rate) : rate).round(places));
       return {
         // At another rate, what was entered before is worth something else.
         id: `cash ${row._key} ${rate}`,
         title: `Nakit - ${row.adi}`,
-        currency: row.adi,
-        cash: { currency: row._key, rate: rate.toFixed(), agreed: !!agreed },
-        rate: isOwn ? undefined : `1 ${one} = ${said} ${other}`,
+        currencyName: row.adi,
+        cash: { currencyKey: row._key, rate: rate.toFixed(), isNegotiated: !!agreed },
+        rateText: isOwn ? undefined : `1 ${one} = ${said} ${other}`,
       };
     });
   }
 
-  private async readPlans(): Promise<Row[] | undefined> {
-    return this.read('scf_odeme_plani_listele', {
+  private async fetchPlans(): Promise<Row[] | undefined> {
+    return this.fetchResult('scf_odeme_plani_listele', {
       filters: [
         { field: 'elt', operator: '=', value: 't' },
         { field: 'durum', operator: '=', value: 'A' },
@@ -193,50 +198,55 @@ export class Payment {
   }
 
   /** The invoice's own plan always is one, also where it isn't offered for others. */
-  private planBoxes(plans: Row[], rows: Row[] | undefined): Box[] {
+  private createPlanMethods(plans: Row[], rows: Row[] | undefined): PaymentMethod[] {
     const { selectedOdemePlani: _key, session } = this.props;
     const isOffered = !hasKey(_key) || plans.some(row => sameKey(row._key, _key));
     const own = { ...session?.document?._key_scf_odeme_plani, _key };
     return [...(isOffered ? [] : [own]), ...plans].map(row => ({
       id: `plan ${row._key}`,
       title: row.aciklama || row.kodu || translate._('Ödeme Planı'),
-      currency: (!this.isForeign && row.doviz) || this.currency,
-      plan: row._key,
-      later: sameKey(row._key, _key) && rows ? shareDueLater(rows) : this.laterOf(row),
+      currencyName: (!this.isInForeignCurrency && row.doviz) || this.currencyName,
+      planKey: row._key,
+      shareDueLater: sameKey(row._key, _key) && rows ? shareDueLater(rows) : this.shareDueLaterByType(row),
       isOpenAccount: row.ilksatirodemetipi === 'A',
     }));
   }
 
   /** Ways that are offered say how they begin. What is agreed with a customer beside them is his time to pay. */
-  private laterOf = (plan: Row) => ((isPaidLater(plan) ?? true) ? new Big(1) : undefined);
+  private shareDueLaterByType = (plan: Row) => ((isPaidLater(plan) ?? true) ? new Big(1) : undefined);
 
   /** Asked anew while an answer is out, only the newest question counts. */
   async load(): Promise<void> {
-    const mine = ++this.newest;
+    const mine = ++this.latestLoad;
     this.stage.set('loading');
     const { selectedOdemePlani, session } = this.props;
     const [withTerminal, rates, plans, isRead, own, credit] = await Promise.all([
       fetchHasTerminalApp(this.app),
-      this.readRates(),
-      this.readPlans(),
+      this.fetchRates(),
+      this.fetchPlans(),
       session?.rereadRecord(),
       // Its rows say what is paid when. Nobody waits long for them, or hears that he may not read plans.
-      hasKey(selectedOdemePlani) ? this.plan(selectedOdemePlani, { silent: true, ms: 2000 }) : undefined,
+      hasKey(selectedOdemePlani) ? this.fetchPlan(selectedOdemePlani, { silent: true, ms: 2000 }) : undefined,
       this.isNewSale ? fetchCustomerCredit(this.app, session!.document!) : NO_CREDIT,
     ]);
-    if (mine !== this.newest) return;
+    if (mine !== this.latestLoad) return;
     // Without the invoice's total nobody can say that it is paid. And a card would be booked that the device hasn't charged.
     if (!rates || !plans || !isRead || withTerminal === undefined) return this.stage.set('failed');
-    this.withTerminal = withTerminal;
-    this.credit = credit;
-    if (this.isForeign) this.currency = currencySymbolOf('scf_fatura.net', session!.document!);
-    this.boxes = [...this.cashBoxes(rates), ...this.planBoxes(plans, own?.m_kalemler)];
+    this.hasTerminalApp = withTerminal;
+    this.customerCredit = credit;
+    if (this.isInForeignCurrency) this.currencyName = currencySymbolOf('scf_fatura.net', session!.document!);
+    this.paymentMethods = [
+      ...this.createCashMethods(rates),
+      ...this.createPlanMethods(plans, own?.m_kalemler),
+    ];
     this.total = String(session?.document?.net ?? 0);
-    await this.readTaken();
-    const box = this.boxes.find(one => one.plan && sameKey(one.plan, selectedOdemePlani));
+    await this.updateTakenPaymentText();
+    const box = this.paymentMethods.find(one => one.planKey && sameKey(one.planKey, selectedOdemePlani));
     this.payments.set(
-      this.entered() ??
-        (box && toBigOrZero(this.total).gt(0) ? { [box.id]: { ...most(box, {}, this.of), own: true } } : {}),
+      this.enteredPayments() ??
+        (box && toBigOrZero(this.total).gt(0)
+          ? { [box.id]: { ...paymentOfRemainder(box, {}, this.invoiceTotal), own: true } }
+          : {}),
     );
     this.stage.set('ready');
   }
@@ -250,11 +260,13 @@ export class Payment {
     return isOwed && !isStored && findSubKind('FAT', parameters.sifTur)?.side === 'S' && !!session?.document;
   }
 
-  private readTaken = async () =>
-    this.taken.set((await describeTakenPayment(this.props.session?.document)) ?? this.paidBefore);
+  private updateTakenPaymentText = async () =>
+    this.takenPaymentText.set(
+      (await describeTakenPayment(this.props.session?.document)) ?? this.storedTotalText,
+    );
 
   /** All of a corrected invoice is spread anew, but its customer may have paid what it came to before. */
-  private get paidBefore(): string | undefined {
+  private get storedTotalText(): string | undefined {
     const { isStored, session } = this.props;
     if (!isStored) return undefined;
     const net = formatNumber(session?.documentAtOpen?.net, 2);
@@ -262,36 +274,42 @@ export class Payment {
   }
 
   /** The box that the app has filled in. */
-  private get filled(): Box | undefined {
+  private get prefilledMethod(): PaymentMethod | undefined {
     const payments = this.payments.get();
-    return this.boxes.find(({ id }) => payments[id]?.own || payments[id]?.rest);
+    return this.paymentMethods.find(({ id }) => payments[id]?.own || payments[id]?.rest);
   }
 
   /** What the user has entered before, for what the invoice comes to now; undefined where he hasn't, or can't any more. */
-  private entered(): Payments | undefined {
-    const before = enteredIn(this.payments.get());
-    const ways = this.boxes.filter(({ id }) => before[id]);
+  private enteredPayments(): Payments | undefined {
+    const before = paymentsByUser(this.payments.get());
+    const ways = this.paymentMethods.filter(({ id }) => before[id]);
     if (!ways.length || ways.length < Object.keys(before).length) return undefined;
-    if (left(before, this.of).gte(0)) return withRest(before, this.filled, this.of);
+    if (remainingAmount(before, this.invoiceTotal).gte(0))
+      return withRemainderIn(before, this.prefilledMethod, this.invoiceTotal);
     // Who has chosen the card for all has chosen it for the new total, too.
-    if (ways.length === 1) return { [ways[0]!.id]: most(ways[0]!, {}, this.of) };
+    if (ways.length === 1) return { [ways[0]!.id]: paymentOfRemainder(ways[0]!, {}, this.invoiceTotal) };
     this.app.showMessage('Fatura tutarı azaldı. Ödemeleri yeniden girin.', 'Warning');
     return {};
   }
 
-  amountOf = (box: Box): string => this.payments.get()[box.id]?.amount ?? '0';
+  amountOf = (box: PaymentMethod): string => this.payments.get()[box.id]?.amount ?? '0';
 
   /** An empty box starts with all that is left. */
-  proposal = (box: Box): string => this.payments.get()[box.id]?.amount ?? this.rest(box);
+  proposedAmount = (box: PaymentMethod): string =>
+    this.payments.get()[box.id]?.amount ?? this.remainingFor(box);
 
-  rest = (box: Box): string => most(box, enteredIn(this.payments.get()), this.of).amount;
+  remainingFor = (box: PaymentMethod): string =>
+    paymentOfRemainder(box, paymentsByUser(this.payments.get()), this.invoiceTotal).amount;
 
-  enter(box: Box, typed: string): void {
+  enterAmount(box: PaymentMethod, typed: string): void {
     const now = this.payments.get();
     if (now[box.id] && toBigOrZero(typed).eq(toBigOrZero(now[box.id]!.amount))) return;
-    const { filled } = this;
-    const next = book(box, typed, enteredIn(now), this.of);
-    if (next) this.payments.set(filled === box ? next : withRest(next, filled, this.of));
+    const { prefilledMethod } = this;
+    const next = withPayment(box, typed, paymentsByUser(now), this.invoiceTotal);
+    if (next)
+      this.payments.set(
+        prefilledMethod === box ? next : withRemainderIn(next, prefilledMethod, this.invoiceTotal),
+      );
     else this.app.showMessage('Girilen tutar kalan tutardan fazla.', 'Warning');
   }
 
@@ -299,11 +317,14 @@ export class Payment {
    * The open account, with what it takes if the customer's credit pays for the invoice. Undefined if no more of the
    * credit can be used. A payment device would charge the whole invoice all the same.
    */
-  private get creditPayment(): { box: Box; amount: Big } | undefined {
-    const box = this.boxes.find(one => one.isOpenAccount);
-    if (!box || this.isForeign || this.isPaidByDevice) return undefined;
+  private get creditPayment(): { box: PaymentMethod; amount: Big } | undefined {
+    const box = this.paymentMethods.find(one => one.isOpenAccount);
+    if (!box || this.isInForeignCurrency || this.isPaidByDevice) return undefined;
     const entered = toBigOrZero(this.amountOf(box));
-    const [unused, rest] = [this.credit.amount.minus(this.owed), toBigOrZero(this.rest(box))];
+    const [unused, rest] = [
+      this.customerCredit.amount.minus(this.dueLater),
+      toBigOrZero(this.remainingFor(box)),
+    ];
     const wanted = entered.plus(unused);
     const amount = wanted.gt(rest) ? rest : wanted;
     return amount.gt(entered) ? { box, amount } : undefined;
@@ -315,88 +336,99 @@ export class Payment {
   /** Enters as much of the customer's credit as the invoice takes. */
   useCredit = (): void => {
     const { creditPayment: payment } = this;
-    if (payment) this.enter(payment.box, payment.amount.toFixed());
+    if (payment) this.enterAmount(payment.box, payment.amount.toFixed());
   };
 
-  clear = (): void => this.payments.set({});
+  clearPayments = (): void => this.payments.set({});
 
-  private async message(): Promise<object | undefined> {
+  private async prepareSaleRequest(): Promise<object | undefined> {
     const document = this.props.session!.document!;
     const paid: PlanPayment[] = [];
-    for (const box of this.boxes) {
+    for (const box of this.paymentMethods) {
       const now = this.payments.get()[box.id];
-      if (!now || !box.plan) continue;
-      const plan = await this.plan(box.plan);
-      if (!plan) return this.refuse('Ödeme planı okunamadı, ödeme başlatılmadı.');
+      if (!now || !box.planKey) continue;
+      const plan = await this.fetchPlan(box.planKey);
+      if (!plan) return this.showRefusal('Ödeme planı okunamadı, ödeme başlatılmadı.');
       if (paymentTypeCode(plan) === 'refused')
-        return this.refuse('Yemek Kartı Multinet ya da Metropol olmalıdır!');
+        return this.showRefusal('Yemek Kartı Multinet ya da Metropol olmalıdır!');
       paid.push({ plan, amount: now.amount });
     }
-    const record = await this.read('scf_carikart_getir', { key: document._key_scf_carikart?._key });
+    const record = await this.fetchResult('scf_carikart_getir', { key: document._key_scf_carikart?._key });
     if (hasNamedCustomer(document) && !record?.m_adresler?.length)
-      return this.refuse('Cari kartın adresi okunamadı, ödeme başlatılmadı.');
+      return this.showRefusal('Cari kartın adresi okunamadı, ödeme başlatılmadı.');
     return createSaleRequest(document, record ?? {}, paid);
   }
 
-  private refuse(text: string): undefined {
+  private showRefusal(text: string): undefined {
     void this.app.askUser('Hata', text, ['Tamam'], 'Information');
   }
 
-  private authority(group: number | undefined): Authority | undefined {
+  private defaultAuthorityCode(group: number | undefined): AuthorityCode | undefined {
     const own = group && this.app.userSettings().defaults.authorityCode(group);
     return own ? { key: own._key, kodu: own.kodu } : undefined;
   }
 
   /** Each line names who may see it. Undefined: the lines go without. */
-  private async authorities(): Promise<(box: Box) => Authority | undefined> {
+  private async fetchAuthorityCodes(): Promise<(box: PaymentMethod) => AuthorityCode | undefined> {
     const { selectedOdemePlani, parameters } = this.props;
     if (!parameters.fromKasa) {
-      const all = this.authority(GROUPS.K);
+      const all = this.defaultAuthorityCode(AUTHORITY_GROUPS.K);
       return () => all;
     }
-    const common = hasKey(selectedOdemePlani) && this.authority(groupOf(await this.plan(selectedOdemePlani)));
+    const common =
+      hasKey(selectedOdemePlani) &&
+      this.defaultAuthorityCode(authorityGroupOf(await this.fetchPlan(selectedOdemePlani)));
     if (common) return () => common;
-    const found = new Map<string, Authority | undefined>();
-    for (const { id, plan } of this.boxes)
+    const found = new Map<string, AuthorityCode | undefined>();
+    for (const { id, planKey } of this.paymentMethods)
       if (this.payments.get()[id])
-        found.set(id, this.authority(plan ? groupOf(await this.plan(plan)) : GROUPS.N));
+        found.set(
+          id,
+          this.defaultAuthorityCode(
+            planKey ? authorityGroupOf(await this.fetchPlan(planKey)) : AUTHORITY_GROUPS.N,
+          ),
+        );
     return box => found.get(box.id) ?? { key: '', kodu: '' };
   }
 
   private get isPaidByDevice(): boolean {
     const { parameters, isOwed, session } = this.props;
     const scenario = String(session?.document?.efaturasenaryosu);
-    return this.withTerminal && parameters.fromKasa && isOwed && ['0', '2'].includes(scenario);
+    return this.hasTerminalApp && parameters.fromKasa && isOwed && ['0', '2'].includes(scenario);
   }
 
   /** One save at a time, from the first question to the last answer: a second press must not charge twice. */
-  async save(): Promise<void> {
-    if (this.saving.get() || this.stage.get() !== 'ready') return;
-    this.saving.set(true);
+  async finish(): Promise<void> {
+    if (this.isFinishing.get() || this.stage.get() !== 'ready') return;
+    this.isFinishing.set(true);
     try {
-      if (!this.left.eq(0)) return this.refuse('Fiş Toplamı ile Ödemeler Toplamı arasında fark var!');
+      if (!this.remaining.eq(0))
+        return this.showRefusal('Fiş Toplamı ile Ödemeler Toplamı arasında fark var!');
       const { parameters, isStored } = this.props;
       const session = this.props.session!;
       let uuid: string | undefined = '';
       const byDevice = this.isPaidByDevice;
       // The payment device takes lira only: what it took would never agree with the invoice.
-      if (byDevice && this.isForeign)
-        return this.refuse('Ödeme cihazı dövizli fatura için kullanılamaz. Faturayı TL olarak kesin.');
+      if (byDevice && this.isInForeignCurrency)
+        return this.showRefusal('Ödeme cihazı dövizli fatura için kullanılamaz. Faturayı TL olarak kesin.');
       if (byDevice) {
-        uuid = await takePayment({ ...this.app, session, isStored }, () => this.message());
-        await this.readTaken();
+        uuid = await takePayment({ ...this.app, session, isStored }, () => this.prepareSaleRequest());
+        await this.updateTakenPaymentText();
       }
       if (uuid === undefined) return;
       const document = {
         currency: parameters.fisDovizi,
-        isForeign: this.isForeign,
+        isForeign: this.isInForeignCurrency,
         rate: parameters.fisDovizkuru,
-        decimals: decimalsFor('para', this.par),
+        decimals: decimalsFor('para', this.parameter),
       };
-      const authorityOf = await this.authorities();
-      this.close({ _odemeler: linesOf(this.boxes, this.payments.get(), document, authorityOf), uuid });
+      const authorityOf = await this.fetchAuthorityCodes();
+      this.closeWithAnswer({
+        _odemeler: createPaymentLines(this.paymentMethods, this.payments.get(), document, authorityOf),
+        uuid,
+      });
     } finally {
-      this.saving.set(false);
+      this.isFinishing.set(false);
     }
   }
 }

@@ -9,7 +9,7 @@ import {
 } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Scf4310 = defineList({
+export const BulkInstalmentList = defineList({
   code: 'Scf4310',
   title: 'Toplu Taksit Fişleri Listesi',
   method: 'scf_toplu_taksit_listele',

@@ -5,7 +5,7 @@ import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** What was paid of one invoice and what is still open; the invoice is named by whoever opens the list. */
-export const Scf4210 = defineList({
+export const InvoicePaymentList = defineList({
   code: 'Scf4210',
   title: 'Fatura Ödemeleri',
   method: 'scf_fatura_odeme_listele',

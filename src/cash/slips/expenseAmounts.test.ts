@@ -1,4 +1,4 @@
-import { fromNet, fromTotal } from './expense';
+import { computeFromNet, computeFromTotal } from './expenseAmounts';
 
 const half = { tevkifatorani: '5/10', kdvoran: '20', matrah: '1000', stopajorani: '0', ovtutari: '' };
 
@@ -11,7 +11,7 @@ test.each([
   ['stoppage lowers the total', { matrah: '1000', stopajorani: '20' }, '0 0.00 200.00 800.00'],
   ['nothing entered', {}, '0 0.00 0.00 0.00'],
 ])('%s', (_, entered, expected) => {
-  const { tevkifattutari, kdvtutari, stopajtutari, alacak } = fromNet(entered, 2);
+  const { tevkifattutari, kdvtutari, stopajtutari, alacak } = computeFromNet(entered, 2);
   expect([tevkifattutari, kdvtutari, stopajtutari, alacak].join(' ')).toBe(expected);
 });
 
@@ -26,6 +26,6 @@ test.each([
   ['999.99', { kdvoran: '18', stopajorani: '7', ovtutari: '0.01' }, '900.88 162.16'],
   ['100', { stopajorani: '100' }, '0.00 0.00'],
 ])('%s paid', (alacak, rates, expected) => {
-  const { matrah, kdvtutari } = fromTotal({ ...rates, alacak }, 2);
+  const { matrah, kdvtutari } = computeFromTotal({ ...rates, alacak }, 2);
   expect([matrah, kdvtutari].join(' ')).toBe(expected);
 });

@@ -9,8 +9,8 @@ import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
 import { paymentTerminal } from '@/platform/paymentTerminal';
 import { storage } from '@/platform/storage';
-import { Payment, type PaymentProps } from './payment';
-import type { Box } from './split';
+import type { PaymentMethod } from './paymentMethods';
+import { PaymentModel, type PaymentProps } from './paymentModel';
 
 jest.mock('@/platform/paymentTerminal', () => ({
   paymentTerminal: { requestPayment: jest.fn(), readAnswer: jest.fn(), deleteAnswer: async () => {} },
@@ -85,7 +85,7 @@ async function invoice(
   const open = async () => {
     const { plan = 3829, ...money } = more.money ?? {};
     const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...money };
-    const payment = new Payment(
+    const payment = new PaymentModel(
       {
         selectedOdemePlani: plan,
         parameters,
@@ -113,7 +113,7 @@ beforeEach(async () => {
 
 test('the device takes the money once, however often "Kaydet" is pressed, and the invoice knows of it', async () => {
   const { payment, closed, document, session } = await invoice();
-  await Promise.all([payment.save(), payment.save()]);
+  await Promise.all([payment.finish(), payment.finish()]);
   expect(sell).toHaveBeenCalledTimes(1);
   expect(document).toMatchObject({ belgeno2: 'PVA1', ontanimli_uuid: 'D1', _key_pos_pos_tanimi: 5 });
   expect(closed).toHaveBeenCalledWith({
@@ -121,7 +121,7 @@ test('the device takes the money once, however often "Kaydet" is pressed, and th
     _odemeler: [expect.objectContaining({ _key_scf_odeme_plani: 3829, tutar: 250, _key_sis_doviz: 1 })],
   });
   // The save itself was refused: the next one finds the money taken.
-  await payment.save();
+  await payment.finish();
   expect(sell).toHaveBeenCalledTimes(1);
   expect(closed).toHaveBeenCalledTimes(2);
   await pendingSales.deletePaymentsFor(session.document);
@@ -131,11 +131,11 @@ test('the device takes the money once, however often "Kaydet" is pressed, and th
 test('money that could not be written down is only written by the next try', async () => {
   let deaf = true;
   const { payment, closed, io: app } = await invoice({ deaf: () => deaf });
-  await payment.save();
+  await payment.finish();
   expect(closed).not.toHaveBeenCalled();
   expect(app.questionTitles).toEqual(['Ödeme Cihazı']);
   deaf = false;
-  await payment.save();
+  await payment.finish();
   expect(sell).toHaveBeenCalledTimes(1);
   expect(closed).toHaveBeenCalledTimes(1);
 });
@@ -143,23 +143,23 @@ test('money that could not be written down is only written by the next try', asy
 test('lists that show whole lira don’t round what is paid', async () => {
   const parameters = { 'sis.ondalik.listepara': '0' };
   const { payment, closed } = await invoice({ document: { net: '20.52' }, isOwed: false, parameters });
-  const [card, cash] = payment.boxes as [Box, Box];
-  payment.enter(card, '20');
-  expect(payment.left.toFixed()).toBe('0.52');
-  payment.enter(cash, payment.rest(cash));
-  await payment.save();
+  const [card, cash] = payment.paymentMethods as [PaymentMethod, PaymentMethod];
+  payment.enterAmount(card, '20');
+  expect(payment.remaining.toFixed()).toBe('0.52');
+  payment.enterAmount(cash, payment.remainingFor(cash));
+  await payment.finish();
   expect(closed.mock.lastCall[0]._odemeler).toMatchObject([{ tutar: 20 }, { tutar: 0.52 }]);
 });
 
 test('after a save that failed the amounts are as they were entered, and the device’s money is named', async () => {
   const { payment, open, document, io: app } = await invoice();
-  const [card, cash] = payment.boxes as [Box, Box];
-  payment.enter(card, '200');
-  payment.enter(cash, '50');
-  await payment.save();
+  const [card, cash] = payment.paymentMethods as [PaymentMethod, PaymentMethod];
+  payment.enterAmount(card, '200');
+  payment.enterAmount(cash, '50');
+  await payment.finish();
   const next = await open();
   expect([card, cash].map(next.amountOf)).toEqual(['200', '50.00']);
-  expect(next.taken.get()).toContain('250,00');
+  expect(next.takenPaymentText.get()).toContain('250,00');
   // Less is to be paid now, and nobody knows which way.
   document.net = '90.00';
   expect([card, cash].map((await open()).amountOf)).toEqual(['0', '0']);
@@ -184,10 +184,10 @@ test.each<[string, [way: number, amount: string][], net: string, string[]]>([
   ],
 ])('an invoice of 250: %s', async (_, entered, net, expected) => {
   const { payment, open, document } = await invoice();
-  for (const [way, value] of entered) payment.enter(payment.boxes[way]!, value);
+  for (const [way, value] of entered) payment.enterAmount(payment.paymentMethods[way]!, value);
   document.net = net;
   const next = await open();
-  expect(next.boxes.map(next.amountOf)).toEqual(expected);
+  expect(next.paymentMethods.map(next.amountOf)).toEqual(expected);
 });
 
 test.each([
@@ -214,10 +214,10 @@ test.each([
         ],
       },
     });
-    const [, cash] = payment.boxes as [Box, Box];
-    expect([payment.rest(cash), cash.rate]).toEqual([euros, said]);
-    payment.enter(cash, euros);
-    await payment.save();
+    const [, cash] = payment.paymentMethods as [PaymentMethod, PaymentMethod];
+    expect([payment.remainingFor(cash), cash.rateText]).toEqual([euros, said]);
+    payment.enterAmount(cash, euros);
+    await payment.finish();
     expect(closed.mock.lastCall[0]._odemeler).toMatchObject([{ tutar: Number(euros), toplamtutar: booked }]);
   },
 );
@@ -226,21 +226,21 @@ test('money that was given back at the device isn’t named any more', async () 
   sell.mockResolvedValue(taken(249.99));
   const answers = { 'Ödeme Cihazı': 'Tamam' };
   const { payment } = await invoice({ answers });
-  await payment.save();
-  expect(payment.taken.get()).toContain('249,99');
+  await payment.finish();
+  expect(payment.takenPaymentText.get()).toContain('249,99');
   answers['Ödeme Cihazı'] = 'Cihazda İptal Ettim';
-  await payment.save();
-  expect(payment.taken.get()).toBeUndefined();
+  await payment.finish();
+  expect(payment.takenPaymentText.get()).toBeUndefined();
 });
 
 test('the app was killed while the device took the money: the invoice that is built up again gets it', async () => {
   sell.mockReturnValue(new Promise(() => {}));
   const before = await invoice();
-  void before.payment.save();
+  void before.payment.finish();
   await jest.requireActual('timers/promises').setTimeout(20);
   heard.mockResolvedValue(taken(250));
   const { payment, closed, io: app } = await invoice({ document: { _key: 901 } });
-  await payment.save();
+  await payment.finish();
   expect(app.questionTitles).toEqual(['Bekleyen Ödeme']);
   expect(sell).toHaveBeenCalledTimes(1);
   expect(closed).toHaveBeenCalledWith(expect.objectContaining({ uuid: 'sale-1' }));
@@ -248,16 +248,16 @@ test('the app was killed while the device took the money: the invoice that is bu
 
 test('money of another invoice that was taken for this one’s by mistake stays that one’s', async () => {
   sell.mockReturnValue(new Promise(() => {}));
-  void (await invoice()).payment.save();
+  void (await invoice()).payment.finish();
   await jest.requireActual('timers/promises').setTimeout(20);
   heard.mockResolvedValue(taken(250));
   const answers = { 'Bekleyen Ödeme': 'Evet', 'Ödeme Cihazı': 'Tamam' };
   const { payment, closed } = await invoice({ document: { _key: 901, net: '90.00' }, answers });
-  await payment.save();
+  await payment.finish();
   expect(closed).not.toHaveBeenCalled();
   answers['Bekleyen Ödeme'] = 'Başka Faturanın';
   sell.mockResolvedValue(taken(90));
-  await payment.save();
+  await payment.finish();
   expect(closed).toHaveBeenCalledTimes(1);
   expect((await pendingSales.list()).map(sale => sale.session)).toEqual(['900', '901']);
 });
@@ -268,7 +268,7 @@ test.each([
   [null, 0, undefined],
 ])('a corrected invoice, whose customer may have paid long ago: "%s"', async (answer, times, uuid) => {
   const { payment, closed } = await invoice({ isStored: true, answers: { 'Ödeme Cihazı': answer } });
-  await payment.save();
+  await payment.finish();
   expect(sell).toHaveBeenCalledTimes(times);
   expect(closed.mock.calls.map(([split]) => split.uuid)).toEqual(uuid === undefined ? [] : [uuid]);
 });
@@ -276,25 +276,25 @@ test.each([
 test('who spreads a corrected invoice anew reads what its customer may have paid before', async () => {
   const { open, document } = await invoice({ isStored: true });
   document.net = '310.00';
-  const { total, taken } = await open();
-  expect([total, taken.get()]).toEqual(['310.00', expect.stringContaining('250,00')]);
+  const { total, takenPaymentText } = await open();
+  expect([total, takenPaymentText.get()]).toEqual(['310.00', expect.stringContaining('250,00')]);
 });
 
 test('for goods that come back, or are bought, the device charges nobody', async () => {
   const { payment, closed } = await invoice({ isOwed: false });
-  await payment.save();
+  await payment.finish();
   expect(sell).not.toHaveBeenCalled();
   expect(closed).toHaveBeenCalledWith(expect.objectContaining({ uuid: '' }));
 });
 
 test('money that was taken is only forgotten by somebody who says so twice', async () => {
   sell.mockReturnValue(new Promise(() => {}));
-  void (await invoice()).payment.save();
+  void (await invoice()).payment.finish();
   await jest.requireActual('timers/promises').setTimeout(20);
   heard.mockResolvedValue(taken(250));
   const answers = { 'Bekleyen Ödeme': 'Kapandı', 'Ödeme Kaydı Silinecek': 'Vazgeç' };
   const { payment, closed } = await invoice({ document: { _key: 901 }, answers });
-  await payment.save();
+  await payment.finish();
   expect(await pendingSales.list()).toHaveLength(1);
   expect(sell).toHaveBeenCalledTimes(1);
   expect(closed).not.toHaveBeenCalled();
@@ -320,9 +320,9 @@ test.each<[string, () => void, TestSetup, number, boolean]>([
 ])('%s', async (_, device, more, started, goesOn) => {
   device();
   const { payment, closed } = await invoice(more);
-  await payment.save();
+  await payment.finish();
   expect(closed).toHaveBeenCalledTimes(goesOn ? 1 : 0);
-  await payment.save();
+  await payment.finish();
   expect(sell).toHaveBeenCalledTimes(started);
 });
 
@@ -331,7 +331,7 @@ test('without the invoice nothing is paid', async () => {
   jest.spyOn(session, 'rereadRecord').mockResolvedValue(false);
   await payment.load();
   expect(payment.stage.get()).toBe('failed');
-  await payment.save();
+  await payment.finish();
   expect(closed).not.toHaveBeenCalled();
 });
 
@@ -344,7 +344,7 @@ test.each<CallOutcome>([
     scf_odeme_plani_listele: [{ _key: 3829, aciklama: 'Kredi Kartı' }],
   };
   const { payment, closed } = await invoice({ replies });
-  await payment.save();
+  await payment.finish();
   expect(payment.stage.get()).toBe('failed');
   expect(closed).not.toHaveBeenCalled();
 });
@@ -358,11 +358,11 @@ test('an invoice is paid by its own plan, also where that isn’t offered for ot
       scf_odeme_plani_listele: [{ _key: 3840, aciklama: 'Nakit' }],
     },
   });
-  expect(payment.boxes.map(box => [box.title, payment.amountOf(box)])).toEqual([
+  expect(payment.paymentMethods.map(box => [box.title, payment.amountOf(box)])).toEqual([
     ['30 Gün', '250.00'],
     ['Nakit', '0'],
   ]);
-  await payment.save();
+  await payment.finish();
   expect(closed.mock.lastCall[0]._odemeler).toMatchObject([{ _key_scf_odeme_plani: 3829, tutar: 250 }]);
 });
 
@@ -410,8 +410,12 @@ test.each<[way: string, plan: Row, cash: string, owed: string, planned: string]>
       ],
     },
   });
-  payment.enter(payment.boxes.find(({ title }) => title === 'Nakit')!, cash);
-  expect([payment.left, payment.owed, payment.planned].map(String)).toEqual(['0', owed, planned]);
+  payment.enterAmount(payment.paymentMethods.find(({ title }) => title === 'Nakit')!, cash);
+  expect([payment.remaining, payment.dueLater, payment.withUnknownDueDates].map(String)).toEqual([
+    '0',
+    owed,
+    planned,
+  ]);
 });
 
 const customer = { _key: 8, unvan: 'Ayşe Çınar', tckimlikno: '10364274601' };
@@ -434,11 +438,11 @@ test.each<[string, Row, TestSetup & { isStored?: boolean }, text: string | undef
     },
     ...more,
   });
-  expect(payment.credit.text?.slice(0, text?.length)).toBe(text);
+  expect(payment.customerCredit.text?.slice(0, text?.length)).toBe(text);
   payment.useCredit();
-  expect(payment.boxes.map(payment.amountOf)).toEqual(paid);
+  expect(payment.paymentMethods.map(payment.amountOf)).toEqual(paid);
   // What was paid ahead isn't to be paid later, and is used once.
-  expect([payment.left, payment.due].map(String)).toEqual(['0', '0']);
+  expect([payment.remaining, payment.dueLaterAfterCredit].map(String)).toEqual(['0', '0']);
   expect(payment.canUseCredit).toBe(false);
   expect(app.messages).toEqual([]);
 });
@@ -453,8 +457,11 @@ test('a payment device charges the whole sale, so no deposit is taken off beside
       scf_carikart_listele: [{ _key: 8, bakiye: '100', ba: '(A)' }],
     },
   });
-  payment.clear();
-  expect([payment.credit.text, payment.canUseCredit]).toEqual(['Müşterinin alacağı: 100,00 TL', false]);
+  payment.clearPayments();
+  expect([payment.customerCredit.text, payment.canUseCredit]).toEqual([
+    'Müşterinin alacağı: 100,00 TL',
+    false,
+  ]);
 });
 
 test('cash in the main currency is taken before anybody has published the day’s rates', async () => {
@@ -463,7 +470,9 @@ test('cash in the main currency is taken before anybody has published the day’
     parameters: { 'scf.sif.hizlisatis.odemeplanikutulari': 'E' },
     replies: { scf_odeme_plani_listele: [], [methods.dovizKurlari]: [] },
   });
-  expect(payment.boxes.map(box => `${payment.rest(box)} ${box.currency}`)).toEqual(['250.00 TL']);
+  expect(payment.paymentMethods.map(box => `${payment.remainingFor(box)} ${box.currencyName}`)).toEqual([
+    '250.00 TL',
+  ]);
 });
 
 test('an invoice in dollars is paid in dollars, or in as much other money as they are worth', async () => {
@@ -479,8 +488,8 @@ test('an invoice in dollars is paid in dollars, or in as much other money as the
       ],
     },
   });
-  expect(payment.currency).toBe('USD');
-  expect(payment.boxes.map(box => `${payment.rest(box)} ${box.currency}`)).toEqual([
+  expect(payment.currencyName).toBe('USD');
+  expect(payment.paymentMethods.map(box => `${payment.remainingFor(box)} ${box.currencyName}`)).toEqual([
     '10000.00 TL',
     '250.00 USD',
     '250.00 USD',
@@ -497,8 +506,8 @@ test('the device, which knows lira only, takes nothing for an invoice in dollars
       [methods.dovizKurlari]: [{ _key: 2, adi: 'USD', kur1: '40' }],
     },
   });
-  payment.enter(payment.boxes[0]!, '250');
-  await payment.save();
+  payment.enterAmount(payment.paymentMethods[0]!, '250');
+  await payment.finish();
   expect(sell).not.toHaveBeenCalled();
   expect(closed).not.toHaveBeenCalled();
 });
@@ -511,11 +520,11 @@ test('money in another currency isn’t entered again by itself when its rate ha
     parameters: { 'scf.sif.hizlisatis.odemeplanikutulari': 'E' },
     replies: { scf_odeme_plani_listele: [], [methods.dovizKurlari]: [dollar, lira] },
   });
-  payment.enter(payment.boxes[0]!, '6.25');
-  expect(payment.left.toFixed()).toBe('0');
+  payment.enterAmount(payment.paymentMethods[0]!, '6.25');
+  expect(payment.remaining.toFixed()).toBe('0');
   dollar.kur1 = '20';
   const next = await open();
-  expect([next.left.toFixed(), next.rest(next.boxes[0]!)]).toEqual(['250', '12.50']);
+  expect([next.remaining.toFixed(), next.remainingFor(next.paymentMethods[0]!)]).toEqual(['250', '12.50']);
 });
 
 test.each([
@@ -534,9 +543,9 @@ test.each([
       [methods.dovizKurlari]: [{ _key: 2, adi: 'USD', kur1: '40' }],
     },
   });
-  payment.enter(payment.boxes[0]!, '3.73');
+  payment.enterAmount(payment.paymentMethods[0]!, '3.73');
   Object.assign(money, change);
   document.net = '153.90';
   const next = await open();
-  expect(next.boxes.map(next.amountOf)).toEqual(['0', byPlan]);
+  expect(next.paymentMethods.map(next.amountOf)).toEqual(['0', byPlan]);
 });

@@ -2,9 +2,9 @@ import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { type CashBox, MOVEMENTS, statements } from './box';
+import { type CashBoxSummary, statementActions, VIEW_MOVEMENTS_RIGHT } from './cashBoxStatements';
 
-interface BoxRow extends CashBox {
+interface CashBoxRow extends CashBoxSummary {
   aciklama: string;
   firmaadi: string;
   sube: string;
@@ -14,14 +14,14 @@ interface BoxRow extends CashBox {
   ba: string;
 }
 
-const movements = screenAction<BoxRow>(
+const movementsAction = screenAction<CashBoxRow>(
   'Scf3010',
   'Kasa Hareketleri',
   ({ _key, kasakartkodu, adi }) => ({ parameters: { dataScreen: { _key, kasakartkodu, adi } } }),
-  { key: 'kasahareketleri', right: MOVEMENTS },
+  { key: 'kasahareketleri', right: VIEW_MOVEMENTS_RIGHT },
 );
 
-export const Scf3000 = defineList<BoxRow>({
+export const CashBoxList = defineList<CashBoxRow>({
   code: 'Scf3000',
   title: 'Kasa Kart Listesi',
   method: 'scf_kasakart_listele',
@@ -40,8 +40,8 @@ export const Scf3000 = defineList<BoxRow>({
     ),
   },
   record: recordForm('Scf3001', 'Kasa Kartı'),
-  tapAction: movements,
-  rowMenu: defaultMenu(movements),
-  reports: statements,
+  tapAction: movementsAction,
+  rowMenu: defaultMenu(movementsAction),
+  reports: statementActions,
   remove: { method: 'scf_kasakart_sil', entityName: 'Kasa Kartı' },
 });

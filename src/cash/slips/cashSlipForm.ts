@@ -66,65 +66,68 @@ import {
   RATE_KIND_PARAMETER,
   totalOwed,
 } from '@/framework/records/hotelStay';
-import { fromNet, fromTotal } from './expense';
-import { ownFields, type SlipKind, slipKinds, slipNames } from './kinds';
+import { computeFromNet, computeFromTotal } from './expenseAmounts';
+import { fieldsByKind, type SlipKind, slipKindNames, slipKinds } from './slipKinds';
 
 /** Group of authority codes for money that moves in cash. */
-const CASH_AUTHORITY = 14;
+const CASH_AUTHORITY_GROUP = 14;
 
 const BANK_ACCOUNT = '_key_bcs_bankahesabi';
-const BOX = '_key_scf_kasa';
+const CASH_BOX = '_key_scf_kasa';
 
 /** Movements name the kind in words of their own, the stored slip by its code. */
-const codeOf = (form: Form): string => form.record.turu ?? form.screenParams.fisTuru ?? form.values.turu;
-const kindOf = (form: Form): SlipKind => slipKinds[codeOf(form)] ?? { name: '', has: ownFields.join(' ') };
-const isStay = (form: Form) => ['OTAH', 'OODM'].includes(codeOf(form));
-const decimals = (form: Form) => decimalsFor('para', form.parameter);
+const kindCodeOf = (form: Form): string => form.record.turu ?? form.screenParams.fisTuru ?? form.values.turu;
+const kindOf = (form: Form): SlipKind =>
+  slipKinds[kindCodeOf(form)] ?? { name: '', fields: fieldsByKind.join(' ') };
+const isHotelPayment = (form: Form) => ['OTAH', 'OODM'].includes(kindCodeOf(form));
+const amountDecimals = (form: Form) => decimalsFor('para', form.parameter);
 
-function ownLooks(form: Form): FieldStates {
-  const looks = statesFor(ownFields.join(' '), { shown: false });
-  for (const entry of kindOf(form).has.split(' ')) {
+function statesOfKind(form: Form): FieldStates {
+  const states = statesFor(fieldsByKind.join(' '), { shown: false });
+  for (const entry of kindOf(form).fields.split(' ')) {
     const [, mark, name] = /^([*!]?)(.+)$/.exec(entry)!;
     const required = /^(borc|alacak)$/.test(name!) ? 'amount' : true;
-    looks[name!] = { ...(mark === '*' && { required }), ...(mark === '!' && { locked: true }) };
+    states[name!] = { ...(mark === '*' && { required }), ...(mark === '!' && { locked: true }) };
   }
-  return looks;
+  return states;
 }
 
-const titled = (form: Form, look: FieldStates): FieldStates => {
-  const typed = look.borc?.required ? 'borc' : 'alacak';
-  const title = (name: string, text: string) => ({ [name]: { ...look[name], title: text } });
+const withAmountTitles = (form: Form, states: FieldStates): FieldStates => {
+  const amountField = states.borc?.required ? 'borc' : 'alacak';
+  const title = (name: string, text: string) => ({ [name]: { ...states[name], title: text } });
   return {
-    ...look,
-    ...title(typed, codeOf(form) === 'HZMT' ? 'Toplam Tutar' : 'Tutar'),
+    ...states,
+    ...title(amountField, kindCodeOf(form) === 'HZMT' ? 'Toplam Tutar' : 'Tutar'),
     // The other end is a bank account, and no customer's.
-    ...(look[BANK_ACCOUNT]?.required && {
-      ...title(`${typed}_cari`, 'Tutar (Banka)'),
+    ...(states[BANK_ACCOUNT]?.required && {
+      ...title(`${amountField}_cari`, 'Tutar (Banka)'),
       ...title('_key_sis_doviz_cari', 'Banka Dövizi'),
     }),
   };
 };
 
 /** What the box gets or gives, and what that is for the account. */
-const withAccount = (name: 'borc' | 'alacak'): LinkedFields => ({
-  ...linkToAccountCurrency(name, `${name}_cari`),
-  applies: form => `${name}_cari` in form.values && !!slipKinds[codeOf(form)]?.has.includes(`${name}_cari`),
+const linkAccountAmount = (amountField: 'borc' | 'alacak'): LinkedFields => ({
+  ...linkToAccountCurrency(amountField, `${amountField}_cari`),
+  applies: form =>
+    `${amountField}_cari` in form.values &&
+    !!slipKinds[kindCodeOf(form)]?.fields.includes(`${amountField}_cari`),
 });
-const FOR_ACCOUNT = [withAccount('borc'), withAccount('alacak')];
+const ACCOUNT_AMOUNTS = [linkAccountAmount('borc'), linkAccountAmount('alacak')];
 
 /** What the guest of a new slip, or his agency, owed when it was opened. */
-const ACCOUNTS = ['$extras', '$agency'];
-const accountOf = ({ values }: Form, payer: Payer | null): Values[] | undefined =>
+const STAY_ACCOUNTS = ['$extras', '$agency'];
+const stayAccountOf = ({ values }: Form, payer: Payer | null): Values[] | undefined =>
   payer ? (payer === 'A' ? values.$agency : values.$extras) : undefined;
 /** Money is given back: what a stay is owed counts, not what it owes. */
-const isBack = (form: Form) => codeOf(form) === 'OODM';
-const dueOf = (form: Form, payer: Payer | null): Big =>
-  toBigOrZero(totalOwed(accountOf(form, payer))).times(isBack(form) ? -1 : 1);
+const isRefund = (form: Form) => kindCodeOf(form) === 'OODM';
+const amountDue = (form: Form, payer: Payer | null): Big =>
+  toBigOrZero(totalOwed(stayAccountOf(form, payer))).times(isRefund(form) ? -1 : 1);
 
 /** What the slip's money counts as for the room. */
-function moneyOf(form: Form, given: readonly string[]) {
-  const account = accountOf(form, form.values.odemeturu);
-  const owed = isBack(form)
+function ratesForPayment(form: Form, given: readonly string[]) {
+  const account = stayAccountOf(form, form.values.odemeturu);
+  const owed = isRefund(form)
     ? account?.map(({ dovizadi, alt_borc, alt_alacak, alt_yerelbakiye }) => ({
         dovizadi,
         alt_borc: alt_alacak,
@@ -140,60 +143,61 @@ function moneyOf(form: Form, given: readonly string[]) {
  * Whoever pays for a stay is asked for what he still owes, or is given back what he has paid too much, in the slip's currency and
  * unless somebody says how much.
  */
-const owed: LinkedFields = {
+const hotelAmounts: LinkedFields = {
   fields: ['borc', 'alacak', ...RATE_FIELDS],
-  dependsOn: [...ACCOUNTS, 'odemeturu'],
-  applies: isStay,
+  dependsOn: [...STAY_ACCOUNTS, 'odemeturu'],
+  applies: isHotelPayment,
   compute(form, given) {
     const last = given.find(name => !RATE_FIELDS.includes(name));
     if (last) return { borc: form.values[last], alacak: form.values[last] };
-    const due = dueOf(form, form.values.odemeturu);
+    const due = amountDue(form, form.values.odemeturu);
     if (!due.gt(0)) return form.mode === 'New' ? { borc: null, alacak: null } : undefined;
     // Whoever owes a few kuruş can't check out; whoever has paid them too much can.
-    const round = isBack(form) ? Big.roundDown : Big.roundUp;
+    const round = isRefund(form) ? Big.roundDown : Big.roundUp;
     // Of a rate that follows from an amount the last places are noise.
-    const exact = toBigOrZero(form.values.dovizkuru).gt(0) && moneyOf(form, given).amountFor(due).round(6);
-    const rest = exact ? exact.round(decimals(form), round).toFixed(decimals(form)) : null;
+    const exact =
+      toBigOrZero(form.values.dovizkuru).gt(0) && ratesForPayment(form, given).amountFor(due).round(6);
+    const rest = exact ? exact.round(amountDecimals(form), round).toFixed(amountDecimals(form)) : null;
     return { borc: rest, alacak: rest };
   },
 };
 
 /** A company's advance isn't the guest's: he would pay his bar with it. */
-const payer: LinkedFields = {
+const hotelPayer: LinkedFields = {
   fields: ['odemeturu'],
   dependsOn: ['borc', 'dovizkuru', '$isShared'],
-  applies: form => isStay(form) && form.mode === 'New',
+  applies: form => isHotelPayment(form) && form.mode === 'New',
   compute(form, [said]) {
     const { borc, dovizkuru, $isShared } = form.values;
     const paid = toBigOrZero(borc).times(toBigOrZero(dovizkuru));
-    return said ? undefined : { odemeturu: findPayer(paid, dueOf(form, 'E'), dovizkuru, !!$isShared) };
+    return said ? undefined : { odemeturu: findPayer(paid, amountDue(form, 'E'), dovizkuru, !!$isShared) };
   },
 };
 
-const TAXES = ['kdvoran', 'stopajorani', 'ovtutari', 'tevkifatorani', 'kdvdurum'];
+const TAX_FIELDS = ['kdvoran', 'stopajorani', 'ovtutari', 'tevkifatorani', 'kdvdurum'];
 /**
  * An expense was entered by its net amount, or by what was paid: that stays when a tax changes. Stored, it keeps what was paid when
  * its VAT is put right, which is no matter of how much that was, and for all other taxes its net amount.
  */
-const taxed: LinkedFields = {
+const expenseAmounts: LinkedFields = {
   fields: ['matrah', 'alacak', 'kdvtutari', 'tevkifattutari', 'stopajtutari'],
   defaultSources: ['matrah', 'alacak'],
-  dependsOn: TAXES,
-  applies: form => codeOf(form) === 'HZMT',
+  dependsOn: TAX_FIELDS,
+  applies: form => kindCodeOf(form) === 'HZMT',
   compute(form, _, origins) {
     const sums = ['matrah', 'alacak'];
-    const [tax] = typedByUser(origins, TAXES);
+    const [tax] = typedByUser(origins, TAX_FIELDS);
     const [typed = tax === 'kdvoran' ? 'alacak' : 'matrah'] = typedByUser(origins, sums);
     if (sums.every(name => toBigOrZero(form.values[name]).eq(0))) return undefined;
-    return (typed === 'alacak' ? fromTotal : fromNet)(form.values, decimals(form));
+    return (typed === 'alacak' ? computeFromTotal : computeFromNet)(form.values, amountDecimals(form));
   },
 };
 
 /** The guests of a reservation and, for a new slip, who can pay for it and what they owe. */
-const stay: FieldRule = {
+const loadStay: FieldRule = {
   on: 'open',
   async run(form, app) {
-    if (!isStay(form)) return;
+    if (!isHotelPayment(form)) return;
     const isNew = form.mode === 'New';
     const key = keyOf(isNew ? form.row : form.record._key_ote_rezervasyonkarti);
     if (!hasKey(key)) return;
@@ -216,10 +220,10 @@ const stay: FieldRule = {
 };
 
 /** A colleague may have taken the money since the slip was opened. Whoever wants an advance goes on. */
-async function stillOwed(form: Form, app: Parameters<FieldRule['run']>[1]): Promise<boolean> {
+async function confirmStillOwed(form: Form, app: Parameters<FieldRule['run']>[1]): Promise<boolean> {
   const key = keyOf(form.values._key_ote_rezervasyonkarti);
   const { odemeturu, borc, dovizkuru } = form.values;
-  const before = isStay(form) ? totalOwed(accountOf(form, odemeturu)) : undefined;
+  const before = isHotelPayment(form) ? totalOwed(stayAccountOf(form, odemeturu)) : undefined;
   if (before === undefined || !sameKey(key, form.row._key)) return true;
   const now = await fetchTotalOwed(key, app.callServer, undefined, odemeturu);
   // Whoever has been told once takes what is left.
@@ -230,7 +234,7 @@ async function stillOwed(form: Form, app: Parameters<FieldRule['run']>[1]): Prom
 }
 
 /** Between a bank account and a box that holds other money, only who carries it knows which of the two it is. */
-async function carried(
+async function askWhichCurrency(
   form: Form,
   app: AppServices,
   currency: unknown,
@@ -242,14 +246,14 @@ async function carried(
   const text = translate._('Kasanın dövizi %s. Hangi para taşınıyor?', { r: [names[1]!] });
   const answer = await app.askUser('Döviz', text, names);
   if (answer === names[1]) return { set: { _key_sis_doviz: ofBox } };
-  return answer ? fetchBoxForCurrency(form, app, currency, BOX, '_key_sis_sube') : undefined;
+  return answer ? fetchBoxForCurrency(form, app, currency, CASH_BOX, '_key_sis_sube') : undefined;
 }
 
-const heldBy = ({ values }: Form) => values.$kasadovizi ?? keyOf(values[BOX]?._key_sis_doviz);
+const cashBoxCurrencyOf = ({ values }: Form) => values.$kasadovizi ?? keyOf(values[CASH_BOX]?._key_sis_doviz);
 
-const linked = (list: string) => (form: Form) => form.record[`m_${list}_baglantilari`]?.length > 0;
+const hasLinks = (list: string) => (form: Form) => form.record[`m_${list}_baglantilari`]?.length > 0;
 
-export const Scf3101 = defineForm({
+export const CashSlipForm = defineForm({
   code: 'Scf3101',
   // Whose money, how much, and which box it goes through.
   leadingFields: [
@@ -257,9 +261,14 @@ export const Scf3101 = defineForm({
     ...['turu', 'odemeturu', 'borc', 'borc_cari', 'alacak', 'alacak_cari', '_key_scf_kasa'],
   ],
   confirmationRules: [
-    form => warnIfOtherCurrency(keyOf(form.values._key_sis_doviz), heldBy(form), form.values[BOX]?.adi),
+    form =>
+      warnIfOtherCurrency(
+        keyOf(form.values._key_sis_doviz),
+        cashBoxCurrencyOf(form),
+        form.values[CASH_BOX]?.adi,
+      ),
     // What a room was charged in dollars has a rate of its own anyway.
-    form => !isStay(form) && warnOfUnusualRates()(form),
+    form => !isHotelPayment(form) && warnOfUnusualRates()(form),
   ],
   title: 'Kasa Fişi',
   template: ['scf3101', 'SHS'],
@@ -267,30 +276,30 @@ export const Scf3101 = defineForm({
   emptiedInCopy: ['fisno', 'belgeno'],
   changeDateRight: CHANGE_DATE_RIGHT,
   locks: [
-    [linked('muhasebefisi'), 'Muhasebeleştirilmiş!', 'scf02235'],
-    [linked('borcalacakesleme'), 'BA Eşleme', 'scf02236'],
-    [linked('odemeislemleri'), 'Ödeme Planı', 'scf02237'],
-    [linked('restoranodeme'), 'Restoran', 'scf02641'],
+    [hasLinks('muhasebefisi'), 'Muhasebeleştirilmiş!', 'scf02235'],
+    [hasLinks('borcalacakesleme'), 'BA Eşleme', 'scf02236'],
+    [hasLinks('odemeislemleri'), 'Ödeme Planı', 'scf02237'],
+    [hasLinks('restoranodeme'), 'Restoran', 'scf02641'],
   ],
   initialValues(form) {
-    const code = codeOf(form);
-    const { opening, has } = kindOf(form);
+    const code = kindCodeOf(form);
+    const { isOpeningBalance, fields } = kindOf(form);
     const { _key, rezlookupbilgi, misafiradisoyadi } = form.row;
     return {
-      ...initialVoucherValues(form, CASH_AUTHORITY),
+      ...initialVoucherValues(form, CASH_AUTHORITY_GROUP),
       turu: code,
       _key_sis_sube: hasKey(form.defaults.branch) ? keyText(form.defaults.branch) : undefined,
       _key_sis_doviz_raporlama: hasKey(data.raporlamadovizkey) ? data.raporlamadovizkey : undefined,
       _key_scf_carikart: form.screenParams.cariData,
       // The bank account, and with it its currency, is still to be chosen.
-      ...(has.includes(BANK_ACCOUNT) && { _key_sis_doviz_cari: null }),
+      ...(fields.includes(BANK_ACCOUNT) && { _key_sis_doviz_cari: null }),
       ...(!isYes(form.parameter('scf.belgeno.kasafisi'), true) && { belgeno: '-' }),
-      ...(opening && openingDateAndTime(form)),
+      ...(isOpeningBalance && openingDateAndTime(form)),
       ...(code === 'HZMT' && {
         kdvoran: form.parameter('scf.kasafisi.giderfisi_ontanimlikdv_orani'),
         stopajorani: form.parameter('scf.kasafisi.giderfisi_ontanimlistopaj_orani'),
       }),
-      ...(isStay(form) && {
+      ...(isHotelPayment(form) && {
         _key_ote_rezervasyonkarti: { _key, rezno: rezlookupbilgi, misafiradisoyadi },
         odemeturu: 'E',
         islemyapan: 0,
@@ -298,13 +307,13 @@ export const Scf3101 = defineForm({
     };
   },
   fieldStates(form) {
-    const own = titled(form, ownLooks(form));
+    const own = withAmountTitles(form, statesOfKind(form));
     const branch = keyText(keyOf(form.values._key_sis_sube));
     // The account's side only says something in another currency.
     const theirs = isInAccountCurrency(form) ? { shown: false } : { required: needsAccountAmount(form) };
     return {
       ...own,
-      turu: { locked: true, widgetType: 'combo', choices: Object.entries(slipNames) },
+      turu: { locked: true, widgetType: 'combo', choices: Object.entries(slipKindNames) },
       ...statesFor('tarih saat', { clearable: false }),
       fisno: {
         numberSeries: {
@@ -323,7 +332,7 @@ export const Scf3101 = defineForm({
       raporlamadovizkuru: {
         locked: isInMainCurrency(form, '_key_sis_doviz_raporlama') || own.raporlamadovizkuru?.locked,
       },
-      ...(isStay(form) && {
+      ...(isHotelPayment(form) && {
         odemeturu: {
           required: true,
           choices: payerChoices(form),
@@ -333,28 +342,31 @@ export const Scf3101 = defineForm({
     };
   },
   linkedFields: [
-    ...FOR_ACCOUNT,
-    owed,
-    payer,
-    linkRateToAmount('borc', [...ACCOUNTS, 'odemeturu'], moneyOf, isStay),
-    taxed,
+    ...ACCOUNT_AMOUNTS,
+    hotelAmounts,
+    hotelPayer,
+    linkRateToAmount('borc', [...STAY_ACCOUNTS, 'odemeturu'], ratesForPayment, isHotelPayment),
+    expenseAmounts,
   ],
   // A currency brings its box.
-  mergeTogether: [`${CURRENCY_AND_RATE} ${BOX}`, REPORTING_CURRENCY_AND_RATE],
+  mergeTogether: [`${CURRENCY_AND_RATE} ${CASH_BOX}`, REPORTING_CURRENCY_AND_RATE],
   rules: [
-    skipRuleIf(voucherRateRule('_key_sis_doviz', 'dovizkuru'), isStay),
-    skipRuleIf(voucherRateRule('_key_sis_doviz', 'dovizkuru', RATE_KIND_PARAMETER), form => !isStay(form)),
+    skipRuleIf(voucherRateRule('_key_sis_doviz', 'dovizkuru'), isHotelPayment),
+    skipRuleIf(
+      voucherRateRule('_key_sis_doviz', 'dovizkuru', RATE_KIND_PARAMETER),
+      form => !isHotelPayment(form),
+    ),
     voucherRateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
     accountRateRule({ hasDateField: true }),
     skipRuleIf(
-      updateRatesWithDate({ linkedFields: FOR_ACCOUNT, rateFields: VOUCHER_AND_ACCOUNT_RATES }),
-      isStay,
+      updateRatesWithDate({ linkedFields: ACCOUNT_AMOUNTS, rateFields: VOUCHER_AND_ACCOUNT_RATES }),
+      isHotelPayment,
     ),
-    skipRuleIf(updateRatesWithDate({ rateParameter: RATE_KIND_PARAMETER }), form => !isStay(form)),
+    skipRuleIf(updateRatesWithDate({ rateParameter: RATE_KIND_PARAMETER }), form => !isHotelPayment(form)),
     updateRatesWithDate({ rateFields: REPORTING_RATES, rateParameter: 'sis.doviz.raporlama' }),
-    userCashBoxRule(BOX),
+    userCashBoxRule(CASH_BOX),
     presetSalesperson(),
-    chooseBoxForCurrencyRule(BOX, '_key_sis_sube'),
+    chooseBoxForCurrencyRule(CASH_BOX, '_key_sis_sube'),
     {
       on: '_key_scf_kasa',
       alsoRunsFor: 'form',
@@ -381,7 +393,7 @@ export const Scf3101 = defineForm({
         if (field !== BANK_ACCOUNT) {
           const isOpen = hasKey(keyOf(form.values[BANK_ACCOUNT])) && !form.lastSetByUser('_key_sis_doviz');
           return isOpen
-            ? { later: carried(form, app, keyOf(form.values._key_sis_doviz), currency) }
+            ? { later: askWhichCurrency(form, app, keyOf(form.values._key_sis_doviz), currency) }
             : undefined;
         }
         const isNewer = form.lastSetByUser(BANK_ACCOUNT, '_key_sis_doviz') === '_key_sis_doviz';
@@ -390,7 +402,7 @@ export const Scf3101 = defineForm({
         return {
           set: { _key_sis_doviz_cari: currency, ...(follows && { _key_sis_doviz: currency }) },
           ...(follows && {
-            later: carried(form, app, currency, heldBy(form)),
+            later: askWhichCurrency(form, app, currency, cashBoxCurrencyOf(form)),
           }),
         };
       },
@@ -410,12 +422,12 @@ export const Scf3101 = defineForm({
         };
       },
     },
-    stay,
+    loadStay,
     // Money for a stay is of the hotel's day, like all that is charged to it.
-    skipRuleIf(startOnHotelDay('tarih'), form => !isStay(form)),
+    skipRuleIf(startOnHotelDay('tarih'), form => !isHotelPayment(form)),
   ],
-  saveChecks: [CHECK_HOTEL_DAY, 'requiredFields', requireIncomingAmount('borc', slipKinds.ODM!.right)],
-  confirmStillValid: stillOwed,
+  saveChecks: [CHECK_HOTEL_DAY, 'requiredFields', requireIncomingAmount('borc', slipKinds.ODM!.addRight)],
+  confirmStillValid: confirmStillOwed,
   afterSave: offerPrintAfterSave('scf3101a', 'Kasa Fişi', 'scf_carikart_getir', {
     enablingParameter: 'mob.yazdirma.kasafisi',
     mailRecipientKey: form => keyOf(form.values._key_scf_carikart),

@@ -3,7 +3,7 @@ import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Many movements in one slip. They are made and changed at the desk; here they are only looked up. */
-export const Scf3110 = defineList({
+export const BulkCashSlipList = defineList({
   code: 'Scf3110',
   title: 'Toplu Kasa Fişleri Listesi',
   method: 'scf_kasaislemleri_toplu_listele',

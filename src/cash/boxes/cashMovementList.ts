@@ -1,3 +1,4 @@
+import { cashRowKindNames } from '@/cash/slips/slipKinds';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { hasKey } from '@/core/keys';
@@ -7,10 +8,9 @@ import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/stand
 import type { ListContext, RequestPart, Row } from '@/framework/list/types';
 import { exchangeFormOf, formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { rowNames } from '../slips/kinds';
-import { type CashBox, statements } from './box';
+import { type CashBoxSummary, statementActions } from './cashBoxStatements';
 
-interface Movement {
+interface CashMovementRow {
   fisno: string;
   belgeno: string;
   faturano: string;
@@ -26,31 +26,39 @@ interface Movement {
   fisaciklamasi: string;
 }
 
-const kinds = { cari: 'True', banka: 'True', otel: 'True', kasa: 'True', fatura: 'True', ceksenet: 'True' };
-const boxOf = ({ screenParams }: ListContext): CashBox | undefined => screenParams.parameters?.dataScreen;
+const ALL_MOVEMENT_KINDS = {
+  cari: 'True',
+  banka: 'True',
+  otel: 'True',
+  kasa: 'True',
+  fatura: 'True',
+  ceksenet: 'True',
+};
+const cashBoxOf = ({ screenParams }: ListContext): CashBoxSummary | undefined =>
+  screenParams.parameters?.dataScreen;
 
 /** Without a box the list would show everybody's. */
-function movementsOf(list: ListContext): RequestPart {
-  const box = boxOf(list);
-  if (!hasKey(box?._key)) return { matchesNothing: true };
-  const days = { tarihbaslangic: data.donem_baslangic_tarihi, tarihbitis: today() };
-  return { params: { _key: box!._key, ...days, ...kinds } };
+function createBaseRequest(list: ListContext): RequestPart {
+  const cashBox = cashBoxOf(list);
+  if (!hasKey(cashBox?._key)) return { matchesNothing: true };
+  const period = { tarihbaslangic: data.donem_baslangic_tarihi, tarihbitis: today() };
+  return { params: { _key: cashBox!._key, ...period, ...ALL_MOVEMENT_KINDS } };
 }
 
-export const Scf3010 = defineList<Movement>({
+export const CashMovementList = defineList<CashMovementRow>({
   code: 'Scf3010',
   title: 'Kasa Hareketleri',
   method: 'scf_kasakart_hareket_listele',
-  fieldListParams: { ...kinds, tarihbaslangic: '2000-01-01', tarihbitis: '2099-12-31' },
+  fieldListParams: { ...ALL_MOVEMENT_KINDS, tarihbaslangic: '2000-01-01', tarihbitis: '2099-12-31' },
   rights: { list: true },
-  baseRequest: movementsOf,
-  headers: [createHeading(list => [boxOf(list)?.adi, boxOf(list)?.kasakartkodu])],
+  baseRequest: createBaseRequest,
+  headers: [createHeading(list => [cashBoxOf(list)?.adi, cashBoxOf(list)?.kasakartkodu])],
   searchFields: ['turu', 'faturano', 'fisno'],
   row: {
     nameField: 'fisno',
     // Slips and exchanges each count their keys on their own.
     identityOf: (row: Row) => `${row.bilgi}/${movementId(row)}`,
-    valueTexts: { turu: rowNames },
+    valueTexts: { turu: cashRowKindNames },
     design: rowDesign(
       [
         '"Fiş:"+fisno #FF6D00 14 left 1',
@@ -69,6 +77,6 @@ export const Scf3010 = defineList<Movement>({
   record: row => exchangeFormOf(row) ?? formOfMovement(row),
   tapAction: viewOnTap,
   rowMenu: [designAction],
-  addMenu: (_, list) => actionsOnRecord(statements, boxOf(list)!, 'reader'),
+  addMenu: (_, list) => actionsOnRecord(statementActions, cashBoxOf(list)!, 'reader'),
   addButton: { label: 'Yazdır', icon: 'reader' },
 });

@@ -3,7 +3,7 @@ import { field, page } from '@/framework/form/template';
 import { openWithSlowRates, type Steps, saveInTest, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { company } from '../../../demo-server/testing.ts';
-import { Scf3201 } from './Scf3201';
+import { ExchangeForm } from './exchangeForm';
 
 const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
 const names = ['tutari', 'tutari2', 'dovizkuru', 'dovizkuru2'];
@@ -26,7 +26,7 @@ async function exchange(incoming: number, outgoing: number, edits: Values, more:
     rates: { [DOLLAR]: '40', [EURO]: '50' },
     ...more,
   };
-  return saveInTest(Scf3201.def, { mod: 'New' }, around, { ...parties, ...edits });
+  return saveInTest(ExchangeForm.def, { mod: 'New' }, around, { ...parties, ...edits });
 }
 
 test.each<[string, number, number, Values, Values]>([
@@ -85,7 +85,7 @@ test('a copy doesn’t take the number of its source', async () => {
     dovizkuru2: '1',
   };
   const { body } = await saveInTest(
-    Scf3201.def,
+    ExchangeForm.def,
     { mod: 'Modify', isDataCopy: true, data: { _key: 7 } },
     {
       replies: {
@@ -219,7 +219,7 @@ test.each<[string, Steps, string]>([
   ],
 ])('never out of balance: %s', async (fisno, steps, expected) => {
   const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
-  const { act, save, open } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
+  const { act, save, open } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
   const box = demo.find('scf_kasakart', 'kasakartkodu', 'K03');
   const [account] = demo.result('scf_carikart_listele', { limit: 1 });
   await act(['_key_scf_kasa', box], ['_key_scf_carikart', account], ['fisno', fisno], ...steps, [
@@ -235,7 +235,7 @@ test.each<[string, Steps, string]>([
 
 test('an amount can be cleared, and the one that was typed beside it stays', async () => {
   const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
-  const { act, form } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
+  const { act, form } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
   await act(...sold, usd, typed('tutari', '10000'), typed('tutari2', '24'), ['tutari2', null]);
   expect(form.values).toMatchObject({ tutari: '10000', tutari2: null });
   await act(typed('tutari2', '240'));
@@ -244,7 +244,7 @@ test('an amount can be cleared, and the one that was typed beside it stays', asy
 
 test('a hotel keeps its books in euros: it gives a round sum of lira for those of a guest, and both stay', async () => {
   const around = { server: demo.send, defaults: { currency: EURO } };
-  const { act, form } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
+  const { act, form } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
   const lira: [string, any] = ['rate', [LIRA_KEY, '0.0209202121']];
   await act(...currencies(EURO, LIRA_KEY), lira, typed('tutari', '200'));
   expect(form.values).toMatchObject({ tutari2: '9560.130' });
@@ -259,7 +259,7 @@ test('a hotel keeps its books in euros: it gives a round sum of lira for those o
 
 test('lira that are cleared leave the rate alone: they follow from the next dollars, and nothing is stored before', async () => {
   const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
-  const { act, form, open } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
+  const { act, form, open } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
   await act(...sold, usd, typed('tutari2', '240'), ['tutari', null]);
   await open.save();
   expect(open.problem.get()).toContain('Alınan Tutar');
@@ -275,7 +275,7 @@ test.each<[string, string, string]>([
   const stored = { _key: 7, ...parties, _key_sis_doviz: DOLLAR, _key_sis_doviz2: LIRA, fisno: 'DV1' };
   const amounts = { tutari: '500', dovizkuru: '40', tutari2: '20000', dovizkuru2: '1' };
   const { body } = await saveInTest(
-    Scf3201.def,
+    ExchangeForm.def,
     { mod: 'Modify', data: { _key: 7 } },
     {
       replies: {
@@ -303,7 +303,7 @@ test.each<[string, Steps, string]>([
 ])('the money is in the only drawer that the branch has for it: %s', async (_, steps, box) => {
   data.ontanimli__key_scf_kasakart = demo.find('scf_kasakart', 'kasakartkodu', 'K01')._key;
   const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
-  const { act, form } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
+  const { act, form } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
   await act(...steps);
   expect(form.values._key_scf_kasa?.kasakartkodu).toBe(box);
 });
@@ -320,7 +320,7 @@ test.each<[string, Steps, string]>([
   ['a drawer of lira leaves the dollars that were chosen', [bought[0]!, drawer('K01')], 'USD TL'],
 ])('a drawer brings its currency: %s', async (_, steps, expected) => {
   const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
-  const { act, form } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
+  const { act, form } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
   await act(...steps);
   const sides = ['_key_sis_doviz', '_key_sis_doviz2'].map(
     name => demo.find('sis_doviz', '_key', form.values[name]).adi,
@@ -330,7 +330,7 @@ test.each<[string, Steps, string]>([
 
 test('an amount that names its currency is enough: nobody reads EUR beside its €', async () => {
   const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
-  const { act, form } = await openWithSlowRates(Scf3201.def, { mod: 'New' }, around);
+  const { act, form } = await openWithSlowRates(ExchangeForm.def, { mod: 'New' }, around);
   await act(['_key_sis_doviz', demo.find('sis_doviz', 'adi', 'EUR')], typed('tutari', '3000'));
   expect(form.descriptionTexts()).toEqual(['3 000,00 €']);
 });

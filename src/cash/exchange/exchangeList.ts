@@ -3,7 +3,7 @@ import { standardRights } from '@/framework/list/standardActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-interface Exchange {
+interface ExchangeRow {
   belgeno: string;
   fisno: string;
   tarih: string;
@@ -18,7 +18,7 @@ interface Exchange {
   dovizkuru2: string;
 }
 
-export const Scf3200 = defineList<Exchange>({
+export const ExchangeList = defineList<ExchangeRow>({
   code: 'Scf3200',
   title: 'Döviz İşlem Listesi',
   method: 'scf_doviz_islem_listele',

@@ -4,7 +4,7 @@ import { openWithSlowRates, type Steps, saveInTest, type TestSetup } from '@/fra
 import type { Values } from '@/framework/form/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
-import { Scf3101 } from './Scf3101';
+import { CashSlipForm } from './cashSlipForm';
 
 const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
 const named = (kind: string) => (name: string) =>
@@ -34,7 +34,7 @@ const around: TestSetup = {
   },
 };
 const add = (parameters: Values, edits: Values, more: TestSetup = {}) =>
-  saveInTest(Scf3101.def, { mod: 'New', parameters }, { ...around, ...more }, edits);
+  saveInTest(CashSlipForm.def, { mod: 'New', parameters }, { ...around, ...more }, edits);
 
 type Find = ReturnType<typeof company>['find'];
 
@@ -82,7 +82,7 @@ test.each<[string, string, (find: Find) => Values, string[]]>([
 ])('before money is booked its slip says %s', async (_, fisTuru, edits, facts) => {
   const { find, send: server } = company();
   const props = { mod: 'New', parameters: { fisTuru } };
-  const { open } = await saveInTest(Scf3101.def, props, { server }, edits(find));
+  const { open } = await saveInTest(CashSlipForm.def, props, { server }, edits(find));
   expect(await recordConfirmationTexts(open)).toEqual(expect.arrayContaining(facts));
 });
 
@@ -153,7 +153,7 @@ test.each([
 test('a movement names the kind of a slip in its own words: the slip knows better', async () => {
   const slip = { _key: 7, turu: 'YAT', alacak: '10' };
   const { open } = await saveInTest(
-    Scf3101.def,
+    CashSlipForm.def,
     { mod: 'View', data: { _key: 7 }, parameters: { fisTuru: 'Bankaya Yatırılan' } },
     { ...around, replies: { ...around.replies, scf_kasaislemleri_getir: slip } },
     {},
@@ -166,7 +166,7 @@ test('a stored slip can only be printed or closed, and whoever waits for it hear
   jest.spyOn(jest.requireActual('@/core/screenRegistry'), 'isRegistered').mockReturnValue(true);
   const parameters = { fisTuru: 'TAH', cariData: visited, isCallbackActive: true };
   const { closed, heard, app, open } = await saveInTest(
-    Scf3101.def,
+    CashSlipForm.def,
     { mod: 'New', parameters },
     {
       ...around,
@@ -192,7 +192,7 @@ const demo = company();
 const slow = (fisTuru: string, more: TestSetup = {}, props: Values = {}, usualBox = 0) => {
   data.ontanimli__key_scf_kasakart = usualBox;
   return openWithSlowRates(
-    Scf3101.def,
+    CashSlipForm.def,
     { mod: 'New', parameters: { fisTuru }, ...props },
     { server: demo.send, parameters: around.parameters, defaults: { currency: LIRA_KEY }, ...more },
   );
@@ -401,7 +401,7 @@ test.each<[string, boolean, Values, string | undefined]>([
     const before = balances();
     const slip = { fisno: 'AV-1', borc: '10000', _key_scf_kasa: find('scf_kasakart', 'kasakartkodu', 'K01') };
     const { open, body } = await saveInTest(
-      Scf3101.def,
+      CashSlipForm.def,
       {
         mod: 'New',
         parameters: { fisTuru: 'OTAH' },
@@ -423,7 +423,7 @@ test.each<[string, boolean, Values, string | undefined]>([
 
     // He has paid too much by now: that is what the company gets back.
     const back = await openWithSlowRates(
-      Scf3101.def,
+      CashSlipForm.def,
       { mod: 'New', parameters: { fisTuru: 'OODM' }, data: { _key: guest._key } },
       { server, defaults: { currency: LIRA_KEY } },
     );
@@ -637,7 +637,7 @@ test.each([
       'Bu Arada Değişmiş': answer,
     };
     const { body, app } = await saveInTest(
-      Scf3101.def,
+      CashSlipForm.def,
       props,
       { ...around, replies, answers },
       { borc: '640' },
