@@ -18,7 +18,7 @@ import { Order } from '@/restaurant/order/order';
 import { Collection } from '@/restaurant/payment/collection';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { ShelfWork } from '@/shelves/slips/shelfWork';
-import { OpenCount } from '@/warehouse/counts/openCount';
+import { OpenStocktake } from '@/warehouse/counts/openCount';
 import { ODD } from '../demo-server/odd.ts';
 import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
 
@@ -204,14 +204,14 @@ works.push({
   waits: true,
   async begin(app) {
     jest.spyOn(webservice, 'call').mockImplementation(app.callServer as ServerCall);
-    const open = new OpenCount(slip, { send: scanTransport.send, waitBeforeRetry: async () => {} });
+    const open = new OpenStocktake(slip, { send: scanTransport.send, waitBeforeRetry: async () => {} });
     await open.load();
     let isAdded = false;
     return {
       async go() {
         const [failed] = open.scans.failedCodes;
         // Of one without an answer the screen offers only to look what became of it.
-        if (failed?.unsure) await open.findOut(failed);
+        if (failed?.unsure) await open.resolveUnansweredCode(failed);
         else if (failed) open.scans.retry(failed.id);
         else if (!isAdded) open.scans.add('multi_barcode', { no: tea!.barkodu, miktar: '1' });
         isAdded = true;

@@ -6,7 +6,7 @@ import { webservice } from '@/core/webservice';
 import type { ListModel } from '@/framework/list/listModel';
 import { connectToScreen, handleRowPress, openRowMenu } from '@/framework/list/rowActions';
 import { layers } from '@/ui/dialogs/layers';
-import { linesOf } from '@/warehouse/counts/CountLines';
+import { createLineList } from '@/warehouse/counts/CountLines';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { enter, openList, settled } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';
@@ -379,7 +379,11 @@ test.each<[where: string, open: (removed: (row?: Row) => unknown) => Promise<Lis
     'a count',
     removed => {
       const [{ _key: key }] = there.result('scf_sayimfisi_listele');
-      return openList('', linesOf({ key, removed, mended: () => removed() } as any, false), {});
+      return openList(
+        '',
+        createLineList({ key, handleDeletedLine: removed, forgetSums: () => removed() } as any, false),
+        {},
+      );
     },
     /^Sil: .+\n.+ \(\S+\s\S+\)/,
   ],

@@ -16,7 +16,7 @@ import { OpenLabels } from './labels/openLabels';
 import { readHouse, readRest } from './restaurant/house/house';
 import { Order } from './restaurant/order/order';
 import { OpenSlip } from './shelves/slips/openSlip';
-import { OpenCount } from './warehouse/counts/openCount';
+import { OpenStocktake } from './warehouse/counts/openCount';
 
 /**
  * A picker's day, walked at random: he scans, and types on the scanner's own keys how many there are, while answers take their time
@@ -111,9 +111,9 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
     codes: () => barcodes(8),
     async open() {
       const slip = there.find('scf_sayimfisi', 'fisno', 'SY000002');
-      const count = new OpenCount(slip as any);
-      await Promise.all([count.load(), count.resume()]);
-      const { scans } = count;
+      const stocktake = new OpenStocktake(slip as any);
+      await Promise.all([stocktake.load(), stocktake.restoreDraft()]);
+      const { scans } = stocktake;
       const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip._key }];
       const read = () =>
         sumOf(

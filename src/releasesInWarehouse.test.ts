@@ -12,7 +12,7 @@ import { arrivals } from '@/production/movements/arrivals';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { ShelfWork } from '@/shelves/slips/shelfWork';
 import { type Slip, searchOf } from '@/shelves/slips/slip';
-import { OpenCount } from '@/warehouse/counts/openCount';
+import { OpenStocktake } from '@/warehouse/counts/openCount';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
@@ -39,11 +39,11 @@ function killedAt(method: string) {
 
 const ADD = 'scf_sayimfisi_kalemi_ekle';
 const slip = (): Row => demoCompany.find('scf_sayimfisi', 'fisno', 'SY000002') as Row;
-async function stocktake(send = scanTransport.send) {
-  const count = new OpenCount(slip(), { send, waitBeforeRetry: () => never });
-  await count.load();
-  await count.resume();
-  return count;
+async function openStocktake(send = scanTransport.send) {
+  const stocktake = new OpenStocktake(slip(), { send, waitBeforeRetry: () => never });
+  await stocktake.load();
+  await stocktake.restoreDraft();
+  return stocktake;
 }
 /** What the server has got of it. */
 function arrived(code: string, sayimmiktari: string, by = demoCompany.send): void {
@@ -83,32 +83,37 @@ const stocktakes: ReleaseCase[] = [
     async () => {
       const { send, reached } = killedAt(ADD);
       let isKilled = false;
-      const count = await stocktake((name, args) => (isKilled ? send : scanTransport.send)(name, args));
+      const stocktake = await openStocktake((name, args) =>
+        (isKilled ? send : scanTransport.send)(name, args),
+      );
       const add = (code: string, miktar: string, more = {}) =>
-        count.scans.add('multi_barcode', { no: stock(code).barkodu, miktar, ...more });
+        stocktake.scans.add('multi_barcode', { no: stock(code).barkodu, miktar, ...more });
       add(TEA!, '2');
       add(SHAMPOO!, '3', { quick: false });
-      await count.scans.waitUntilSent();
-      const [shown] = count.shown.get();
-      count.change(shown!, { amount: '7', unit: shown!.reading.birimcomboinit!.at(-1)![0] });
+      await stocktake.scans.waitUntilSent();
+      const [shown] = stocktake.productsToConfirm.get();
+      stocktake.changeProductToConfirm(shown!, {
+        amount: '7',
+        unit: shown!.reading.birimcomboinit!.at(-1)![0],
+      });
       isKilled = true;
       add(PAPER!, '4');
       await reached;
-      count.scans.correctQuantity(count.scans.log.get().find(one => one.amount === '2')!, '9');
+      stocktake.scans.correctQuantity(stocktake.scans.log.get().find(one => one.amount === '2')!, '9');
       add(GLUE!, '5');
       add(GLUE!, '5000');
-      await settled(count);
+      await settled(stocktake);
     },
     async () => {
       arrived(TEA!, '2');
       arrived(PAPER!, '4');
-      const count = await stocktake();
-      await count.scans.waitUntilSent();
-      const { scans, shown } = count;
+      const stocktake = await openStocktake();
+      await stocktake.scans.waitUntilSent();
+      const { scans, productsToConfirm } = stocktake;
       const odd = scans.failedCodes.map(one => [one.entry.miktar, scans.retryableCodes.includes(one)]);
-      for (const one of shown.get()) count.confirm(one);
+      for (const one of productsToConfirm.get()) stocktake.countConfirmedProduct(one);
       await scans.waitUntilSent();
-      return [odd, readsOf(count), counted(TEA!, PAPER!, SHAMPOO!, GLUE!)];
+      return [odd, readsOf(stocktake), counted(TEA!, PAPER!, SHAMPOO!, GLUE!)];
     },
     [
       [['5000', false]],
@@ -129,26 +134,26 @@ const stocktakes: ReleaseCase[] = [
   [
     'codes of a stocktake without an answer and refused, where others count, too',
     async () => {
-      const count = await stocktake(async (name, args) => {
+      const stocktake = await openStocktake(async (name, args) => {
         if (name !== ADD) return scanTransport.send(name, args);
         arrived(TEA!, '5', colleague);
         return { state: 'unknown' };
       });
-      count.scans.add('multi_barcode', { no: stock(TEA!).barkodu, miktar: '2' });
-      await count.scans.waitUntilSent();
+      stocktake.scans.add('multi_barcode', { no: stock(TEA!).barkodu, miktar: '2' });
+      await stocktake.scans.waitUntilSent();
       demoCompany.fault({ kind: 'refused', method: methods.barkodOku });
-      count.scans.add('multi_barcode', { no: WEIGHED, miktar: '4', listed: true });
-      await count.scans.waitUntilSent();
-      await settled(count);
+      stocktake.scans.add('multi_barcode', { no: WEIGHED, miktar: '4', listed: true });
+      await stocktake.scans.waitUntilSent();
+      await settled(stocktake);
     },
     async () => {
       arrived(TEA!, '2', colleague);
-      const count = await stocktake();
-      const [unsure, refused] = count.scans.failedCodes;
-      const isKnown = await count.findOut(unsure!);
-      const found = await count.look(unsure!);
-      count.scans.retryAll();
-      await count.scans.waitUntilSent();
+      const stocktake = await openStocktake();
+      const [unsure, refused] = stocktake.scans.failedCodes;
+      const isKnown = await stocktake.resolveUnansweredCode(unsure!);
+      const found = await stocktake.fetchCountedText(unsure!);
+      stocktake.scans.retryAll();
+      await stocktake.scans.waitUntilSent();
       return [
         isKnown,
         unsure!.text,
@@ -176,21 +181,29 @@ const stocktakes: ReleaseCase[] = [
   [
     'goods of a stocktake that wait for their lot, and others that are being collected and picked',
     async () => {
-      const count = await stocktake();
-      count.scans.add('multi_barcode', { no: stock(CHEESE!).barkodu, miktar: '6' });
-      await count.scans.waitUntilSent();
-      count.collected.set([{ no: stock(TEA!).barkodu, miktar: '3' }]);
-      count.picked.set([{ ...stock(PAPER!), selectedMiktar: '8', selectedBirim: stock(PAPER!).anabirimkey }]);
-      await settled(count);
+      const stocktake = await openStocktake();
+      stocktake.scans.add('multi_barcode', { no: stock(CHEESE!).barkodu, miktar: '6' });
+      await stocktake.scans.waitUntilSent();
+      stocktake.collectedCodes.set([{ no: stock(TEA!).barkodu, miktar: '3' }]);
+      stocktake.pickedProducts.set([
+        { ...stock(PAPER!), selectedMiktar: '8', selectedBirim: stock(PAPER!).anabirimkey },
+      ]);
+      await settled(stocktake);
     },
     async () => {
-      const count = await stocktake();
-      const { by, barcode } = count.leads.get()!;
-      count.scans.add('multi_serial', { no: 'PEY-3', turu: by, miktar: count.lotAmount, barcode });
-      for (const { no, miktar } of count.collected.get()) count.scans.add('multi_barcode', { no, miktar });
-      count.addPicked(count.picked.get());
-      await count.scans.waitUntilSent();
-      return [count.scans.codes.get(), counted(CHEESE!, TEA!, PAPER!)];
+      const stocktake = await openStocktake();
+      const { by, barcode } = stocktake.expectedNumber.get()!;
+      stocktake.scans.add('multi_serial', {
+        no: 'PEY-3',
+        turu: by,
+        miktar: stocktake.expectedLotQuantity,
+        barcode,
+      });
+      for (const { no, miktar } of stocktake.collectedCodes.get())
+        stocktake.scans.add('multi_barcode', { no, miktar });
+      stocktake.countPickedProducts(stocktake.pickedProducts.get());
+      await stocktake.scans.waitUntilSent();
+      return [stocktake.scans.codes.get(), counted(CHEESE!, TEA!, PAPER!)];
     },
     [
       [],

@@ -8,7 +8,7 @@ import { OpenCompletion } from '@/production/completion/openCompletion';
 import type { Ure3201 } from '@/production/completion/Ure3201';
 import { finish } from '@/shelves/slips/finish';
 import { OpenSlip } from '@/shelves/slips/openSlip';
-import { OpenCount } from '@/warehouse/counts/openCount';
+import { OpenStocktake } from '@/warehouse/counts/openCount';
 import {
   addActions,
   addNote,
@@ -133,7 +133,12 @@ for (const codes of [
   errand(`${codes.join(' and ')} pieces, one corrected: count`, async () => {
     const [model] = await loadList('Scf2350');
     model.context.openRecord('Modify', fetchRow('scf_sayimfisi', 'fisno', 'SY000002'));
-    const count = await drawScreen('Scf2361', takeOpened('Scf2361')!, OpenCount, OpenCount.prototype.load);
+    const count = await drawScreen(
+      'Scf2361',
+      takeOpened('Scf2361')!,
+      OpenStocktake,
+      OpenStocktake.prototype.load,
+    );
     await wait(200);
     const { scans } = count.model;
     const scan = async (kind: string, code: Row) => {

@@ -24,7 +24,7 @@ test.each<[what: string, sent: number[], others: number, isBrowser: boolean, tol
   for (const much of sent)
     await tally.send({
       name: 'tea',
-      amount: new Big(much),
+      quantity: new Big(much),
       notePending: async () => {},
       async send() {
         there += much;
@@ -50,7 +50,7 @@ test.each<[what: string, others: number[], isIn: boolean | undefined]>([
   const add = (state: 'done' | 'unknown') =>
     tally.send({
       name: 'tea',
-      amount: new Big(1),
+      quantity: new Big(1),
       notePending: async () => {},
       async send() {
         // Whoever it was.
@@ -78,7 +78,7 @@ test.each<[where: string, isBrowser: boolean, isIn: boolean | undefined]>([
   );
   const added = await tally.send({
     name: 'tea',
-    amount: new Big(1),
+    quantity: new Big(1),
     notePending: async () => {},
     async send() {
       there++;

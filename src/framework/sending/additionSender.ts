@@ -6,7 +6,7 @@ import { systemMayResend } from '@/platform/network';
 type FetchSums = (names: readonly string[]) => Promise<ReadonlyMap<string, Big> | undefined>;
 
 const ZERO = new Big(0);
-const addUp = (amounts: readonly Big[]): Big => amounts.reduce((sum, one) => sum.plus(one), ZERO);
+const addUp = (quantities: readonly Big[]): Big => quantities.reduce((sum, one) => sum.plus(one), ZERO);
 /** A slow server can still carry out a call so long after it was given up. */
 const MAX_DELAY_MS = 60_000;
 
@@ -14,14 +14,14 @@ const MAX_DELAY_MS = 60_000;
 interface Addition {
   /** Name of the sum. */
   name: string;
-  amount: Big;
+  quantity: Big;
   /** Stores on the device what the sum was, before the quantity is sent. */
   notePending(sumBefore: Big | undefined): Promise<void>;
   /** Sends the quantity to the server. */
   send(): Promise<CallOutcome>;
 }
 interface SentAdditions {
-  amounts: readonly Big[];
+  quantities: readonly Big[];
   /** The sum with these quantities. */
   expectedSum: Promise<Big | undefined>;
 }
@@ -91,12 +91,12 @@ export class AdditionSender {
    * Notes that a quantity is in the sum, so that a larger one is expected from now on. Does nothing if the sum isn't
    * known.
    */
-  private noteAdded(name: string, amount: Big): void {
+  private noteAdded(name: string, quantity: Big): void {
     const expected = this.expectedSums.get(name);
     if (!expected) return;
-    const more = (sum: typeof expected) => sum.then(one => one?.plus(amount));
-    const { amounts = [], expectedSum = expected } = this.sentSinceCheck.get(name) ?? {};
-    this.sentSinceCheck.set(name, { amounts: [...amounts, amount], expectedSum: more(expectedSum) });
+    const more = (sum: typeof expected) => sum.then(one => one?.plus(quantity));
+    const { quantities = [], expectedSum = expected } = this.sentSinceCheck.get(name) ?? {};
+    this.sentSinceCheck.set(name, { quantities: [...quantities, quantity], expectedSum: more(expectedSum) });
     this.expectedSums.set(name, more(expected));
   }
 
@@ -108,16 +108,16 @@ export class AdditionSender {
   async fetchWasAdded(
     name: string,
     sumBefore: Big | undefined,
-    amount: Big,
+    quantity: Big,
     isRefused = false,
   ): Promise<boolean | undefined> {
     const growth = sumBefore && (await this.fetchSum(name))?.minus(sumBefore);
     if (!growth) return undefined;
     if (growth.eq(0)) return false;
-    const isExactly = growth.eq(amount);
+    const isExactly = growth.eq(quantity);
     this.othersAddToo ||= !isExactly;
     // A refused quantity is in as a whole, or not at all.
-    if (isRefused && growth.abs().lt(amount.abs())) return false;
+    if (isRefused && growth.abs().lt(quantity.abs())) return false;
     return (isExactly && !this.othersAddToo) || undefined;
   }
 
@@ -126,21 +126,21 @@ export class AdditionSender {
    * isn't in (not with `isRetry`). Shows nothing: the result says whether it is in, or that this is unsure.
    */
   async send(addition: Addition, isRetry = false): Promise<AdditionResult> {
-    const { name, amount, notePending, send } = addition;
+    const { name, quantity, notePending, send } = addition;
     const before = await this.fetchExpectedSum(name);
     await notePending(before);
     const outcome = await send();
-    if (outcome.state === 'done') this.noteAdded(name, amount);
+    if (outcome.state === 'done') this.noteAdded(name, quantity);
     if (outcome.state === 'done' || (outcome.state === 'unknown' && outcome.unsent)) return { outcome };
     // A refused quantity isn't in, unless an earlier call can have added it. Otherwise a colleague has changed the sum.
     const canBeIn = outcome.state === 'unknown' || systemMayResend || this.unansweredAt.has(name);
     const isRefused = outcome.state === 'refused';
-    const isAdded = canBeIn ? await this.fetchWasAdded(name, before, amount, isRefused) : undefined;
-    if (isAdded) this.noteAdded(name, amount);
+    const isAdded = canBeIn ? await this.fetchWasAdded(name, before, quantity, isRefused) : undefined;
+    if (isAdded) this.noteAdded(name, quantity);
     if (isAdded === false && outcome.state === 'unknown') {
       this.unansweredAt.set(name, Date.now());
       if (!this.sentSinceCheck.has(name))
-        this.sentSinceCheck.set(name, { amounts: [], expectedSum: Promise.resolve(before) });
+        this.sentSinceCheck.set(name, { quantities: [], expectedSum: Promise.resolve(before) });
       if (!isRetry) return this.send(addition, true);
     }
     // What the sum should be is unknown now, so it is read again before the next addition.
@@ -183,17 +183,17 @@ export class AdditionSender {
     // Without an expected value there is nothing to compare.
     const names = sent.flatMap(([name], at) => (expectedSums[at] ? name : []));
     const sums = names.length ? await this.fetchSums(names) : new Map<string, Big>();
-    for (const [at, [name, { amounts }]] of sums ? sent.entries() : []) {
+    for (const [at, [name, { quantities }]] of sums ? sent.entries() : []) {
       const expected = expectedSums[at];
       const surplus = expected ? (sums!.get(name) ?? ZERO).minus(expected) : ZERO;
       this.othersAddToo ||= surplus.gt(0);
       // Quantities can be negative: a doubled correction takes away too much.
-      const sameDirection = addUp(amounts.filter(one => one.gt(0) === surplus.gt(0)));
+      const sameDirection = addUp(quantities.filter(one => one.gt(0) === surplus.gt(0)));
       const isDoubled = !surplus.eq(0) && surplus.abs().lte(sameDirection.abs());
       if (!isDoubled && Date.now() - this.unansweredAt.get(name)! < MAX_DELAY_MS) continue;
       this.sentSinceCheck.delete(name);
       this.unansweredAt.delete(name);
-      if (isDoubled) this.onDoubled(name, addUp(amounts), surplus);
+      if (isDoubled) this.onDoubled(name, addUp(quantities), surplus);
     }
   }
 }

@@ -553,7 +553,7 @@ export class ShelfWork {
     this.titles.set(sum, `${name}, ${this.placesNow}`);
     const { outcome, isAdded, isUnsure } = await this.sums.send({
       name: sum,
-      amount: amountOf(amount),
+      quantity: amountOf(amount),
       // Should the app be killed now, it must not go out again by itself.
       notePending: async was => {
         this.movement.set({ ...moved, sent: 'now', was: was?.toFixed() });

@@ -13,8 +13,8 @@ import { confirmWithLines, DELETE_QUESTION } from '@/framework/question/saveConf
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { holdCodeForScreen } from '@/ui/scanner/keyRouting';
-import type { OpenCount } from './openCount';
-import { showQuantity } from './quantity';
+import type { OpenStocktake } from './openCount';
+import { formatCountedQuantity } from './quantity';
 
 const KINDS = {
   variant: { text: 'Varyantlar', title: ['Varyant Görüntüle', 'Varyant Düzenle'], seriMod: 'varyant' },
@@ -32,7 +32,12 @@ const lineKind = (row: Row): keyof typeof KINDS =>
         : 'plain';
 
 /** Opens a line to be mended. */
-async function edit(count: OpenCount, row: Row, list: ListContext, isViewed: boolean): Promise<void> {
+async function openLine(
+  stocktake: OpenStocktake,
+  row: Row,
+  list: ListContext,
+  isViewed: boolean,
+): Promise<void> {
   const kind = lineKind(row);
   await navigation.openScreen('Scf2361KalemDuzenle', {
     mod: isViewed ? 'View' : 'Modify',
@@ -44,7 +49,7 @@ async function edit(count: OpenCount, row: Row, list: ListContext, isViewed: boo
       key: row._key,
       kalem: {
         key: row._key,
-        countKey: count.key,
+        countKey: stocktake.key,
         stokkartKey: row._key_scf_stokkart,
         sayimmiktari: row.sayimmiktari,
         birimadi: row.birimadi,
@@ -53,20 +58,20 @@ async function edit(count: OpenCount, row: Row, list: ListContext, isViewed: boo
     },
     onNextCode: (code: string) => holdCodeForScreen(list.componentId, code),
   });
-  count.mended();
+  stocktake.forgetSums();
   await list.reload();
 }
 
 const LINES = 'scf_sayimfisi_kalemi_listele';
-const isIt = ({ _key }: Row) => ({ field: '_key', operator: '=', value: _key });
+const keyFilterOf = ({ _key }: Row) => ({ field: '_key', operator: '=', value: _key });
 
-export const linesOf = (count: OpenCount, isViewed: boolean): ListDefinition => ({
+export const createLineList = (stocktake: OpenStocktake, isViewed: boolean): ListDefinition => ({
   code: 'sayimFisiKalem',
   title: 'Kalemler',
   method: LINES,
   fieldListCode: false,
   rights: { list: true },
-  baseRequest: { filters: [['_key_scf_sayimfisi', '=', count.key]] },
+  baseRequest: { filters: [['_key_scf_sayimfisi', '=', stocktake.key]] },
   createSearch: text => ({
     params: { __whereOR: ['stokadi', 'stokkodu', 'birimadi'].map(field => [field, text]) },
   }),
@@ -90,16 +95,16 @@ export const linesOf = (count: OpenCount, isViewed: boolean): ListDefinition => 
             icon: 'trash-outline',
             async run(_: Row, list: ListContext) {
               const may = await confirmWithLines(appServices, DELETE_QUESTION, async () => {
-                const now = findRowByKey(await fetchRows(LINES, { filters: [isIt(row)] }), row._key);
-                return now && `${now.stokadi} (${showQuantity(now.sayimmiktari)} ${now.birimadi})`;
+                const now = findRowByKey(await fetchRows(LINES, { filters: [keyFilterOf(row)] }), row._key);
+                return now && `${now.stokadi} (${formatCountedQuantity(now.sayimmiktari)} ${now.birimadi})`;
               });
               if (!may) return list.reload();
               const isGone = await list.sendRowChange(row, 'scf_sayimfisi_kalemi_sil', {
                 key: row._key,
                 params: '',
               });
-              if (isGone) count.removed(row);
-              else count.mended();
+              if (isGone) stocktake.handleDeletedLine(row);
+              else stocktake.forgetSums();
             },
           },
         ]),
@@ -107,18 +112,18 @@ export const linesOf = (count: OpenCount, isViewed: boolean): ListDefinition => 
       key: 'modify',
       text: isViewed && lineKind(row) === 'plain' ? 'Görüntüle' : KINDS[lineKind(row)].text,
       icon: 'create-outline',
-      run: (_: Row, list: ListContext) => edit(count, row, list, isViewed),
+      run: (_: Row, list: ListContext) => openLine(stocktake, row, list, isViewed),
     },
   ],
 });
 
 /** All that has been counted on the slip, whoever counted it. */
-export function CountLines(p: { componentId: string; count: OpenCount; isViewed: boolean }) {
-  const [def] = useState(() => linesOf(p.count, p.isViewed));
+export function StocktakeLines(p: { componentId: string; stocktake: OpenStocktake; isViewed: boolean }) {
+  const [def] = useState(() => createLineList(p.stocktake, p.isViewed));
   const { model, state } = useList(def, 'class', { componentId: p.componentId });
   const [text, setText] = useState('');
   // A code that was still on its way when the lines were opened has come in: they hold it now.
-  const left = useObservable(p.count.scans.codes, scans => scans.length);
+  const left = useObservable(p.stocktake.scans.codes, scans => scans.length);
   const before = useRef(left);
   useEffect(() => {
     if (left < before.current) void model?.reload();

@@ -23,7 +23,7 @@ import type { Choice, ListAction, ListDefinition, Row } from '@/framework/list/t
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser, DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
-import { hasLeft } from './openCount';
+import { hasStocktakeDraft } from './openCount';
 
 interface Closing {
   fiyatturu: string;
@@ -78,7 +78,7 @@ const closeCount: ListAction<Row, Loaded> = {
   icon: 'lock',
   right: 'change',
   async run(row, list) {
-    if (await hasLeft(row._key)) {
+    if (await hasStocktakeDraft(row._key)) {
       const text = 'Bu cihazda sayıma henüz eklenmemiş kodlar var. Kapatırsanız eklenemezler.';
       const choices = ['Vazgeç', 'Yine de Kapat'] as const;
       if ((await askUser({ type: 'Warning', title: 'Sayım Bitmedi', text, choices })) !== 'Yine de Kapat')
@@ -161,8 +161,8 @@ const counts: Omit<ListDefinition<Row, Loaded>, 'code'> = {
 };
 
 /** The counts, and the same list where a count picks others to take over their lines. */
-export const Scf2350 = defineList<Row, Loaded>({ ...counts, code: 'Scf2350' });
-export const Scf2360 = defineList<Row, Loaded>({
+export const StocktakeList = defineList<Row, Loaded>({ ...counts, code: 'Scf2350' });
+export const StocktakePickList = defineList<Row, Loaded>({
   ...counts,
   code: 'Scf2360',
   // Counts of every branch until one is chosen.

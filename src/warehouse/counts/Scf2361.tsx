@@ -28,11 +28,11 @@ import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
-import { CountLines } from './CountLines';
-import { PASSIVE } from './count';
-import { OpenCount } from './openCount';
-import { ShownStock } from './ShownStock';
-import { takeOver } from './takeOver';
+import { StocktakeLines } from './CountLines';
+import { PASSIVE_PRODUCTS } from './count';
+import { OpenStocktake } from './openCount';
+import { ProductToConfirmCard } from './ShownStock';
+import { transferLines } from './takeOver';
 
 interface Props {
   componentId: string;
@@ -47,10 +47,10 @@ const TABS = [
 ] as const;
 
 /** Where a count is taken: codes go in on the first tab, what they have come to stands on the second. */
-export function Scf2361({ componentId, title, mod, data: listed }: Props) {
-  const count = useScreenModel(
+export function StocktakeScreen({ componentId, title, mod, data: listed }: Props) {
+  const stocktake = useScreenModel(
     componentId,
-    () => new OpenCount(listed),
+    () => new OpenStocktake(listed),
     opened => {
       void opened.load();
       if (mod !== 'View') void resume(componentId, opened);
@@ -61,31 +61,31 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
   const [taken, setTaken] = useState(0);
   const [taking, setTaking] = useState(false);
   const [leaving, setLeaving] = useState(false);
-  const slip = useObservable(count.slip);
-  const problem = useObservable(count.problem);
+  const slip = useObservable(stocktake.record);
+  const problem = useObservable(stocktake.problem);
   useEffect(
     () => () => {
-      if (!data.session_id || !navigation.isOpen(componentId)) count.close();
+      if (!data.session_id || !navigation.isOpen(componentId)) stocktake.close();
     },
-    [componentId, count],
+    [componentId, stocktake],
   );
 
   const leave = useLeaveWithConfirmation(
     componentId,
-    () => count.isBusy,
+    () => stocktake.hasPendingCodes,
     async () => {
       if (leaving) return false;
       setLeaving(true);
-      await count.ended();
+      await stocktake.waitUntilSent();
       setLeaving(false);
-      if (!count.isBusy) return true;
-      const then = count.isKept
+      if (!stocktake.hasPendingCodes) return true;
+      const then = stocktake.isDraftStored
         ? 'kod henüz sayıma eklenmedi. Çıkarsanız cihazda saklanır, bu sayımı yeniden açınca sürer.'
         : 'kod henüz sayıma eklenmedi. Çıkarsanız eklenmeyebilir.';
       const answer = await askUser({
         type: 'Warning',
         title: 'Sayım Bitmedi',
-        text: `${count.left} ${translate._(then)}`,
+        text: `${stocktake.pendingCount} ${translate._(then)}`,
         choices: ['Sayıma Dön', 'Yine de Çık'],
       });
       return answer === 'Yine de Çık';
@@ -93,17 +93,17 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
   );
 
   function choose(next: typeof tab) {
-    count.scans.finishTyping();
+    stocktake.scans.finishTyping();
     setTab(next);
   }
 
   /** Takes the lines of other counts into this one, one count after the other. */
   async function takeOthers() {
-    const others = await pickCounts(count);
+    const others = await pickCounts(stocktake);
     setTaking(true);
     for (const other of others ?? []) {
-      if (!(await takeOver(count, other, appServices))) continue;
-      count.mended();
+      if (!(await transferLines(stocktake, other, appServices))) continue;
+      stocktake.forgetSums();
       setTab('lines');
       setTaken(times => times + 1);
     }
@@ -126,7 +126,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
         <View style={slip && tab === 'general' ? styles.fill : outOfSight}>
           <Entry
             componentId={componentId}
-            count={count}
+            stocktake={stocktake}
             isBehind={!slip || tab === 'lines'}
             onScan={() => setTab('general')}
           />
@@ -135,9 +135,9 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
       {slip ? (
         <>
           {tab === 'lines' ? (
-            <CountLines key={taken} componentId={componentId} count={count} isViewed={isViewed} />
+            <StocktakeLines key={taken} componentId={componentId} stocktake={stocktake} isViewed={isViewed} />
           ) : isViewed ? (
-            <UnsentCodesBar queue={count.scans} />
+            <UnsentCodesBar queue={stocktake.scans} />
           ) : null}
           <NuvSpinner visible={taking || leaving} />
           {isViewed || taking ? null : (
@@ -152,24 +152,24 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
           )}
         </>
       ) : problem ? (
-        <LoadFailure text={problem} onRetry={() => void count.load()} />
+        <LoadFailure text={problem} onRetry={() => void stocktake.load()} />
       ) : (
-        <LoadingWithRetry text={title} onRetry={() => void count.load()} />
+        <LoadingWithRetry text={title} onRetry={() => void stocktake.load()} />
       )}
     </View>
   );
 }
 
 /** Goes on with what an earlier visit has left. */
-async function resume(componentId: string, count: OpenCount): Promise<void> {
-  const codes = await count.resume();
+async function resume(componentId: string, stocktake: OpenStocktake): Promise<void> {
+  const codes = await stocktake.restoreDraft();
   const text = translate._('kod geçen seferden kalmıştı, sürüyor.');
   if (codes) infoPanel.updatePanel(`${codes} ${text}`, 'Warning');
-  if (count.collected.get().length) await collect(componentId, count, true);
-  if (!count.picked.get().length) return;
+  if (stocktake.collectedCodes.get().length) await collect(componentId, stocktake, true);
+  if (!stocktake.pickedProducts.get().length) return;
   // The list is that of its warehouse.
-  await count.slip.until(Boolean);
-  await pickStocks(componentId, count);
+  await stocktake.record.until(Boolean);
+  await pickStocks(componentId, stocktake);
 }
 
 function Head({ slip, isClosed }: { slip: Row; isClosed: boolean }) {
@@ -216,28 +216,28 @@ function hintOf(kind: string, isLot: boolean): string {
 
 function Entry({
   componentId,
-  count,
+  stocktake,
   ...bar
 }: {
   componentId: string;
-  count: OpenCount;
+  stocktake: OpenStocktake;
   isBehind: boolean;
   onScan: () => void;
 }) {
   const [quick, setQuick] = useState(true);
   const [chosenLot, setLot] = useState(false);
   const [chosenKind, setKind] = useState(BARCODE_MODE.codeKind);
-  const leads = useObservable(count.leads);
+  const leads = useObservable(stocktake.expectedNumber);
   const isLot = leads ? leads.by === 'L' : chosenLot;
-  useObservable(count.scans.codes);
-  const defaultQuantity = isLot ? count.lotAmount : undefined;
+  useObservable(stocktake.scans.codes);
+  const defaultQuantity = isLot ? stocktake.expectedLotQuantity : undefined;
   const number = { ...numbers(isLot), defaultQuantity, entryFields: { barcode: leads?.barcode, quick } };
   const kind = leads ? number.codeKind : chosenKind;
-  useObservable(count.scans.log);
-  const { lastScan } = count.scans;
+  useObservable(stocktake.scans.log);
+  const { lastScan } = stocktake.scans;
   const newest = lastScan?.id;
-  const waiting = useObservable(count.shown);
-  const shown = useObservable(count.slip) ? waiting : [];
+  const waiting = useObservable(stocktake.productsToConfirm);
+  const shown = useObservable(stocktake.record) ? waiting : [];
   // What comes in stands on top, wherever somebody was looking.
   const list = useRef<ComponentRef<typeof ScrollView>>(null);
   useEffect(() => list.current?.scrollTo({ y: 0, animated: false }), [newest, shown[0]?.id]);
@@ -257,11 +257,11 @@ function Entry({
       </View>
     ) : null;
 
-  const onLook = (scan: QueuedCode) => void look(count, scan);
-  const failed = <FailedCodes queue={count.scans} onCheckServer={onLook} />;
+  const onLook = (scan: QueuedCode) => void look(stocktake, scan);
+  const failed = <FailedCodes queue={stocktake.scans} onCheckServer={onLook} />;
   const offline = (
     <OfflineNotice
-      isOffline={count.offline}
+      isOffline={stocktake.isOffline}
       consequence="Okutmaya devam edin, kodlar bağlantı gelince eklenecek."
     />
   );
@@ -287,24 +287,24 @@ function Entry({
   };
   const buttons: BarButton[] = [
     ...(leads ? [] : [other]),
-    { text: 'Stok Listesi', onlyForModes: ['B'], onPress: () => void pickStocks(componentId, count) },
-    { text: 'Toplu Barkod', onPress: () => void collect(componentId, count, quick) },
+    { text: 'Stok Listesi', onlyForModes: ['B'], onPress: () => void pickStocks(componentId, stocktake) },
+    { text: 'Toplu Barkod', onPress: () => void collect(componentId, stocktake, quick) },
   ];
   return (
     <View style={styles.fill}>
       <BarcodeBar
-        queue={count.scans}
+        queue={stocktake.scans}
         modes={[{ ...BARCODE_MODE, quantity: 'typed', entryFields: { quick } }, number, RANGE]}
         nextMode={leads && number.key}
         buttons={buttons}
         onCodeKindChange={chosen => {
-          count.leads.set(undefined);
+          stocktake.expectedNumber.set(undefined);
           setKind(chosen);
         }}
         showsFailedCodes={place === 'above'}
         onCheckServer={onLook}
-        waitReason={useObservable(count.offline) ? 'Bekliyor' : undefined}
-        lastScanQuantity={isQuick ? count.scans : count.counted}
+        waitReason={useObservable(stocktake.isOffline) ? 'Bekliyor' : undefined}
+        lastScanQuantity={isQuick ? stocktake.scans : stocktake.newestProductQuantity}
         {...bar}
       />
       {isRoomy ? quickly : null}
@@ -312,14 +312,14 @@ function Entry({
       <ScrollView ref={list} keyboardShouldPersistTaps="handled" style={styles.fill}>
         <View pointerEvents={isFirstMoment ? 'none' : 'auto'}>
           {shown.map(one => (
-            <ShownStock key={one.id} count={count} shown={one} />
+            <ProductToConfirmCard key={one.id} stocktake={stocktake} shown={one} />
           ))}
         </View>
         {!lastScan && !shown.length ? (
           <Text style={styles.text}>{translate._(hintOf(kind, isLot))}</Text>
         ) : null}
         <ScanLog
-          queue={count.scans}
+          queue={stocktake.scans}
           hasKeyPad={keys}
           belowText={place === 'beside' ? <View style={styles.beside}>{failed}</View> : null}
           afterNewest={between}
@@ -334,21 +334,21 @@ const KEYS = 560;
 const ROOMY = 700;
 
 /** Each code of the list goes its own way, so that one unknown code stops none of the others. */
-async function collect(componentId: string, count: OpenCount, quick: boolean): Promise<void> {
+async function collect(componentId: string, stocktake: OpenStocktake, quick: boolean): Promise<void> {
   const answer = await navigation.openScreen<{ rows: Row[] }>('Scf2201TopluKalemEkle', {
     title: 'Toplu Barkod',
     hizliSay: quick,
     parameters: { type: 'Barkod' },
-    rows: count.collected,
+    rows: stocktake.collectedCodes,
   });
   const rows = answer?.rows ?? [];
   for (const { no, miktar } of rows)
-    count.scans.add('multi_barcode', { no, miktar, listed: true, quick: quick || rows.length > 1 });
+    stocktake.scans.add('multi_barcode', { no, miktar, listed: true, quick: quick || rows.length > 1 });
   // All screens are closed at once when the login is lost: then the codes are there again with their count.
-  if (navigation.isOpen(componentId)) count.collected.set([]);
+  if (navigation.isOpen(componentId)) stocktake.collectedCodes.set([]);
 }
 
-async function pickStocks(componentId: string, count: OpenCount): Promise<void> {
+async function pickStocks(componentId: string, stocktake: OpenStocktake): Promise<void> {
   const rows = await navigation.openScreen<Row[]>('Scf2300', {
     screenName: 'Scf2300',
     isMultiLookup: true,
@@ -356,18 +356,18 @@ async function pickStocks(componentId: string, count: OpenCount): Promise<void> 
     widgetData: [],
     isRowChange: true,
     isDepoSayim: true,
-    paramsDefault: count.place,
-    rows: count.picked,
+    paramsDefault: stocktake.productListParams,
+    rows: stocktake.pickedProducts,
   });
-  const hasPassive = !!rows && count.addPicked(rows);
-  if (navigation.isOpen(componentId)) count.picked.set([]);
-  if (hasPassive) await askUser({ type: 'Error', title: 'Uyarı!', text: PASSIVE });
+  const hasPassive = !!rows && stocktake.countPickedProducts(rows);
+  if (navigation.isOpen(componentId)) stocktake.pickedProducts.set([]);
+  if (hasPassive) await askUser({ type: 'Error', title: 'Uyarı!', text: PASSIVE_PRODUCTS });
 }
 
 /** Nothing is counted twice because an answer was lost: the user sees what is there, and decides. */
-async function look(count: OpenCount, scan: QueuedCode): Promise<void> {
-  if (await count.findOut(scan)) return;
-  const found = await count.look(scan);
+async function look(stocktake: OpenStocktake, scan: QueuedCode): Promise<void> {
+  if (await stocktake.resolveUnansweredCode(scan)) return;
+  const found = await stocktake.fetchCountedText(scan);
   if (!found) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
   const text = `${scan.text}\n${found}\n${translate._('Bu kod sayıma eklenmiş mi?')}`;
   const answer = await askUser({
@@ -376,17 +376,17 @@ async function look(count: OpenCount, scan: QueuedCode): Promise<void> {
     text,
     choices: ['Eklenmiş', 'Tekrar Ekle', 'Sonra'],
   });
-  if (answer === 'Eklenmiş') count.accept(scan);
-  if (answer === 'Tekrar Ekle') count.scans.retry(scan.id);
+  if (answer === 'Eklenmiş') stocktake.markAsCounted(scan);
+  if (answer === 'Tekrar Ekle') stocktake.scans.retry(scan.id);
 }
 
 /** Other counts, whose lines come into this one. */
-const pickCounts = (count: OpenCount): Promise<Row[] | undefined> =>
+const pickCounts = (stocktake: OpenStocktake): Promise<Row[] | undefined> =>
   navigation.openScreen<Row[]>('Scf2360', {
     screenName: 'Scf2360',
     isMultiLookup: true,
     widgetData: [],
-    listFilter: [{ field: 'fisno', operator: '!', value: count.slip.get()!.fisno }],
+    listFilter: [{ field: 'fisno', operator: '!', value: stocktake.record.get()!.fisno }],
   });
 
 const styles = StyleSheet.create({

@@ -3,7 +3,7 @@ import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { Scf2361KalemDuzenle } from './Scf2361KalemDuzenle';
+import { StocktakeLineScreen } from './Scf2361KalemDuzenle';
 
 jest.mock('@/ui/dialogs/dialogs', () => ({
   ...jest.requireActual('@/ui/dialogs/dialogs'),
@@ -23,7 +23,7 @@ test('a size that a colleague has deleted meanwhile doesn’t keep the others fr
   const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
   const parameters = { stokkartkodu: 'T1', stokaciklama: 'Tişört', key: 1n, kalem: {} };
   await render(
-    <Scf2361KalemDuzenle
+    <StocktakeLineScreen
       componentId="a"
       mod="Modify"
       seriMod="varyant"
@@ -54,7 +54,7 @@ test('who goes back while a counted quantity is on its way is asked: without an 
   const kalem = { sayimmiktari: '161', birimKey: 2, birimadi: 'AD' };
   const parameters = { stokkartkodu: 'K7', stokaciklama: 'Klasör', key: 1n, kalem };
   await render(
-    <Scf2361KalemDuzenle
+    <StocktakeLineScreen
       componentId="a"
       mod="Modify"
       seriMod="barkod"

@@ -23,7 +23,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { showQuantity } from './quantity';
+import { formatCountedQuantity } from './quantity';
 
 interface Props {
   componentId: string;
@@ -64,7 +64,7 @@ async function store(method: string, args: Row): Promise<boolean> {
 }
 
 /** Mends one line of a count: its quantity and unit, or the variants, serials or lots that it is made of. */
-export function Scf2361KalemDuzenle(props: Props) {
+export function StocktakeLineScreen(props: Props) {
   const { componentId, mod, seriMod, title, parameters: p } = props;
   const isViewed = mod === 'View';
   const isPlain = seriMod === 'barkod';
@@ -106,7 +106,7 @@ export function Scf2361KalemDuzenle(props: Props) {
   async function remove(row: Row) {
     const may = await confirmWithLines(appServices, DELETE_QUESTION, async () => {
       const now = findRowByKey(await readParts(), row._key);
-      return now && `${now.ozellikaciklamalari ?? now.numarasi} (${showQuantity(now.miktar)})`;
+      return now && `${now.ozellikaciklamalari ?? now.numarasi} (${formatCountedQuantity(now.miktar)})`;
     });
     if (!may) return void (await read());
     if (await store(`${stem}_sil`, { key: row._key, params: '' })) await read();
@@ -140,14 +140,14 @@ export function Scf2361KalemDuzenle(props: Props) {
       // They would be refused each time, and what was typed after them with them.
       setTyped(Object.fromEntries(Object.entries(typed).filter(([key]) => findRowByKey(now, key))));
       const names = gone.map(
-        row => `${row.ozellikaciklamalari ?? p.stokaciklama} (${showQuantity(amountOf(row))})`,
+        row => `${row.ozellikaciklamalari ?? p.stokaciklama} (${formatCountedQuantity(amountOf(row))})`,
       );
       const text = [translate._('Siz bakarken silinmiş, sayıma işlenmedi:'), ...names].join('\n');
       await askUser({ type: 'Warning', title: 'Uyarı!', text, choices: ['Tamam'] });
       return false;
     }
     if (!others.length) return true;
-    const many = others.map(row => showQuantity(row.miktar)).join(', ');
+    const many = others.map(row => formatCountedQuantity(row.miktar)).join(', ');
     const text = `${translate._('Siz bakarken sayım sürmüş, şu anki miktar:')} ${many}`;
     const choices = ['Düzenlemeye Dön', 'Yine de Kaydet'] as const;
     return (await askUser({ type: 'Warning', title: 'Miktar Değişmiş', text, choices })) === 'Yine de Kaydet';
@@ -233,7 +233,7 @@ export function Scf2361KalemDuzenle(props: Props) {
                 ) : (
                   <>
                     <Text style={styles.part}>{row.numarasi}</Text>
-                    <Text style={styles.code}>{showQuantity(row.miktar)}</Text>
+                    <Text style={styles.code}>{formatCountedQuantity(row.miktar)}</Text>
                   </>
                 )}
                 {isViewed ? null : (

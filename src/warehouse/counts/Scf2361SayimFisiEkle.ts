@@ -10,7 +10,7 @@ import type { Values } from '@/framework/form/types';
 const TABLE = 'scf_sayimfisi';
 
 /** Opens a new count. Its lines are entered afterwards, out of the list. */
-export const Scf2361SayimFisiEkle = defineForm({
+export const NewStocktakeForm = defineForm({
   code: 'Scf2361SayimFisiEkle',
   title: 'Sayım Fişi Ekle',
   listScreen: 'Scf2350',

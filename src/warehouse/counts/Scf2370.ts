@@ -3,7 +3,7 @@ import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Why goods come back: kept on the desktop, read and picked here. */
-export const Scf2370 = defineList({
+export const ReturnReasonList = defineList({
   code: 'Scf2370',
   title: 'İade Nedeni Listesi',
   method: 'scf_iadenedeni_listele',

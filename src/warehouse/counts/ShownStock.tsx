@@ -8,23 +8,30 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
-import { type Shown, variantTexts } from './count';
-import type { OpenCount } from './openCount';
-import { showQuantity } from './quantity';
+import { describeScannedVariants, type ProductToConfirm } from './count';
+import type { OpenStocktake } from './openCount';
+import { formatCountedQuantity } from './quantity';
 
 /** A stock that was read, with what is there of it. It is counted when its quantity is confirmed. */
-export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown }) {
+export function ProductToConfirmCard({
+  stocktake,
+  shown,
+}: {
+  stocktake: OpenStocktake;
+  shown: ProductToConfirm;
+}) {
   const { reading } = shown;
   const stock = reading.stokkart!;
-  const variants = variantTexts(reading);
+  const variants = describeScannedVariants(reading);
   const [there, setThere] = useState<{ booked?: Big; counted?: Big; unit?: string }>({});
   useEffect(() => {
-    void Promise.all([count.booked(stock._key), count.contents.ofStock(stock._key)]).then(
-      ([{ amount: booked, unit }, counted]) => setThere({ booked, counted, unit }),
-    );
-  }, [count, stock._key]);
+    void Promise.all([
+      stocktake.fetchStockLevel(stock._key),
+      stocktake.contents.fetchProductQuantity(stock._key),
+    ]).then(([{ amount: booked, unit }, counted]) => setThere({ booked, counted, unit }));
+  }, [stocktake, stock._key]);
   const { booked, counted, unit } = there;
-  const much = (amount: Big) => [showQuantity(amount), unit].filter(Boolean).join(' ');
+  const much = (amount: Big) => [formatCountedQuantity(amount), unit].filter(Boolean).join(' ');
   const difference = booked && counted && booked.minus(counted);
   return (
     <View style={styles.card}>
@@ -34,7 +41,7 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
           icon="close"
           label={`${stock.aciklama}: ${translate._('Kaldır')}`}
           color={colors.LISTGRAYDARK}
-          onPress={() => count.dismiss(shown)}
+          onPress={() => stocktake.dismissProductToConfirm(shown)}
         />
       </View>
       {variants.map(text => (
@@ -43,7 +50,7 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
         </Text>
       ))}
       <Text style={styles.text}>
-        {count.isBlind ? null : (
+        {stocktake.hidesStockLevels ? null : (
           <>
             <Text style={styles.bold}>{`${translate._('Stokta')}: `}</Text>
             {booked ? much(booked) : '…'}
@@ -52,7 +59,7 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
         )}
         <Text style={styles.bold}>{`${translate._('Sayılan')}: `}</Text>
         {counted ? much(counted) : '…'}
-        {!count.isBlind && difference && !difference.eq(0) ? (
+        {!stocktake.hidesStockLevels && difference && !difference.eq(0) ? (
           <Text style={styles.difference}>{`   ${translate._('Fark')}: ${much(difference)}`}</Text>
         ) : null}
       </Text>
@@ -64,7 +71,7 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
           min={-999_999}
           decimals={decimalsFor('miktar')}
           value={shown.amount}
-          onChange={amount => count.change(shown, { amount })}
+          onChange={amount => stocktake.changeProductToConfirm(shown, { amount })}
           testID="depo-sayim-miktar-input"
           style={styles.amount}
         />
@@ -74,14 +81,14 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
           readonly={variants.length > 0}
           options={(reading.birimcomboinit ?? []) as [string, string][]}
           value={shown.unit ?? reading._key_secilibirim}
-          onChange={unit => count.change(shown, { unit })}
+          onChange={unit => stocktake.changeProductToConfirm(shown, { unit })}
           style={styles.unit}
         />
       </View>
       <NuvButton
         text={translate._('Ekle')}
         testID="depo-sayim-ekle-btn"
-        onPress={() => count.confirm(shown)}
+        onPress={() => stocktake.countConfirmedProduct(shown)}
       />
     </View>
   );

@@ -2,35 +2,35 @@ import { type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { toBigOrZero as amountOf, type Big, sumField } from '@/core/numbers';
 import { rowsOf } from '@/core/webservice';
 import type { ScanCalls, ScanTransport } from '@/framework/barcode/scanCalls';
-import { lineName, type Step, sumOf } from './count';
+import { additionOf, type CountingRequest, productUnitId } from './count';
 
 /** How much of each stock was counted, in its main unit. */
-export type Amounts = ReadonlyMap<string, Big>;
+export type ProductQuantities = ReadonlyMap<string, Big>;
 
 /** What a step adds to, and how much of it. */
-interface Sum {
+interface SumAddition {
   name: string;
-  amount: Big;
-  title?: string;
+  quantity: Big;
+  productName?: string;
 }
 
 /** In place of a unit: what was counted of a stock together, in its main unit. */
 const ALL_UNITS = '*';
 /** Before a serial or a lot whose stock nobody could tell: it is a sum of its own. */
-const NUMBER = '#';
-const STOCK = '_key_scf_stokkart';
-const PAGE = 50;
+const NUMBER_PREFIX = '#';
+const PRODUCT_FIELD = '_key_scf_stokkart';
+const PAGE_LENGTH = 50;
 /** Of all lines of a count, which can be many. */
-const WHOLE = 500;
+const LONG_PAGE_LENGTH = 500;
 
 /** What is added to one of these is in those of the other kinds, too. */
-export const sumKind = ({ name }: Sum): string =>
-  name.startsWith(NUMBER) ? NUMBER : name.endsWith(ALL_UNITS) ? ALL_UNITS : '';
+export const sumKind = ({ name }: SumAddition): string =>
+  name.startsWith(NUMBER_PREFIX) ? NUMBER_PREFIX : name.endsWith(ALL_UNITS) ? ALL_UNITS : '';
 
 /** What a count has by now, whoever has counted it. */
-export class Contents {
+export class StocktakeContents {
   /** Serials and lots as the server knows them: one lot is read many times. */
-  private readonly numbers = new Map<string, Promise<Row | undefined>>();
+  private readonly fetchedNumbers = new Map<string, Promise<Row | undefined>>();
 
   constructor(
     private readonly key: Key,
@@ -38,38 +38,38 @@ export class Contents {
   ) {}
 
   /** A serial or a lot: which stock it belongs to. */
-  numberOf(number: string, isLot: boolean): Promise<Row | undefined> {
-    const known = this.numbers.get(number);
+  fetchSerialOrLot(number: string, isLot: boolean): Promise<Row | undefined> {
+    const known = this.fetchedNumbers.get(number);
     if (known) return known;
     const filters = [{ field: 'numarasi', operator: '=', value: number }];
     const args = { filters, sorts: [], params: {}, limit: 1, offset: 0 };
     const method = isLot ? 'scf_lot_listele' : 'scf_seri_listele';
     const found = this.calls.callWithRetry(method, args, { onlyReads: true }).then(answer => {
       const [row]: Row[] = rowsOf(answer) ?? [];
-      if (!row) this.numbers.delete(number);
+      if (!row) this.fetchedNumbers.delete(number);
       return row;
     });
-    this.numbers.set(number, found);
+    this.fetchedNumbers.set(number, found);
     return found;
   }
 
   /** A step adds to its stock's sum, one with a serial or a lot as well; undefined for a range of them. */
-  async sumOf(step: Step): Promise<Sum | undefined> {
+  async fetchAdditionOf(step: CountingRequest): Promise<SumAddition | undefined> {
     const { islemturu, serino1, sayimmiktari } = step.args.kart;
-    if (islemturu !== 'SERI' && islemturu !== 'LOT') return sumOf(step);
-    const found = await this.numberOf(serino1, islemturu === 'LOT');
+    if (islemturu !== 'SERI' && islemturu !== 'LOT') return additionOf(step);
+    const found = await this.fetchSerialOrLot(serino1, islemturu === 'LOT');
     const stock = found?.numarasi === serino1 && keyText(keyOf(found?._key_kalemturu));
-    const name = stock ? `${stock}/${ALL_UNITS}` : NUMBER + serino1;
-    return { name, amount: amountOf(sayimmiktari), title: found?.stokaciklama };
+    const name = stock ? `${stock}/${ALL_UNITS}` : NUMBER_PREFIX + serino1;
+    return { name, quantity: amountOf(sayimmiktari), productName: found?.stokaciklama };
   }
 
-  private async lines(
+  private async fetchLines(
     of?: [field: string, keys: readonly unknown[]],
     count = this.key,
     send: ScanTransport['send'] = (method, args) => this.calls.transport.send(method, args),
   ): Promise<Row[] | undefined> {
     const rows: Row[] = [];
-    const limit = of ? PAGE : WHOLE;
+    const limit = of ? PAGE_LENGTH : LONG_PAGE_LENGTH;
     for (let offset = 0; ; offset += limit) {
       const filters = [
         { field: '_key_scf_sayimfisi', operator: '=', value: count },
@@ -85,11 +85,11 @@ export class Contents {
   }
 
   /** The sums that steps have added to, by their names. */
-  async sums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
-    const isNumber = (name: string) => name.startsWith(NUMBER);
+  async fetchSums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
+    const isNumber = (name: string) => name.startsWith(NUMBER_PREFIX);
     const sums = new Map<string, Big>();
     for (const name of names.filter(isNumber)) {
-      const sum = await this.ofNumber(name.slice(NUMBER.length));
+      const sum = await this.fetchSerialOrLotQuantity(name.slice(NUMBER_PREFIX.length));
       if (!sum) return undefined;
       sums.set(name, sum);
     }
@@ -97,7 +97,7 @@ export class Contents {
     if (!lines.length) return sums;
     const stocks = new Set(lines.map(name => name.split('/')[0]!));
     // Where an answer was lost the connection often is, too: what became of it is asked once that is back.
-    const rows = await this.lines([STOCK, [...stocks]], this.key, (method, args) =>
+    const rows = await this.fetchLines([PRODUCT_FIELD, [...stocks]], this.key, (method, args) =>
       this.calls.callWithRetry(method, args, { onlyReads: true }),
     );
     if (!rows) return undefined;
@@ -109,7 +109,7 @@ export class Contents {
             'anamiktar',
           )
         : sumField(
-            rows.filter(row => lineName(row) === name),
+            rows.filter(row => productUnitId(row) === name),
             'sayimmiktari',
           );
     };
@@ -118,28 +118,28 @@ export class Contents {
   }
 
   /** How much of a stock is in the count, in its main unit. */
-  async ofStock(stock: unknown): Promise<Big | undefined> {
-    const rows = await this.lines([STOCK, [stock]]);
+  async fetchProductQuantity(stock: unknown): Promise<Big | undefined> {
+    const rows = await this.fetchLines([PRODUCT_FIELD, [stock]]);
     return rows && sumField(rows, 'anamiktar');
   }
 
   /** How much of a serial or a lot is in the count. */
-  async ofNumber(number: string): Promise<Big | undefined> {
+  async fetchSerialOrLotQuantity(number: string): Promise<Big | undefined> {
     const filters = [{ field: 'numarasi', operator: '=', value: number }];
-    const args = { filters, sorts: [], params: {}, limit: PAGE, offset: 0 };
+    const args = { filters, sorts: [], params: {}, limit: PAGE_LENGTH, offset: 0 };
     const parts: Row[] | undefined = rowsOf(
       await this.calls.transport.send('scf_sayimfisi_kalemi_serilot_listele', args),
     );
     const lineOf = (row: Row) => keyText(row._key_scf_sayimfisi_kalemi);
     // Other counts have it, too.
-    const lines = parts?.length ? await this.lines(['_key', parts.map(lineOf)]) : parts;
+    const lines = parts?.length ? await this.fetchLines(['_key', parts.map(lineOf)]) : parts;
     const own = parts?.filter(row => lines?.some(one => sameKey(one._key, lineOf(row))));
     return lines && own && sumField(own, 'miktar');
   }
 
   /** How much of each stock this count has, or another one; undefined: nobody can say. */
-  async amounts(count = this.key): Promise<Amounts | undefined> {
-    const rows = await this.lines(undefined, count);
+  async fetchProductQuantities(count = this.key): Promise<ProductQuantities | undefined> {
+    const rows = await this.fetchLines(undefined, count);
     const stocks = Map.groupBy(rows ?? [], row => keyText(row._key_scf_stokkart));
     return rows && new Map([...stocks].map(([stock, own]) => [stock, sumField(own, 'anamiktar')]));
   }

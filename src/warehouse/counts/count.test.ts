@@ -3,7 +3,7 @@ import type { CallOutcome } from '@/core/webservice';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import type { ScanEntry } from '@/framework/barcode/scanQueue';
 import * as network from '@/platform/network';
-import { OpenCount } from './openCount';
+import { OpenStocktake } from './openCount';
 
 jest.useFakeTimers();
 // A killed app holds no names.
@@ -59,7 +59,7 @@ const lost: CallOutcome = { state: 'unknown' };
 /** A server that takes its time; `answers` come instead of a success, one for each add. So many questions get none. */
 function open(answers: CallOutcome[] = [], ms = 0, silent = 0) {
   const sent: [method: string, kart: any][] = [];
-  const count = new OpenCount(
+  const stocktake = new OpenStocktake(
     { _key: 7n },
     {
       waitBeforeRetry: async () => {},
@@ -85,15 +85,15 @@ function open(answers: CallOutcome[] = [], ms = 0, silent = 0) {
     },
   );
   const scan = async (entry: ScanEntry, kind = 'multi_barcode') => {
-    count.scans.add(kind, {
+    stocktake.scans.add(kind, {
       miktar: '1',
       ...entry,
       ...(entry.no && entry.turu !== 'S' && parseQuantityAndCode(entry.no)),
     });
-    await count.scans.waitUntilSent();
+    await stocktake.scans.waitUntilSent();
   };
-  const log = () => count.scans.log.get().map(({ name, amount, unit }) => [amount, unit, name].join(' '));
-  return { count, sent, scan, log };
+  const log = () => stocktake.scans.log.get().map(({ name, amount, unit }) => [amount, unit, name].join(' '));
+  return { count: stocktake, sent, scan, log };
 }
 
 type Case = [what: string, entry: ScanEntry, adds: [method: string, amount: unknown][], reason?: string];
@@ -135,24 +135,24 @@ const cases: Case[] = [
   ],
 ];
 test.each(cases.map(one => [one[0], one] as const))('%s', async (_, [, entry, adds, reason]) => {
-  const { count, sent, scan, log } = open();
+  const { count: stocktake, sent, scan, log } = open();
   await scan(entry);
   expect(sent.map(([method, kart]) => [method, kart.sayimmiktari])).toEqual(adds);
-  expect(count.scans.failedCodes.map(one => one.reason ?? '')).toEqual(
+  expect(stocktake.scans.failedCodes.map(one => one.reason ?? '')).toEqual(
     reason ? [expect.stringContaining(reason)] : [],
   );
   expect(log()).toHaveLength(entry.kareBarkod ? 1 : adds.length);
 });
 
 test('a printed barcode leads to its serials, one after the other, and on to other goods', async () => {
-  const { count, sent, scan } = open([done(), done(), done(undefined, 'Seri bulunamadı!')]);
+  const { count: stocktake, sent, scan } = open([done(), done(), done(undefined, 'Seri bulunamadı!')]);
   await scan({ no: 'reader' });
   for (const no of ['BO1', 'BO2', 'piece']) {
-    const { by, barcode } = count.leads.get()!;
+    const { by, barcode } = stocktake.expectedNumber.get()!;
     await scan({ no, turu: by, barcode }, 'multi_serial');
-    expect(count.scans.codes.get()).toEqual([]);
+    expect(stocktake.scans.codes.get()).toEqual([]);
   }
-  expect(count.leads.get()).toBeUndefined();
+  expect(stocktake.expectedNumber.get()).toBeUndefined();
   expect(sent).toMatchObject([
     ['serilot_ekle', { serino1: 'BO1' }],
     ['serilot_ekle', { serino1: 'BO2' }],
@@ -160,23 +160,23 @@ test('a printed barcode leads to its serials, one after the other, and on to oth
     ['ekle', { sayimmiktari: '1' }],
   ]);
   // Whoever has gone on scanning meant other goods by the next codes.
-  count.scans.add('multi_barcode', { no: 'reader', miktar: '1' });
+  stocktake.scans.add('multi_barcode', { no: 'reader', miktar: '1' });
   await scan({ no: 'piece' });
-  expect([count.leads.get(), count.scans.failedCodes.length]).toEqual([undefined, 1]);
+  expect([stocktake.expectedNumber.get(), stocktake.scans.failedCodes.length]).toEqual([undefined, 1]);
 });
 
 test('numbers that are read before anybody knows that they are wanted are counted as soon as that is known', async () => {
-  const { count, sent, scan } = open();
+  const { count: stocktake, sent, scan } = open();
   for (const no of ['reader', 'BO1', 'BO2', 'box'])
-    count.scans.add('multi_barcode', { miktar: '1', ...parseQuantityAndCode(no) });
-  count.scans.typeQuantity('2');
+    stocktake.scans.add('multi_barcode', { miktar: '1', ...parseQuantityAndCode(no) });
+  stocktake.scans.typeQuantity('2');
   await scan({ no: 'P-1' });
   expect(sent.map(([method, kart]) => [method, kart.islemturu, kart.serino1, kart.sayimmiktari])).toEqual([
     ['serilot_ekle', 'SERI', 'BO1', 1],
     ['serilot_ekle', 'SERI', 'BO2', 1],
     ['serilot_ekle', 'LOT', 'P-1', '24'],
   ]);
-  expect([count.scans.failedCodes, count.leads.get()]).toEqual([[], undefined]);
+  expect([stocktake.scans.failedCodes, stocktake.expectedNumber.get()]).toEqual([[], undefined]);
 });
 
 test.each([
@@ -185,40 +185,44 @@ test.each([
 ])(
   'the lot of %s is all that was read of it, and as often as is typed before the lot is',
   async (_, no, wanted) => {
-    const { count, scan } = open();
+    const { count: stocktake, scan } = open();
     await scan({ no });
-    expect([count.leads.get()?.by, count.lotAmount]).toEqual(['L', wanted]);
-    count.scans.typeQuantity('7');
-    expect(count.lotAmount).toBe(String(Number(wanted) * 7));
+    expect([stocktake.expectedNumber.get()?.by, stocktake.expectedLotQuantity]).toEqual(['L', wanted]);
+    stocktake.scans.typeQuantity('7');
+    expect(stocktake.expectedLotQuantity).toBe(String(Number(wanted) * 7));
   },
 );
 
 test('whoever has no number at hand goes on to other goods: they are counted, and the first ones wait', async () => {
   const unknown = done(undefined, 'Seri bulunamadı!');
-  const { count, scan, log } = open([unknown, done(), unknown]);
+  const { count: stocktake, scan, log } = open([unknown, done(), unknown]);
   for (const no of ['2 piece', 'P-8']) {
     await scan({ no: 'cheese' });
-    const { by, barcode } = count.leads.get()!;
+    const { by, barcode } = stocktake.expectedNumber.get()!;
     await scan({ no, turu: by, barcode }, 'multi_serial');
   }
   expect(log()).toEqual(['2 Adet Çay']);
   const number = 'Lot numarasıyla sayılır. Lot numarasını okutun.';
-  expect(count.scans.failedCodes.map(({ reason }) => reason)).toEqual([number, number, 'Seri bulunamadı!']);
+  expect(stocktake.scans.failedCodes.map(({ reason }) => reason)).toEqual([
+    number,
+    number,
+    'Seri bulunamadı!',
+  ]);
 });
 
 test('a quantity that is corrected sends the difference, and its line says what is counted now', async () => {
-  const { count, sent, scan, log } = open([done(), done(), lost]);
+  const { count: stocktake, sent, scan, log } = open([done(), done(), lost]);
   await scan({ no: '2100000000019' });
   await scan({ no: 'P-1', turu: 'L' });
   const correct = async (at: number, amount: string) => {
-    count.scans.correctQuantity(count.scans.log.get()[at]!, amount);
-    await count.scans.waitUntilSent();
+    stocktake.scans.correctQuantity(stocktake.scans.log.get()[at]!, amount);
+    await stocktake.scans.waitUntilSent();
   };
   await correct(1, '10');
   // Nobody knows whether that got in: the line doesn't say so.
   expect(log()).toEqual(['1  Peynir', '12 Koli Çay']);
-  count.scans.retry(count.scans.failedCodes[0]!.id);
-  await count.scans.waitUntilSent();
+  stocktake.scans.retry(stocktake.scans.failedCodes[0]!.id);
+  await stocktake.scans.waitUntilSent();
   await correct(0, '7.5');
   expect(log()).toEqual(['7.5  Peynir', '10 Koli Çay']);
   expect(sent.map(([method, kart]) => [method, kart.sayimmiktari])).toEqual([
@@ -231,15 +235,15 @@ test('a quantity that is corrected sends the difference, and its line says what 
 });
 
 test('what was read into a line that is removed can’t be corrected any more', async () => {
-  const { count, scan, log } = open();
+  const { count: stocktake, scan, log } = open();
   for (const no of ['piece', '2100000000019', 'piece']) await scan({ no });
-  count.removed({ _key_scf_stokkart: 10n, _key_scf_stokkart_birimleri: 1n, takip: '-' });
+  stocktake.handleDeletedLine({ _key_scf_stokkart: 10n, _key_scf_stokkart_birimleri: 1n, takip: '-' });
   expect(log()).toEqual(['12 Koli Çay']);
 });
 
 test('what a colleague has taken out of the count isn’t taken from it once more', async () => {
   let there = 0;
-  const count = new OpenCount(
+  const stocktake = new OpenStocktake(
     { _key: 7n },
     {
       waitBeforeRetry: async () => {},
@@ -252,17 +256,17 @@ test('what a colleague has taken out of the count isn’t taken from it once mor
       },
     },
   );
-  count.scans.add('multi_barcode', parseQuantityAndCode('5 piece'));
-  await count.scans.waitUntilSent();
+  stocktake.scans.add('multi_barcode', parseQuantityAndCode('5 piece'));
+  await stocktake.scans.waitUntilSent();
   there = 0;
-  count.scans.correctQuantity(count.scans.lastScan!, '2');
-  await count.scans.waitUntilSent();
+  stocktake.scans.correctQuantity(stocktake.scans.lastScan!, '2');
+  await stocktake.scans.waitUntilSent();
   expect(there).toBe(0);
-  expect(count.scans.failedCodes).toMatchObject([{ reason: expect.stringContaining('silinmiş') }]);
+  expect(stocktake.scans.failedCodes).toMatchObject([{ reason: expect.stringContaining('silinmiş') }]);
 });
 
-test.each<[how: string, correct: (count: OpenCount, amount: string) => void]>([
-  ['a tap', (count, amount) => count.scans.correctQuantity(count.scans.lastScan!, amount)],
+test.each<[how: string, correct: (stocktake: OpenStocktake, amount: string) => void]>([
+  ['a tap', (stocktake, amount) => stocktake.scans.correctQuantity(stocktake.scans.lastScan!, amount)],
   [
     'the keys beside it',
     ({ scans }, amount) => {
@@ -273,13 +277,13 @@ test.each<[how: string, correct: (count: OpenCount, amount: string) => void]>([
 ])(
   'a quantity that is corrected by %s again, before the server has heard of it, is the last one',
   async (_, correct) => {
-    const { count, sent, scan, log } = open();
+    const { count: stocktake, sent, scan, log } = open();
     await scan({ no: 'piece' });
-    correct(count, '5');
+    correct(stocktake, '5');
     await Promise.resolve();
-    correct(count, '60');
-    correct(count, '6');
-    await count.scans.waitUntilSent();
+    correct(stocktake, '60');
+    correct(stocktake, '6');
+    await stocktake.scans.waitUntilSent();
     expect(log()).toEqual(['6 Adet Çay']);
     expect(
       sumField(
@@ -291,80 +295,80 @@ test.each<[how: string, correct: (count: OpenCount, amount: string) => void]>([
 );
 
 test('a corrected quantity that is refused isn’t offered any more when another one has taken its place', async () => {
-  const { count, sent, scan, log } = open([done(), refused], 300);
+  const { count: stocktake, sent, scan, log } = open([done(), refused], 300);
   void scan({ no: 'piece' });
   await jest.advanceTimersByTimeAsync(1000);
-  count.scans.correctQuantity(count.scans.lastScan!, '5');
+  stocktake.scans.correctQuantity(stocktake.scans.lastScan!, '5');
   await jest.advanceTimersByTimeAsync(100);
-  count.scans.correctQuantity(count.scans.lastScan!, '6');
+  stocktake.scans.correctQuantity(stocktake.scans.lastScan!, '6');
   await jest.advanceTimersByTimeAsync(2000);
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '4', '5']);
   expect(log()).toEqual(['6 Adet Çay']);
-  expect(count.scans.failedCodes).toEqual([]);
+  expect(stocktake.scans.failedCodes).toEqual([]);
 });
 
 test('how much is missing is sent once it is known whether the correction before it is in', async () => {
-  const { count, sent, scan, log } = open([done(), lost]);
+  const { count: stocktake, sent, scan, log } = open([done(), lost]);
   await scan({ no: 'piece' });
   for (const amount of ['5', '6']) {
-    count.scans.correctQuantity(count.scans.lastScan!, amount);
-    await count.scans.waitUntilSent();
+    stocktake.scans.correctQuantity(stocktake.scans.lastScan!, amount);
+    await stocktake.scans.waitUntilSent();
   }
   expect(sent).toHaveLength(2);
-  count.accept(count.scans.failedCodes[0]!);
-  await count.scans.waitUntilSent();
+  stocktake.markAsCounted(stocktake.scans.failedCodes[0]!);
+  await stocktake.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '4', '1']);
   expect(log()).toEqual(['6 Adet Çay']);
 });
 
 test('a quantity typed after goods were picked from the list is theirs', async () => {
-  const { count, sent } = open();
+  const { count: stocktake, sent } = open();
   const picked = { ...card, m_varyantlar: [], anabirimkey: 1n, selectedBirim: 1n, selectedMiktar: '12' };
-  count.addPicked([picked]);
-  await count.scans.waitUntilSent();
-  count.scans.typeQuantity('5');
-  count.scans.finishTyping();
-  await count.scans.waitUntilSent();
+  stocktake.countPickedProducts([picked]);
+  await stocktake.scans.waitUntilSent();
+  stocktake.scans.typeQuantity('5');
+  stocktake.scans.finishTyping();
+  await stocktake.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['12', '-7']);
 });
 
 test('what is typed after a code is for that code, however late its answer and however early the next one', async () => {
-  const { count, sent, log } = open([], 300);
-  const scan = (no: string) => count.scans.add('multi_barcode', parseQuantityAndCode(no));
+  const { count: stocktake, sent, log } = open([], 300);
+  const scan = (no: string) => stocktake.scans.add('multi_barcode', parseQuantityAndCode(no));
   scan('piece');
   await jest.advanceTimersByTimeAsync(1000);
   scan('2100000000019');
   // The answer comes between two digits.
-  count.scans.typeQuantity('3');
+  stocktake.scans.typeQuantity('3');
   await jest.advanceTimersByTimeAsync(1000);
-  count.scans.typeQuantity('30');
+  stocktake.scans.typeQuantity('30');
   scan('piece');
-  count.scans.typeQuantity('7');
-  count.scans.finishTyping();
+  stocktake.scans.typeQuantity('7');
+  stocktake.scans.finishTyping();
   await jest.advanceTimersByTimeAsync(3000);
   expect(log()).toEqual(['7 Adet Çay', '30 Koli Çay', '1 Adet Çay']);
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '12', '18', '1', '6']);
 });
 
 test('what is typed after a code that isn’t known changes nothing that was read before', async () => {
-  const { count, scan, log } = open();
+  const { count: stocktake, scan, log } = open();
   for (const no of ['piece', 'nothing']) await scan({ no });
-  count.scans.typeQuantity('7');
-  count.scans.finishTyping();
-  await count.scans.waitUntilSent();
+  stocktake.scans.typeQuantity('7');
+  stocktake.scans.finishTyping();
+  await stocktake.scans.waitUntilSent();
   expect(log()).toEqual(['1 Adet Çay']);
-  expect(count.scans.failedCodes).toMatchObject([{ entry: { no: 'nothing' }, meant: '7' }]);
+  expect(stocktake.scans.failedCodes).toMatchObject([{ entry: { no: 'nothing' }, meant: '7' }]);
 });
 
 test('of two quantities typed before the first answer the later one counts', async () => {
-  const { count, sent, log } = open([], 300);
-  count.scans.add('multi_barcode', parseQuantityAndCode('piece'));
+  const { count: stocktake, sent, log } = open([], 300);
+  stocktake.scans.add('multi_barcode', parseQuantityAndCode('piece'));
   for (const text of ['72', '4']) {
-    count.scans.typeQuantity(text);
-    if (text === '72') count.scans.finishTyping();
+    stocktake.scans.typeQuantity(text);
+    if (text === '72') stocktake.scans.finishTyping();
   }
   await jest.advanceTimersByTimeAsync(2000);
-  count.scans.finishTyping();
+  stocktake.scans.finishTyping();
   await jest.advanceTimersByTimeAsync(2000);
   expect(log()).toEqual(['4 Adet Çay']);
   expect(
@@ -376,8 +380,8 @@ test('of two quantities typed before the first answer the later one counts', asy
 });
 
 test('a question without an answer holds the codes up for seconds, not for half a minute', async () => {
-  const { count, sent } = open([], 0, 1);
-  count.scans.add('multi_barcode', { no: 'piece' });
+  const { count: stocktake, sent } = open([], 0, 1);
+  stocktake.scans.add('multi_barcode', { no: 'piece' });
   await jest.advanceTimersByTimeAsync(5000);
   expect(sent).toHaveLength(1);
 });
@@ -389,35 +393,35 @@ test('a range without its check digits', async () => {
 });
 
 test('200 codes at five a second, 300 ms an answer: each once, in order, soon after the last one', async () => {
-  const { count, sent } = open([], 300);
+  const { count: stocktake, sent } = open([], 300);
   for (let n = 0; n < 200; n++) {
-    count.scans.add('multi_barcode', parseQuantityAndCode(`${n + 1} code${n}`));
+    stocktake.scans.add('multi_barcode', parseQuantityAndCode(`${n + 1} code${n}`));
     await jest.advanceTimersByTimeAsync(200);
   }
   await jest.advanceTimersByTimeAsync(25_000);
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(
     Array.from({ length: 200 }, (_, n) => String(n + 1)),
   );
-  expect(count.scans.codes.get()).toEqual([]);
+  expect(stocktake.scans.codes.get()).toEqual([]);
 });
 
 test('an add without an answer is shown and sent again only when it is asked for', async () => {
-  const { count, sent, scan, log } = open([lost]);
+  const { count: stocktake, sent, scan, log } = open([lost]);
   await scan({ no: '3 piece' });
   await scan({ no: 'piece' });
   expect(sent).toHaveLength(2);
   expect(log()).toEqual(['1 Adet Çay']);
-  expect(count.scans.failedCodes).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
-  count.scans.retry(count.scans.failedCodes[0]!.id);
-  await count.scans.waitUntilSent();
+  expect(stocktake.scans.failedCodes).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
+  stocktake.scans.retry(stocktake.scans.failedCodes[0]!.id);
+  await stocktake.scans.waitUntilSent();
   expect(sent.at(-1)![1].sayimmiktari).toBe('3');
-  expect(count.scans.codes.get()).toEqual([]);
+  expect(stocktake.scans.codes.get()).toEqual([]);
 });
 
 test('a lot whose answer was lost in a dead spot is found in its stock’s line, and counted once', async () => {
   const added: string[] = [];
   let isDead = false;
-  const count = new OpenCount(
+  const stocktake = new OpenStocktake(
     { _key: 7n },
     {
       waitBeforeRetry: async () => {
@@ -435,10 +439,10 @@ test('a lot whose answer was lost in a dead spot is found in its stock’s line,
       },
     },
   );
-  count.scans.add('multi_serial', { no: '240115', miktar: '5', turu: 'L' });
-  await count.scans.waitUntilSent();
-  expect(count.scans.failedCodes).toEqual([]);
-  expect(count.scans.log.get()).toMatchObject([{ name: 'Peynir', detail: '240115', amount: '5' }]);
+  stocktake.scans.add('multi_serial', { no: '240115', miktar: '5', turu: 'L' });
+  await stocktake.scans.waitUntilSent();
+  expect(stocktake.scans.failedCodes).toEqual([]);
+  expect(stocktake.scans.log.get()).toMatchObject([{ name: 'Peynir', detail: '240115', amount: '5' }]);
   expect(added).toEqual(['240115']);
 });
 
@@ -446,7 +450,7 @@ test('a lot that the network has counted twice is told, also where nobody could 
   // A browser.
   jest.replaceProperty(network, 'systemMayResend', true);
   let there = 5;
-  const count = new OpenCount(
+  const stocktake = new OpenStocktake(
     { _key: 7n },
     {
       waitBeforeRetry: async () => {},
@@ -464,17 +468,17 @@ test('a lot that the network has counted twice is told, also where nobody could 
       },
     },
   );
-  count.scans.add('multi_serial', { no: '240115', miktar: '5', turu: 'L' });
-  await count.scans.waitUntilSent();
+  stocktake.scans.add('multi_serial', { no: '240115', miktar: '5', turu: 'L' });
+  await stocktake.scans.waitUntilSent();
   await jest.advanceTimersByTimeAsync(1000);
   const remark = { name: '240115', detail: expect.stringContaining('5 okuttunuz, 10 eklendi.') };
-  expect(count.scans.log.get()).toMatchObject([{ amount: '5' }, remark]);
+  expect(stocktake.scans.log.get()).toMatchObject([{ amount: '5' }, remark]);
   jest.restoreAllMocks();
 });
 
 test('a code that may be in is asked about once, and not told as one that came twice', async () => {
   let there = 0;
-  const count = new OpenCount(
+  const stocktake = new OpenStocktake(
     { _key: 7n },
     {
       waitBeforeRetry: async () => {},
@@ -490,11 +494,11 @@ test('a code that may be in is asked about once, and not told as one that came t
       },
     },
   );
-  for (const no of ['3 piece', '4 piece']) count.scans.add('multi_barcode', parseQuantityAndCode(no));
-  await count.scans.waitUntilSent();
+  for (const no of ['3 piece', '4 piece']) stocktake.scans.add('multi_barcode', parseQuantityAndCode(no));
+  await stocktake.scans.waitUntilSent();
   await jest.advanceTimersByTimeAsync(1000);
-  expect(count.scans.failedCodes).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
-  expect(count.scans.log.get().filter(({ isRemark }) => isRemark)).toEqual([]);
+  expect(stocktake.scans.failedCodes).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
+  expect(stocktake.scans.log.get().filter(({ isRemark }) => isRemark)).toEqual([]);
 });
 
 test('what never left the device is sent when there is a connection', async () => {
@@ -505,11 +509,11 @@ test('what never left the device is sent when there is a connection', async () =
 });
 
 test('of several variants only the ones that are missing are sent again', async () => {
-  const { count, sent, scan, log } = open([done(), refused]);
+  const { count: stocktake, sent, scan, log } = open([done(), refused]);
   await scan({ no: 'shirt' });
   expect(log()).toHaveLength(1);
-  count.scans.retry(count.scans.failedCodes[0]!.id);
-  await count.scans.waitUntilSent();
+  stocktake.scans.retry(stocktake.scans.failedCodes[0]!.id);
+  await stocktake.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart._key_scf_stokkart_ozellik1)).toEqual([51, 52, 52]);
 });
 
@@ -520,47 +524,47 @@ test('a refused lot keeps its stock out of the count', async () => {
 });
 
 test('stocks that are looked at first are counted when they are confirmed, each with its own quantity', async () => {
-  const { count, sent, scan } = open();
+  const { count: stocktake, sent, scan } = open();
   await scan({ no: '2100000000019', quick: false });
   await scan({ no: 'piece', quick: false });
   expect(sent).toEqual([]);
-  const [second, first] = count.shown.get();
+  const [second, first] = stocktake.productsToConfirm.get();
   expect([first!.amount, second!.amount]).toEqual(['12', '1']);
-  count.change(first!, { amount: '7', unit: 1n });
-  count.confirm(first!);
-  count.confirm(first!);
-  await count.scans.waitUntilSent();
+  stocktake.changeProductToConfirm(first!, { amount: '7', unit: 1n });
+  stocktake.countConfirmedProduct(first!);
+  stocktake.countConfirmedProduct(first!);
+  await stocktake.scans.waitUntilSent();
   expect(sent.map(([, kart]) => [kart.sayimmiktari, kart._key_scf_stokkart_birimleri])).toEqual([['7', 1n]]);
-  expect(count.shown.get()).toEqual([second]);
+  expect(stocktake.productsToConfirm.get()).toEqual([second]);
 });
 
 test('a quantity that was typed when the screen was left counts at the next visit', async () => {
   const left = open();
-  await left.count.resume();
+  await left.count.restoreDraft();
   await left.scan({ no: 'piece' });
   left.count.scans.typeQuantity('5');
   left.count.close();
   await jest.advanceTimersByTimeAsync(1000);
   expect(left.sent).toHaveLength(1);
 
-  const { count, sent, log } = open();
-  expect(await count.resume()).toBe(1);
-  await count.scans.waitUntilSent();
+  const { count: stocktake, sent, log } = open();
+  expect(await stocktake.restoreDraft()).toBe(1);
+  await stocktake.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['4']);
   expect(log()).toEqual(['5 Adet Çay']);
-  count.close();
+  stocktake.close();
   await jest.advanceTimersByTimeAsync(1000);
 });
 
 test('numbers that were awaited when the app was closed are awaited at the next visit', async () => {
   const visit = async () => {
     const opened = open();
-    await opened.count.resume();
+    await opened.count.restoreDraft();
     await opened.count.scans.waitUntilSent();
     return opened;
   };
-  const leave = async ({ count }: ReturnType<typeof open>) => {
-    count.close();
+  const leave = async ({ count: stocktake }: ReturnType<typeof open>) => {
+    stocktake.close();
     await jest.advanceTimersByTimeAsync(1000);
   };
   const first = await visit();
@@ -574,18 +578,18 @@ test('numbers that were awaited when the app was closed are awaited at the next 
   expect(second.sent.map(([, kart]) => kart.serino1)).toEqual(['BO1', 'BO2']);
   await leave(second);
 
-  const { count } = await visit();
-  expect([count.leads.get()?.by, count.lotAmount]).toEqual(['L', '24']);
-  count.scans.remove(count.scans.failedCodes[0]!.id);
+  const { count: stocktake } = await visit();
+  expect([stocktake.expectedNumber.get()?.by, stocktake.expectedLotQuantity]).toEqual(['L', '24']);
+  stocktake.scans.remove(stocktake.scans.failedCodes[0]!.id);
   await jest.advanceTimersByTimeAsync(1000);
 });
 
 test('after the app was killed: what waited goes on, and what was on its way is looked at first', async () => {
   const before = open([done(), new Promise<never>(() => {}) as never]);
-  await before.count.resume();
+  await before.count.restoreDraft();
   await before.scan({ no: 'piece' });
   await before.scan({ no: '2100000000019', quick: false });
-  before.count.change(before.count.shown.get()[0]!, { amount: '7' });
+  before.count.changeProductToConfirm(before.count.productsToConfirm.get()[0]!, { amount: '7' });
   for (const no of ['2 piece', 'nothing', '3 piece'])
     before.count.scans.add('multi_barcode', parseQuantityAndCode(no));
   before.count.scans.typeQuantity('30');
@@ -593,15 +597,15 @@ test('after the app was killed: what waited goes on, and what was on its way is 
   await jest.advanceTimersByTimeAsync(1000);
   expect(before.sent).toHaveLength(2);
 
-  const { count, sent } = open();
-  expect(await count.resume()).toBe(4);
-  await count.scans.waitUntilSent();
+  const { count: stocktake, sent } = open();
+  expect(await stocktake.restoreDraft()).toBe(4);
+  await stocktake.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['3', '27']);
-  expect(count.scans.failedCodes).toMatchObject([
+  expect(stocktake.scans.failedCodes).toMatchObject([
     { text: 'Çay × 2', unsure: true },
     { entry: { no: 'nothing' } },
   ]);
-  expect(count.shown.get()).toMatchObject([{ amount: '7' }]);
+  expect(stocktake.productsToConfirm.get()).toMatchObject([{ amount: '7' }]);
 });
 
 test.each([
@@ -618,7 +622,7 @@ test.each([
   const sent: string[] = [];
   let there = 0;
   const visit = () =>
-    new OpenCount(
+    new OpenStocktake(
       { _key: 8n },
       {
         waitBeforeRetry: async () => {},
@@ -634,33 +638,33 @@ test.each([
       },
     );
   const killed = visit();
-  await killed.resume();
+  await killed.restoreDraft();
   killed.scans.add('multi_barcode', parseQuantityAndCode('5 piece'));
   await jest.advanceTimersByTimeAsync(1000);
   there = much;
   // A visit without a connection comes between.
   const offline = visit();
   offline.scans.pause();
-  await offline.resume();
+  await offline.restoreDraft();
   offline.close();
   await jest.advanceTimersByTimeAsync(1000);
-  const count = visit();
-  await count.resume();
-  await count.scans.waitUntilSent();
+  const stocktake = visit();
+  await stocktake.restoreDraft();
+  await stocktake.scans.waitUntilSent();
   expect(sent).toEqual(['5']);
-  expect(count.scans.failedCodes).toMatchObject(failed);
-  expect(count.scans.log.get().map(({ amount, unit, name }) => [amount, unit, name].join(' '))).toEqual(
+  expect(stocktake.scans.failedCodes).toMatchObject(failed);
+  expect(stocktake.scans.log.get().map(({ amount, unit, name }) => [amount, unit, name].join(' '))).toEqual(
     read ? [read] : [],
   );
-  const unsure = count.scans.failedCodes.filter(one => one.unsure);
-  expect(await Promise.all(unsure.map(one => count.look(one)))).toEqual(told);
-  for (const { id } of count.scans.failedCodes) count.scans.remove(id);
+  const unsure = stocktake.scans.failedCodes.filter(one => one.unsure);
+  expect(await Promise.all(unsure.map(one => stocktake.fetchCountedText(one)))).toEqual(told);
+  for (const { id } of stocktake.scans.failedCodes) stocktake.scans.remove(id);
   await jest.advanceTimersByTimeAsync(1000);
 });
 
 test('a number that goes on after it was stored counts whole, also when the app is killed over its next digit', async () => {
   const killed = open([], 300);
-  await killed.count.resume();
+  await killed.count.restoreDraft();
   killed.count.scans.add('multi_barcode', parseQuantityAndCode('piece'));
   await jest.advanceTimersByTimeAsync(2000);
   for (const [text, ms] of [
@@ -673,11 +677,11 @@ test('a number that goes on after it was stored counts whole, also when the app 
     await jest.advanceTimersByTimeAsync(ms);
   }
   killed.count.scans.pause();
-  const { count, sent, log } = open();
-  await count.resume();
-  await count.scans.waitUntilSent();
+  const { count: stocktake, sent, log } = open();
+  await stocktake.restoreDraft();
+  await stocktake.scans.waitUntilSent();
   expect([...killed.sent, ...sent].map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '33', '311']);
   expect(log()).toEqual(['345 Adet Çay']);
-  count.close();
+  stocktake.close();
   await jest.advanceTimersByTimeAsync(3000);
 });

@@ -2,7 +2,7 @@ import { Big, sumField } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
 import type { QueuedCode } from '@/framework/barcode/scanQueue';
 import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
-import type { OpenCount } from './openCount';
+import type { OpenStocktake } from './openCount';
 
 /**
  * Days in the warehouse, walked at random: what was read is in the count once, whatever the network, the app or a second
@@ -94,7 +94,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const sayimmiktari = one(['50', args.kart.sayimmiktari]);
     const { state } = there.colleague(method, { kart: { ...args.kart, sayimmiktari } }, 'depo');
     phone.tell(`  a colleague counts ${sayimmiktari} ${name} ${state}`);
-    const isAlike = sayimmiktari !== '50' && !(count as any)?.sums.othersAddToo;
+    const isAlike = sayimmiktari !== '50' && !(stocktake as any)?.additionSender.othersAddToo;
     if (state === 'done') others.push({ stock: name, amount: Number(sayimmiktari), at: Date.now(), isAlike });
   }
   const phone = new Phone(die, { work, isWork, colleague });
@@ -104,7 +104,7 @@ async function walk(seed: number, where: number): Promise<void> {
   function launch() {
     const { call, alive, isOn, type } = phone.launch(chosen);
     const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
-    const { OpenCount } = jest.requireActual<typeof import('./openCount')>('./openCount');
+    const { OpenStocktake } = jest.requireActual<typeof import('./openCount')>('./openCount');
     jest.spyOn(webservice, 'pingWs').mockResolvedValue();
     jest
       .spyOn(webservice, 'call')
@@ -116,8 +116,8 @@ async function walk(seed: number, where: number): Promise<void> {
         return isRefused ? webservice.call(method, args, options) : answer;
       });
     const open = () => {
-      const count = new OpenCount(slip as any);
-      const { log } = count.scans;
+      const stocktake = new OpenStocktake(slip as any);
+      const { log } = stocktake.scans;
       log.watch(() => {
         for (const { name, detail, isRemark } of isOn() ? log.get() : []) {
           if (!isRemark || told.has(stockOf(name))) continue;
@@ -125,7 +125,7 @@ async function walk(seed: number, where: number): Promise<void> {
           told.add(stockOf(name));
         }
       });
-      return count;
+      return stocktake;
     };
     const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
     return { wait, open, type };
@@ -143,7 +143,7 @@ async function walk(seed: number, where: number): Promise<void> {
   ];
   /** Where the server hasn't told it, a lot goes by its number. */
   const stockOf = (name: unknown): string => goods.find(({ no }) => no === name)?.stock ?? String(name);
-  let count: OpenCount | undefined;
+  let stocktake: OpenStocktake | undefined;
   let serial = 0;
 
   const due = (stock: string): Big =>
@@ -172,16 +172,16 @@ async function walk(seed: number, where: number): Promise<void> {
 
   /** As the question about a code without an answer is drawn. */
   async function decides(scan: QueuedCode): Promise<void> {
-    if (await count!.findOut(scan)) return;
-    if (!(await count!.look(scan))) return;
+    if (await stocktake!.resolveUnansweredCode(scan)) return;
+    if (!(await stocktake!.fetchCountedText(scan))) return;
     const { stock } = givenOf(scan);
     told.add(stock);
-    if (sums().get(stock)?.gte(due(stock))) count!.accept(scan);
-    else count!.scans.retry(scan.id);
+    if (sums().get(stock)?.gte(due(stock))) stocktake!.markAsCounted(scan);
+    else stocktake!.scans.retry(scan.id);
   }
 
   async function looks(): Promise<void> {
-    const { scans } = count!;
+    const { scans } = stocktake!;
     for (let turn = 0; turn < 100; turn++) {
       await scans.waitUntilSent();
       await app.wait(1000);
@@ -204,12 +204,12 @@ async function walk(seed: number, where: number): Promise<void> {
   }
 
   async function opens(): Promise<void> {
-    count = app.open();
-    const [loading, resuming] = [count.load(), count.resume()];
+    stocktake = app.open();
+    const [loading, resuming] = [stocktake.load(), stocktake.restoreDraft()];
     // It opens slowly, and he has begun.
     if (chance(0.3)) await reads();
     await loading;
-    for (let turn = 0; turn < 20 && !count.slip.get(); turn++) await count.load();
+    for (let turn = 0; turn < 20 && !stocktake.record.get(); turn++) await stocktake.load();
     phone.tell(`  ${await resuming} codes were left`);
     await looks();
     // What he had in his hand when the app went he looks for, and counts it again if it isn't there.
@@ -228,7 +228,7 @@ async function walk(seed: number, where: number): Promise<void> {
       const tag = ++serial;
       phone.tell(`  reads ${amount} ${no} ${stock}`);
       given.set(tag, { stock, amount, at: Date.now() });
-      count!.scans.add(kind, { no, miktar: String(amount), tag, ...(turu && { turu }) });
+      stocktake!.scans.add(kind, { no, miktar: String(amount), tag, ...(turu && { turu }) });
       if (chance(0.4)) await types(given.get(tag)!);
       await app.wait(150 + below(1500));
     }
@@ -238,7 +238,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const text = String(1 + below(one([9, 99, 300])));
     of.stood = [];
     const press = (now: string) => {
-      count!.scans.typeQuantity(now);
+      stocktake!.scans.typeQuantity(now);
       of.stood!.push(of.amount);
       Object.assign(of, { amount: Number(now) || of.stood![0], at: Date.now() });
     };
@@ -254,13 +254,13 @@ async function walk(seed: number, where: number): Promise<void> {
     reads,
     /** It was another quantity after all. */
     async mends() {
-      const read = one(count!.scans.log.get().filter(each => each.of && each.amount));
+      const read = one(stocktake!.scans.log.get().filter(each => each.of && each.amount));
       if (!read) return reads();
       const amount = below(12);
       const tag = ++serial;
       phone.tell(`  mends ${read.amount} ${read.name} to ${amount}`);
       given.set(tag, { stock: stockOf(read.name), amount: amount - Number(read.amount), at: Date.now() });
-      const { scans } = count!;
+      const { scans } = stocktake!;
       scans.correctQuantity(read, String(amount));
       // The correction has the number, too.
       for (const { entry } of scans.codes.get()) if (entry.corrects?.id === read.id) entry.tag = tag;
@@ -286,7 +286,7 @@ async function walk(seed: number, where: number): Promise<void> {
     } catch (error) {
       throw new Error([...phone.log, (error as Error).stack].join('\n'));
     }
-    count = undefined;
+    stocktake = undefined;
     killedAt = Date.now();
     for (const [tag, { at }] of given) if (at >= killedAt - JUST_MS) inHand.add(tag);
     for (const stock of doubled.keys()) told.add(stock);
@@ -298,14 +298,14 @@ async function walk(seed: number, where: number): Promise<void> {
   let app = launch();
   for (let turn = 0; turn < 10; turn++) {
     const name = one(Object.keys(doings) as (keyof typeof doings)[]);
-    if (count) await step(name, () => doings[name]().then(looks));
+    if (stocktake) await step(name, () => doings[name]().then(looks));
     else await step('opens', opens);
-    if (count) judge(`turn ${turn}`);
-    if (count && chance(0.2)) {
+    if (stocktake) judge(`turn ${turn}`);
+    if (stocktake && chance(0.2)) {
       // What was doubled is looked for while the count is open.
       for (const stock of doubled.keys()) told.add(stock);
-      (count as OpenCount).close();
-      count = undefined;
+      (stocktake as OpenStocktake).close();
+      stocktake = undefined;
     }
   }
   phone.isBad = false;

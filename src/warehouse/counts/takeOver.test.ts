@@ -1,13 +1,13 @@
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
-import { OpenCount } from './openCount';
-import { takeOver } from './takeOver';
+import { OpenStocktake } from './openCount';
+import { transferLines } from './takeOver';
 
 /** Two counts on a server: how often a transfer is carried out there, and whether its answer comes. */
 function hall(times = 1, isHeard = true) {
   const own = { tea: 1, salt: 0, rice: 0 };
   const theirs = { tea: 5, salt: 6, rice: 7 };
-  const count = new OpenCount(
+  const stocktake = new OpenStocktake(
     { _key: 7n },
     {
       waitBeforeRetry: async () => {},
@@ -26,8 +26,8 @@ function hall(times = 1, isHeard = true) {
   return {
     own,
     io: app,
-    count,
-    take: (more = {}) => takeOver(count, { _key: 8n, fisno: 'SY2', ...more }, app),
+    count: stocktake,
+    take: (more = {}) => transferLines(stocktake, { _key: 8n, fisno: 'SY2', ...more }, app),
   };
 }
 
@@ -53,8 +53,8 @@ test.each([
 });
 
 test('a count of another warehouse comes in only if somebody wants that', async () => {
-  const { count, take, io: app } = hall();
-  count.slip.set({ _key_sis_depo: { _key: 1n, depoadi: 'Mağaza' } });
+  const { count: stocktake, take, io: app } = hall();
+  stocktake.record.set({ _key_sis_depo: { _key: 1n, depoadi: 'Mağaza' } });
   expect(await take({ _key_sis_depo: 2n, depoadi: 'Merkez Depo' })).toBe(false);
   expect([app.questionTitles, app.calls]).toEqual([['Uyarı!'], []]);
   expect(await take({ _key_sis_depo: 1n })).toBe(true);

@@ -2,20 +2,20 @@ import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
-import type { Amounts } from './contents';
-import type { OpenCount } from './openCount';
+import type { ProductQuantities } from './contents';
+import type { OpenStocktake } from './openCount';
 
 /**
  * Whether what one count has is in another, so many times. Most of its stocks decide: others go on counting meanwhile,
  * and after an earlier transfer some lines were mended.
  */
-function isIn(own: Amounts, there: Amounts, times = 1): boolean {
+function isIn(own: ProductQuantities, there: ProductQuantities, times = 1): boolean {
   const stocks = [...own].filter(([, much]) => much.gt(0));
   const held = stocks.filter(([stock, much]) => there.get(stock)?.gte(much.times(times)));
   return held.length > 0 && held.length * 2 >= stocks.length;
 }
 
-const grown = (before: Amounts, after: Amounts): Amounts =>
+const grown = (before: ProductQuantities, after: ProductQuantities): ProductQuantities =>
   new Map([...after].map(([stock, much]) => [stock, much.minus(before.get(stock) ?? 0)]));
 
 const AGAIN =
@@ -27,33 +27,36 @@ const NOT_DONE = 'Sunucudan yanıt gelmedi, kalemleri aktarılmamış. Yeniden d
 const DONE = 'Yanıt gelmemişti, ama kalemleri aktarılmış.';
 
 /** Brings the lines of another count into this one; true when they have come. Twice, they would double the stock. */
-export async function takeOver(
-  count: Pick<OpenCount, 'key' | 'slip' | 'operation' | 'contents'>,
+export async function transferLines(
+  stocktake: Pick<OpenStocktake, 'key' | 'record' | 'upperOperation' | 'contents'>,
   other: Row,
   io: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage'>,
 ): Promise<boolean> {
   const name = (text: string) => `${other.fisno}: ${translate._(text)}`;
   const mayGo = async (title: string, text: string, go: string) =>
     (await io.askUser(title, text, ['Vazgeç', go], 'Warning')) === go;
-  const [own, theirs] = [count.operation, other._key_sis_ust_islem_turu];
+  const [own, theirs] = [stocktake.upperOperation, other._key_sis_ust_islem_turu];
   const isOther = hasKey(own) && hasKey(theirs) && !sameKey(own, theirs);
   const question = 'Aktarılan depo sayımının üst işlem türü farklı. Devam etmek istiyor musunuz ?';
   if (isOther && !(await mayGo('Uyarı!', question, 'Evet'))) return false;
 
   // One tap in a list too many, and the stock of one warehouse counts as that of another.
-  const [here, there] = [count.slip.get()?._key_sis_depo, other._key_sis_depo].map(keyOf);
+  const [here, there] = [stocktake.record.get()?._key_sis_depo, other._key_sis_depo].map(keyOf);
   const isElsewhere = hasKey(here) && hasKey(there) && !sameKey(here, there);
   const elsewhere = `${[other.fisno, other.depoadi].filter(Boolean).join(' · ')}\n${translate._(ELSEWHERE)}`;
   if (isElsewhere && !(await mayGo('Uyarı!', elsewhere, 'Yine de Aktar'))) return false;
 
-  const [before, taken] = await Promise.all([count.contents.amounts(), count.contents.amounts(other._key)]);
+  const [before, taken] = await Promise.all([
+    stocktake.contents.fetchProductQuantities(),
+    stocktake.contents.fetchProductQuantities(other._key),
+  ]);
   if (!before || !taken) {
     io.showMessage(name('Sunucuya erişilemiyor!'), 'Error');
     return false;
   }
   if (isIn(taken, before) && !(await mayGo('Kalemler Zaten Var', name(AGAIN), 'Yine de Aktar'))) return false;
 
-  const kart = { _key_scf_sayimfisi: count.key, sayimfisikey: other._key };
+  const kart = { _key_scf_sayimfisi: stocktake.key, sayimfisikey: other._key };
   const answer = await io.callServer(
     'scf_sayimfisi_depo_sayimi_aktar',
     { kart },
@@ -64,7 +67,7 @@ export async function takeOver(
     io.showMessage([name(first), ...more], 'Error');
     return false;
   }
-  const after = await count.contents.amounts();
+  const after = await stocktake.contents.fetchProductQuantities();
   const come = after && grown(before, after);
   const isDone = answer.state === 'done' || (!!come && isIn(taken, come));
   if (isDone) savedChanges.reloadLists();

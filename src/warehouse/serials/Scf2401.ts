@@ -4,24 +4,24 @@ import { field, isSameFieldValue, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 
 /** One number after the other is picked, mended and saved, without going back to the list. */
-const quick = ({ screenParams }: Pick<Form, 'screenParams'>): 'S' | 'L' | undefined =>
+const quickUpdateKind = ({ screenParams }: Pick<Form, 'screenParams'>): 'S' | 'L' | undefined =>
   screenParams.hizliSeriGuncelleme ? 'S' : screenParams.hizliLotGuncelleme ? 'L' : undefined;
 
 /** Something else than which number it is about. */
-const isChanged = ({ mode, values, record }: Form): boolean =>
+const hasChanges = ({ mode, values, record }: Form): boolean =>
   mode === 'Modify' &&
   Object.keys(values).some(name => name !== '$secilen' && !isSameFieldValue(values[name], record[name]));
 
 const KINDS = { S: 'Seri Numarası', L: 'Lot Numarası' };
 
 /** A serial or lot. */
-export const Scf2401 = defineForm({
+export const SerialOrLotForm = defineForm({
   code: 'Scf2401',
   title: 'Seri Bilgileri',
   template: ['scf2401', 'SHS'],
   api: 'scf_serilot',
   listScreen: form => (form.values.turu === 'L' ? 'Scf2440' : 'Scf2400'),
-  saveQuestion: form => (quick(form) ? false : undefined),
+  saveQuestion: form => (quickUpdateKind(form) ? false : undefined),
   convertRecord: ({ ...record }) => {
     const { _key, numarasi, satiscariunvan } = record;
     return { ...record, $secilen: { _key, numarasi, satiscariunvan } };
@@ -29,7 +29,7 @@ export const Scf2401 = defineForm({
   adaptPages(pages, form) {
     const fields = pages[0]?.alanlar ?? [];
     for (const one of fields) if (/^tarih\d?$/.test(valueName(one.fieldname))) one.default = '';
-    const kind = quick(form);
+    const kind = quickUpdateKind(form);
     if (!kind) return;
     // Nothing but a number can be chosen until there is a record to change.
     if (form.mode === 'New')
@@ -45,9 +45,11 @@ export const Scf2401 = defineForm({
       }),
     );
   },
-  initialValues: form => ({ turu: quick(form) ?? (form.screenParams.tipi === 'serinumarası' ? 'S' : 'L') }),
+  initialValues: form => ({
+    turu: quickUpdateKind(form) ?? (form.screenParams.tipi === 'serinumarası' ? 'S' : 'L'),
+  }),
   fieldStates: form => {
-    const kind = quick(form);
+    const kind = quickUpdateKind(form);
     return { turu: { locked: true, ...(kind && { choices: [[kind, KINDS[kind]]] }) } };
   },
   rules: [
@@ -59,7 +61,7 @@ export const Scf2401 = defineForm({
           async askToStay() {
             const text = 'Yaptığınız değişiklikler kaydedilmedi. Diğer numaraya geçilsin mi?';
             const isFree =
-              !isChanged(form) ||
+              !hasChanges(form) ||
               (await app.askUser('Değişiklik Kaydedilmedi', text, ['Geç', 'Vazgeç'])) === 'Geç';
             return isFree ? undefined : { $secilen: form.record.$secilen };
           },
@@ -70,6 +72,6 @@ export const Scf2401 = defineForm({
     const done = form.isCopy ? 'kopyalanmıştır' : form.mode === 'New' ? 'eklenmiştir' : 'değiştirilmiştir';
     const words = ['numaralı', 'Seri-Lot', done].map(word => translate._(word));
     app.showMessage(`<<${form.values.numarasi}>> ${words.join(' ')}`, 'Success');
-    return quick(form) ? 'newRecord' : undefined;
+    return quickUpdateKind(form) ? 'newRecord' : undefined;
   },
 });

@@ -1,6 +1,6 @@
 import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
-import { Scf2401 } from './Scf2401';
+import { SerialOrLotForm } from './Scf2401';
 
 /** A busy machine takes longer to open the next number. */
 const settle = async (open: OpenForm) => {
@@ -35,7 +35,7 @@ test.each([
       },
     });
     const open = new OpenForm(
-      Scf2401.def,
+      SerialOrLotForm.def,
       { mod: 'New', parameters: { hizliSeriGuncelleme: true } },
       app,
       () => {},

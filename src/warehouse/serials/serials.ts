@@ -19,19 +19,19 @@ import type { Choice, ListContext, ListDefinition, ListOption, Row } from '@/fra
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { quantityWithUnit } from '@/framework/session/lineInfo';
 
-const depots = () =>
+const warehouseChoices = () =>
   data.depolar.map((row): Choice => [keyText(row._key), `${row.subeadi ?? ''}-${row.depoadi}`]);
 
-const ofNumber = (row: Row) => ({ numarasi: { _key: row._key, numarasi: row.numarasi } });
-const statement = reportAction('scf2410a', 'Seri-Lot Ekstresi', ofNumber, 'list');
+const reportParameter = (row: Row) => ({ numarasi: { _key: row._key, numarasi: row.numarasi } });
+const statementReport = reportAction('scf2410a', 'Seri-Lot Ekstresi', reportParameter, 'list');
 
-const card = (title: string, tipi: string) =>
+const serialOrLotRecord = (title: string, tipi: string) =>
   recordForm('Scf2401', title, {
     parameters: row => ({ ...(!row && { tipi }), hizliSeriGuncelleme: false }),
   });
 
 /** Serials and lots are records of one kind; these hold for both lists. */
-const numbers = {
+const COMMON_PARTS = {
   rights: standardRights('scf.scf2400'),
   searchFields: ['stokkodu', 'aciklama', 'numarasi'],
 } satisfies Partial<ListDefinition>;
@@ -42,8 +42,8 @@ const ROWS = [
   'satiscariunvan red 14 right 5',
 ] as const;
 
-export const Scf2400 = defineList({
-  ...numbers,
+export const SerialList = defineList({
+  ...COMMON_PARTS,
   code: 'Scf2400',
   title: 'Seri Listesi',
   method: 'scf_seri_listele',
@@ -57,17 +57,17 @@ export const Scf2400 = defineList({
       [ROWS[1], ROWS[2]],
     ),
   },
-  record: card('Seri Bilgileri', 'serinumarası'),
+  record: serialOrLotRecord('Seri Bilgileri', 'serinumarası'),
   rowMenu: defaultMenu(filesAction('scf2400')),
-  reports: [statement, reportAction('scf2400a', 'Seri Listesi', ofNumber, 'list')],
+  reports: [statementReport, reportAction('scf2400a', 'Seri Listesi', reportParameter, 'list')],
   remove: { method: 'scf_serilot_sil', entityName: 'Seri' },
   functional: {
     options: [
       {
         key: '_key_sis_depo',
         title: 'Son Depo',
-        choices: () => [[everywhere(), '...'], ...depots()],
-        initialValue: () => everywhere(),
+        choices: () => [[everyWarehouse(), '...'], ...warehouseChoices()],
+        initialValue: () => everyWarehouse(),
       },
       statusOption(),
     ],
@@ -75,23 +75,23 @@ export const Scf2400 = defineList({
 });
 
 /** All of the user's warehouses, and none: a new serial has been nowhere yet. */
-const everywhere = () => `${data.depolar.map(row => keyText(row._key)).join(',')},0`;
+const everyWarehouse = () => `${data.depolar.map(row => keyText(row._key)).join(',')},0`;
 
 /** Not which lots are shown, but in which warehouse their quantity is asked for. */
-const lotsOf = (initialValue: ListOption['initialValue']): ListOption => ({
+const quantityWarehouseOption = (initialValue: ListOption['initialValue']): ListOption => ({
   key: 'miktarDepoKey',
   title: 'Depo',
-  choices: () => [['0', '...'], ...depots()],
+  choices: () => [['0', '...'], ...warehouseChoices()],
   initialValue,
   requestPart: miktarDepoKey => ({ params: { miktarDepoKey } }),
 });
 
-export const Scf2440 = defineList({
-  ...numbers,
+export const LotList = defineList({
+  ...COMMON_PARTS,
   code: 'Scf2440',
   title: 'Lot Listesi',
   method: 'scf_lot_listele',
-  options: [lotsOf((list: ListContext) => keyText(list.screenParams.props.depot) || '0')],
+  options: [quantityWarehouseOption((list: ListContext) => keyText(list.screenParams.props.depot) || '0')],
   row: {
     nameField: 'numarasi',
     design: rowDesign(
@@ -101,7 +101,7 @@ export const Scf2440 = defineList({
       [ROWS[1], ROWS[2]],
     ),
   },
-  record: card('Lot Bilgileri', 'lotnumarası'),
+  record: serialOrLotRecord('Lot Bilgileri', 'lotnumarası'),
   pick: {
     describeSelection(rows, { screenParams }) {
       const lots: LotSelection | undefined = screenParams.props.lots;
@@ -115,15 +115,15 @@ export const Scf2440 = defineList({
     },
   },
   rowMenu: defaultMenu(filesAction('scf2440')),
-  reports: [statement, reportAction('scf2400b', 'Lot Listesi', ofNumber, 'list')],
+  reports: [statementReport, reportAction('scf2400b', 'Lot Listesi', reportParameter, 'list')],
   remove: { method: 'scf_serilot_sil', entityName: 'Lot' },
   functional: {
-    options: [lotsOf('0'), statusOption()],
+    options: [quantityWarehouseOption('0'), statusOption()],
   },
 });
 
 /** The company's own definitions of square codes: kept on the desktop, only read here. */
-export const Scf2420 = defineList({
+export const BarcodeDefinitionList = defineList({
   code: 'Scf2420',
   title: 'Kare Barkod Tanımı Listesi',
   method: methods.kareBarkodListele,

@@ -20,7 +20,7 @@ const TRANSFER = '1';
 const INCOMING = ['2', '5', '6', '8'];
 
 /** What the slip has moved is put onto its shelves, or taken from them. */
-const shelve: ListAction = {
+const createShelfSlipAction: ListAction = {
   key: 'rafyerifisiolustur',
   text: 'Raf Yeri Fişi Oluştur',
   right: 'scf.scf7100.02',
@@ -47,7 +47,7 @@ const shelve: ListAction = {
 };
 
 /** What moved without a trade document: transfers, production, consumption, surplus and shortage of counts. */
-export const Scf2700 = defineList({
+export const MaterialSlipList = defineList({
   code: 'Scf2700',
   title: 'Malzeme Fişleri Listesi',
   method: 'scf_malzeme_fisi_listele',
@@ -75,7 +75,7 @@ export const Scf2700 = defineList({
       ? newRecordAction(turu, name, { sifTur: turu, sifType: 'MAL' }, { right, icon: 'receipt-outline' })
       : [],
   ),
-  rowMenu: defaultMenu(documentTasksAction('scf2700'), shelve),
+  rowMenu: defaultMenu(documentTasksAction('scf2700'), createShelfSlipAction),
   reports: [reportAction('scf2701a', 'Malzeme Fişi', slipParameter, 'scf.scf2700.01')],
   remove: { method: 'scf_malzeme_fisi_sil', entityName: 'Malzeme Fişi' },
 });

@@ -4,7 +4,7 @@ import { recordForm, reportAction, slipParameter } from '@/framework/list/standa
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** What was produced, out of which materials. */
-export const Scf2750 = defineList({
+export const ProductionSlipList = defineList({
   code: 'Scf2750',
   title: 'Üretim Fişleri Listesi',
   method: 'scf_uretim_fisi_listele',

@@ -17,21 +17,25 @@ import { statesFor } from '@/framework/form/vouchers';
 import { COST_RIGHTS } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-const LINES = 'm_kalemler';
-const PRODUCED = ['KK', 'MML', 'YMML'];
+const LINES_FIELD = 'm_kalemler';
+const PRODUCED_KINDS = ['KK', 'MML', 'YMML'];
 
 const UNIT = '_key_scf_stokkart_birimleri';
-const choices = (units: Values[] | undefined): [any, string][] | undefined =>
+const unitChoices = (units: Values[] | undefined): [any, string][] | undefined =>
   units?.map(unit => [unit._key, unit.birimkod]);
 
 /** A unit arrives as a list of all units that ends with the chosen one. */
-const fitted = (line: Values): Values => {
+const withChosenUnit = (line: Values): Values => {
   const unit = line._key_scf_stokkart_birimleri;
   return Array.isArray(unit) ? { ...line, _key_scf_stokkart_birimleri: unit.at(-1) } : line;
 };
 
 /** What one piece costs: the materials with what is lost of them, and the percentage on top. */
-export function unitPrice(lines: readonly Values[], quantity: unknown, percent: unknown): string | undefined {
+export function computeUnitPrice(
+  lines: readonly Values[],
+  quantity: unknown,
+  percent: unknown,
+): string | undefined {
   const many = toBigOrZero(quantity);
   if (many.eq(0)) return undefined;
   const sum = lines.reduce<Big>(
@@ -42,7 +46,7 @@ export function unitPrice(lines: readonly Values[], quantity: unknown, percent: 
 }
 
 /** All that the materials of a stock depend on, with its words for the user. */
-const ASKED = {
+const MATERIAL_INPUTS = {
   miktar: 'Miktar',
   _key_scf_stokkart_birimleri: 'Birim',
   _key_sis_sube: 'Şube',
@@ -50,9 +54,9 @@ const ASKED = {
   tarih: 'Tarih',
   fiyatturu: 'Fiyat Türü',
 };
-type Asked = Record<keyof typeof ASKED, string>;
+type MaterialInputs = Record<keyof typeof MATERIAL_INPUTS, string>;
 
-const askedBy = (v: Values): Asked => ({
+const materialInputsOf = (v: Values): MaterialInputs => ({
   miktar: toBigOrZero(v.miktar).toFixed(),
   _key_scf_stokkart_birimleri: keyText(keyOf(v._key_scf_stokkart_birimleri)),
   _key_sis_sube: keyText(keyOf(v._key_sis_sube)),
@@ -62,18 +66,21 @@ const askedBy = (v: Values): Asked => ({
 });
 
 /** What has changed since the materials were worked out, or the slip was stored with them. */
-function changedSince(form: Form): string[] {
-  const [before, now]: Asked[] = [form.values.$soruldu ?? askedBy(form.record), askedBy(form.values)];
-  return Object.entries(ASKED).flatMap(([name, label]) =>
-    before![name as keyof Asked] === now![name as keyof Asked] ? [] : label,
+function changedInputs(form: Form): string[] {
+  const [before, now]: MaterialInputs[] = [
+    form.values.$soruldu ?? materialInputsOf(form.record),
+    materialInputsOf(form.values),
+  ];
+  return Object.entries(MATERIAL_INPUTS).flatMap(([name, label]) =>
+    before![name as keyof MaterialInputs] === now![name as keyof MaterialInputs] ? [] : label,
   );
 }
 
-const worthOf = (lines: readonly Values[]): string =>
+const amountsText = (lines: readonly Values[]): string =>
   lines.map(line => `${keyText(keyOf(line._key_scf_stokkart))} ${toBigOrZero(line.tutari).toFixed()}`).join();
 
 /** The server works the materials out. Without its answer the lines that are there stay. */
-async function compute(
+async function fetchMaterials(
   form: Form,
   app: AppServices,
   stock = keyOf(form.values._key_scf_stokkart),
@@ -99,34 +106,34 @@ async function compute(
     }),
   );
   if (!Array.isArray(result?.m_kalemler)) return undefined;
-  const lines = result.m_kalemler.map(fitted);
+  const lines = result.m_kalemler.map(withChosenUnit);
   return {
-    lines: { [LINES]: lines },
+    lines: { [LINES_FIELD]: lines },
     set: {
-      hesaplananfiyat: unitPrice(lines, v.miktar, v.fiyatyuzde),
+      hesaplananfiyat: computeUnitPrice(lines, v.miktar, v.fiyatyuzde),
       $hesaplanan: keyText(stock),
-      $tutarlar: worthOf(lines),
-      $soruldu: askedBy(v),
+      $tutarlar: amountsText(lines),
+      $soruldu: materialInputsOf(v),
       $bekleyen: undefined,
     },
   };
 }
 
-const CORRECTED = 'Düzelttiğiniz fiyatlar silinir.';
+const PRICES_WILL_BE_LOST = 'Düzelttiğiniz fiyatlar silinir.';
 
 /** Somebody has set prices of his own. Of a stored slip nobody knows it. */
-const isCorrected = (form: Form): boolean =>
-  form.lines(LINES).length > 0 && form.values.$tutarlar !== worthOf(form.lines(LINES));
+const hasCorrectedPrices = (form: Form): boolean =>
+  form.lines(LINES_FIELD).length > 0 && form.values.$tutarlar !== amountsText(form.lines(LINES_FIELD));
 
-async function press(form: Form, app: AppServices): Promise<FormPatch | undefined> {
-  const text = `Malzemeler yeniden hesaplansın mı? ${CORRECTED}`;
+async function confirmAndFetchMaterials(form: Form, app: AppServices): Promise<FormPatch | undefined> {
+  const text = `Malzemeler yeniden hesaplansın mı? ${PRICES_WILL_BE_LOST}`;
   const mayGo =
-    !isCorrected(form) || (await app.askUser('Hesapla', text, ['Hesapla', 'Vazgeç'])) === 'Hesapla';
-  const done = mayGo ? await compute(form, app) : undefined;
+    !hasCorrectedPrices(form) || (await app.askUser('Hesapla', text, ['Hesapla', 'Vazgeç'])) === 'Hesapla';
+  const done = mayGo ? await fetchMaterials(form, app) : undefined;
   // What has come of it stands further down, and on another tab.
   if (done?.set) {
-    const count = done.lines![LINES]!.length;
-    const text = seesCosts(form)
+    const count = done.lines![LINES_FIELD]!.length;
+    const text = maySeeCosts(form)
       ? `${translate._('malzeme hesaplandı. Birim fiyat:')} ${formatPrice(done.set.hesaplananfiyat)}`
       : translate._('malzeme hesaplandı.');
     app.showMessage(`${count} ${text}`, 'Success');
@@ -136,23 +143,24 @@ async function press(form: Form, app: AppServices): Promise<FormPatch | undefine
 
 /** Nobody has worked the materials out: the slip would take nothing out of stock. */
 const lacksMaterials = (form: Form): boolean =>
-  form.mode === 'New' && !form.lines(LINES).length && !hasKey(form.values.$hesaplanan);
+  form.mode === 'New' && !form.lines(LINES_FIELD).length && !hasKey(form.values.$hesaplanan);
 
 /** Just before the save: what is produced and what it is made of belong together. */
-async function match(form: Form, app: AppServices): Promise<FormPatch | undefined> {
-  if (lacksMaterials(form)) return compute(form, app);
-  const changed = changedSince(form);
-  if (!form.lines(LINES).length || !changed.length) return undefined;
-  const text = `Malzemeler buna göre yeniden hesaplansın mı? ${isCorrected(form) ? CORRECTED : ''}`.trim();
+async function updateMaterialsBeforeSave(form: Form, app: AppServices): Promise<FormPatch | undefined> {
+  if (lacksMaterials(form)) return fetchMaterials(form, app);
+  const changed = changedInputs(form);
+  if (!form.lines(LINES_FIELD).length || !changed.length) return undefined;
+  const text =
+    `Malzemeler buna göre yeniden hesaplansın mı? ${hasCorrectedPrices(form) ? PRICES_WILL_BE_LOST : ''}`.trim();
   const answer = await app.askUser(`${changed.join(', ')} Değişti`, text, ['Hesapla', 'Hayır']);
-  const now = askedBy(form.values);
+  const now = materialInputsOf(form.values);
   if (answer === 'Hayır') return { set: { $soruldu: now, $bekleyen: undefined } };
-  const computed = answer ? await compute(form, app) : undefined;
+  const computed = answer ? await fetchMaterials(form, app) : undefined;
   return computed ?? { set: { $bekleyen: now } };
 }
 
 /** Another main material has other units, another usual place, and is made of other things. */
-async function material(
+async function changeProduct(
   form: Form,
   app: AppServices,
   stock: unknown,
@@ -167,19 +175,19 @@ async function material(
     $birimler: units,
     [UNIT]: card
       ? (read ?? first)?._key
-      : keyOfSameName(form.values[UNIT], choices(form.values.$birimler), choices(units), first?._key),
+      : keyOfSameName(form.values[UNIT], unitChoices(form.values.$birimler), unitChoices(units), first?._key),
     ...(hasKey(first?._alt_key_sis_sube) && { _key_sis_sube: first!._alt_key_sis_sube }),
     ...(hasKey(first?._alt_key_sis_depo) && { _key_sis_depo: first!._alt_key_sis_depo }),
   };
-  return { set, later: form.lines(LINES).length ? compute(form, app, stock, set) : undefined };
+  return { set, later: form.lines(LINES_FIELD).length ? fetchMaterials(form, app, stock, set) : undefined };
 }
 
-const PRICES = ['birimfiyati', 'yerelbirimfiyati', 'tutari'];
+const PRICE_FIELDS = ['birimfiyati', 'yerelbirimfiyati', 'tutari'];
 /** The price of what is made tells what its materials were bought for. */
-const seesCosts = (form: Form): boolean => COST_RIGHTS.every(form.hasRight);
+const maySeeCosts = (form: Form): boolean => COST_RIGHTS.every(form.hasRight);
 
 /** What was produced: its materials and its price come from the recipe. */
-export const Scf2751 = defineForm({
+export const ProductionSlipForm = defineForm({
   code: 'Scf2751',
   leadingFields: ['_key_scf_stokkart', 'miktar', UNIT],
   title: 'Üretim Fişi',
@@ -194,11 +202,11 @@ export const Scf2751 = defineForm({
     fiyatturu: form.parameter('scf.fiyat.uretimfisi') ?? priceKinds[0]![0],
   }),
   fieldStates: form => ({
-    _key_scf_stokkart_birimleri: { choices: choices(form.values.$birimler) },
+    _key_scf_stokkart_birimleri: { choices: unitChoices(form.values.$birimler) },
     _key_sis_sube: { shown: true, required: true },
     _key_sis_depo: { shown: true, required: true, choices: bookableWarehouses(form.values._key_sis_sube) },
     fiyatturu: { choices: priceKinds },
-    hesaplananfiyat: { locked: true, ...(seesCosts(form) ? {} : { shown: false }) },
+    hesaplananfiyat: { locked: true, ...(maySeeCosts(form) ? {} : { shown: false }) },
   }),
   rules: [
     {
@@ -210,11 +218,11 @@ export const Scf2751 = defineForm({
           : { set: { $birimler: await fetchProductUnits(keyOf(form.values._key_scf_stokkart), app) } },
     },
     // Prices have changed since.
-    { on: 'open', run: (form, app) => (form.isCopy ? compute(form, app) : undefined) },
+    { on: 'open', run: (form, app) => (form.isCopy ? fetchMaterials(form, app) : undefined) },
     {
       on: '_key_scf_stokkart',
       async run(form, app, { value }) {
-        const patch = await material(form, app, keyOf(value));
+        const patch = await changeProduct(form, app, keyOf(value));
         // A unit of other goods is replaced even if it was picked since; the rest gives way to what was typed.
         return { set: { [UNIT]: patch.set![UNIT] }, overridesUser: true, later: Promise.resolve(patch) };
       },
@@ -225,27 +233,27 @@ export const Scf2751 = defineForm({
         set: { _key_sis_depo: defaultWarehouseIn(value, form.values._key_sis_depo) ?? null },
       }),
     },
-    { on: 'press:hesapla', run: press },
+    { on: 'press:hesapla', run: confirmAndFetchMaterials },
     {
-      on: [LINES, 'miktar', 'fiyatyuzde'],
+      on: [LINES_FIELD, 'miktar', 'fiyatyuzde'],
       alsoRunsFor: 'form',
       run(form) {
         const price =
-          form.lines(LINES).length &&
-          unitPrice(form.lines(LINES), form.values.miktar, form.values.fiyatyuzde);
+          form.lines(LINES_FIELD).length &&
+          computeUnitPrice(form.lines(LINES_FIELD), form.values.miktar, form.values.fiyatyuzde);
         return price ? { set: { hesaplananfiyat: price } } : undefined;
       },
     },
-    { on: 'press:malzemeler', run: match },
+    { on: 'press:malzemeler', run: updateMaterialsBeforeSave },
     {
       on: 'scan',
       async run(form, app, { value }) {
         const args = { barkodtipi: 'BARKOD', barkodlist: [value.no] };
         const found = resultOf(await app.callServer(methods.barkodOku, args));
         const { stokkart: card, _key_secilibirim: unit } = found?.[0] ?? {};
-        if (PRODUCED.includes(card?.stokkartturu)) {
+        if (PRODUCED_KINDS.includes(card?.stokkartturu)) {
           const { _key, stokkartkodu, aciklama } = card;
-          return material(form, app, _key, { _key, stokkartkodu, aciklama }, unit);
+          return changeProduct(form, app, _key, { _key, stokkartkodu, aciklama }, unit);
         }
         if (found) app.showMessage(card ? 'scf03730' : 'Barkod bulunamadı');
         return undefined;
@@ -254,15 +262,17 @@ export const Scf2751 = defineForm({
   ],
   buttons: [{ key: 'hesapla', text: 'Hesapla' }],
   mergeTogether: [
-    [LINES, '_key_scf_stokkart', ...Object.keys(ASKED), 'fiyatyuzde', 'hesaplananfiyat'].join(' '),
+    [LINES_FIELD, '_key_scf_stokkart', ...Object.keys(MATERIAL_INPUTS), 'fiyatyuzde', 'hesaplananfiyat'].join(
+      ' ',
+    ),
   ],
   tabs: [
     {
-      linesField: LINES,
+      linesField: LINES_FIELD,
       lineForm: 'Scf2751Kalemler',
       mayAdd: false,
       isComputed: true,
-      hiddenWithoutRight: Object.fromEntries(COST_RIGHTS.map(right => [right, PRICES])),
+      hiddenWithoutRight: Object.fromEntries(COST_RIGHTS.map(right => [right, PRICE_FIELDS])),
       linesToSend: 'all',
       card: rowDesign(
         ['_key_scf_stokkart.stokkartkodu black 14 left 6', '_key_sis_sube.subeadi #FF6D00 14 left 1'],
@@ -274,7 +284,7 @@ export const Scf2751 = defineForm({
   saveChecks: [
     'requiredFields',
     form =>
-      form.lines(LINES).length &&
+      form.lines(LINES_FIELD).length &&
       (form.values.$hesaplanan ?? keyText(keyOf(form.record._key_scf_stokkart))) !==
         keyText(keyOf(form.values._key_scf_stokkart))
         ? 'Kalemler başka bir malzemenin. Kaydetmeden önce «Hesapla» düğmesine basın.'
@@ -286,7 +296,7 @@ export const Scf2751 = defineForm({
       return (await app.askUser('Malzeme Yok', text, ['Vazgeç', 'Kaydet'])) === 'Kaydet' ? undefined : true;
     },
     form =>
-      form.values.$bekleyen && toJson(form.values.$bekleyen) === toJson(askedBy(form.values))
+      form.values.$bekleyen && toJson(form.values.$bekleyen) === toJson(materialInputsOf(form.values))
         ? 'Malzemeler yeniden hesaplanmadı, fiş kaydedilmedi.'
         : undefined,
   ],
@@ -300,7 +310,7 @@ export const Scf2751 = defineForm({
 });
 
 /** One material of it: its price can be corrected. */
-export const Scf2751Kalemler = defineLineForm({
+export const ProductionSlipLineForm = defineLineForm({
   code: 'Scf2751Kalemler',
   adaptPages(pages) {
     // The server shows some numbers a second time, under a name of their own: here the number itself is shown.
@@ -312,11 +322,11 @@ export const Scf2751Kalemler = defineLineForm({
     }
   },
   fieldStates: form => ({
-    ...(seesCosts(form) ? {} : statesFor(PRICES.join(' '), { shown: false })),
+    ...(maySeeCosts(form) ? {} : statesFor(PRICE_FIELDS.join(' '), { shown: false })),
     miktar: { locked: true },
-    ...(seesCosts(form) && { tutari: { locked: true }, yerelbirimfiyati: { locked: true } }),
+    ...(maySeeCosts(form) && { tutari: { locked: true }, yerelbirimfiyati: { locked: true } }),
     dovizkuru: { required: true },
-    _key_scf_stokkart_birimleri: { choices: choices(form.values.$birimler) },
+    _key_scf_stokkart_birimleri: { choices: unitChoices(form.values.$birimler) },
     _key_sis_depo: { choices: bookableWarehouses(form.values._key_sis_sube) },
   }),
   mergeTogether: [`birimfiyati yerelbirimfiyati tutari miktar ${CURRENCY_AND_RATE}`],

@@ -5,7 +5,7 @@ import { field, page } from '@/framework/form/template';
 import { createTestServices, type TestSetup } from '@/framework/form/testing';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import { trackLookup } from '@/ui/lookup/lookup';
-import { Scf2751, Scf2751Kalemler, unitPrice } from './Scf2751';
+import { computeUnitPrice, ProductionSlipForm, ProductionSlipLineForm } from './Scf2751';
 
 const line = {
   _key: 5,
@@ -53,7 +53,7 @@ async function open(
       ...around.replies,
     },
   });
-  const form = new OpenForm(Scf2751.def, { mod, data: { _key: 1 } }, app, () => {});
+  const form = new OpenForm(ProductionSlipForm.def, { mod, data: { _key: 1 } }, app, () => {});
   await form.load();
   await form.form!.waitForRules();
   return { open: form, form: form.form!, io: app };
@@ -63,8 +63,8 @@ const sent = (app: ReturnType<typeof createTestServices>) =>
 
 test('the price of one piece holds what is lost and the percentage', () => {
   const lines = [line, { tutari: '50', fireorani: '0' }];
-  expect(unitPrice(lines, '2', '20')).toBe('96');
-  expect(unitPrice(lines, '0', '20')).toBeUndefined();
+  expect(computeUnitPrice(lines, '2', '20')).toBe('96');
+  expect(computeUnitPrice(lines, '0', '20')).toBeUndefined();
 });
 
 test('materials stay when the server does not work them out', async () => {
@@ -265,7 +265,7 @@ test('the price of one piece follows a corrected line and the percentage; "Hesap
 test('price and rate give one amount, whichever is typed; a price of 0 counts, and opening changes nothing', async () => {
   const app = createTestServices({ replies: { scf_stokkart_birimleri_listele: [] } });
   const form = new FormModel(
-    Scf2751Kalemler.line,
+    ProductionSlipLineForm.line,
     { mode: 'Modify', record: line, pages: [{ ...pages[1]!, pagetype: 'Normal', tagname: undefined }] },
     app.userSettings(),
     model => servicesForForm(app, model),
