@@ -18,7 +18,7 @@ import { Order } from '@/restaurant/order/order';
 import { Collection } from '@/restaurant/payment/collection';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { ShelfWork } from '@/shelves/slips/shelfWork';
-import { OpenStocktake } from '@/warehouse/counts/openCount';
+import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
 import { ODD } from '../demo-server/odd.ts';
 import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
 

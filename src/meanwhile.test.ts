@@ -6,7 +6,7 @@ import { webservice } from '@/core/webservice';
 import type { ListModel } from '@/framework/list/listModel';
 import { connectToScreen, handleRowPress, openRowMenu } from '@/framework/list/rowActions';
 import { layers } from '@/ui/dialogs/layers';
-import { createLineList } from '@/warehouse/counts/CountLines';
+import { createLineList } from '@/warehouse/stocktakes/StocktakeLinesTab';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { enter, openList, settled } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';

@@ -16,7 +16,7 @@ import { OpenLabels } from './labels/openLabels';
 import { readHouse, readRest } from './restaurant/house/house';
 import { Order } from './restaurant/order/order';
 import { OpenSlip } from './shelves/slips/openSlip';
-import { OpenStocktake } from './warehouse/counts/openCount';
+import { OpenStocktake } from './warehouse/stocktakes/openStocktake';
 
 /**
  * A picker's day, walked at random: he scans, and types on the scanner's own keys how many there are, while answers take their time

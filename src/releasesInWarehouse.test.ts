@@ -12,7 +12,7 @@ import { arrivals } from '@/production/movements/arrivals';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { ShelfWork } from '@/shelves/slips/shelfWork';
 import { type Slip, searchOf } from '@/shelves/slips/slip';
-import { OpenStocktake } from '@/warehouse/counts/openCount';
+import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));

@@ -8,7 +8,7 @@ import { OpenCompletion } from '@/production/completion/openCompletion';
 import type { Ure3201 } from '@/production/completion/Ure3201';
 import { finish } from '@/shelves/slips/finish';
 import { OpenSlip } from '@/shelves/slips/openSlip';
-import { OpenStocktake } from '@/warehouse/counts/openCount';
+import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
 import {
   addActions,
   addNote,

@@ -1,7 +1,7 @@
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
-import { OpenStocktake } from './openCount';
-import { transferLines } from './takeOver';
+import { OpenStocktake } from './openStocktake';
+import { transferLines } from './transferLines';
 
 /** Two counts on a server: how often a transfer is carried out there, and whether its answer comes. */
 function hall(times = 1, isHeard = true) {

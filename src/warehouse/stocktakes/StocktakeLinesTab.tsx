@@ -13,8 +13,8 @@ import { confirmWithLines, DELETE_QUESTION } from '@/framework/question/saveConf
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { holdCodeForScreen } from '@/ui/scanner/keyRouting';
-import type { OpenStocktake } from './openCount';
-import { formatCountedQuantity } from './quantity';
+import { formatCountedQuantity } from './countedQuantity';
+import type { OpenStocktake } from './openStocktake';
 
 const KINDS = {
   variant: { text: 'Varyantlar', title: ['Varyant Görüntüle', 'Varyant Düzenle'], seriMod: 'varyant' },

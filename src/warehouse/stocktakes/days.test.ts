@@ -2,7 +2,7 @@ import { Big, sumField } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
 import type { QueuedCode } from '@/framework/barcode/scanQueue';
 import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
-import type { OpenStocktake } from './openCount';
+import type { OpenStocktake } from './openStocktake';
 
 /**
  * Days in the warehouse, walked at random: what was read is in the count once, whatever the network, the app or a second
@@ -104,7 +104,7 @@ async function walk(seed: number, where: number): Promise<void> {
   function launch() {
     const { call, alive, isOn, type } = phone.launch(chosen);
     const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
-    const { OpenStocktake } = jest.requireActual<typeof import('./openCount')>('./openCount');
+    const { OpenStocktake } = jest.requireActual<typeof import('./openStocktake')>('./openStocktake');
     jest.spyOn(webservice, 'pingWs').mockResolvedValue();
     jest
       .spyOn(webservice, 'call')

@@ -28,11 +28,11 @@ import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
-import { StocktakeLines } from './CountLines';
-import { PASSIVE_PRODUCTS } from './count';
-import { OpenStocktake } from './openCount';
-import { ProductToConfirmCard } from './ShownStock';
-import { transferLines } from './takeOver';
+import { PASSIVE_PRODUCTS } from './countingJob';
+import { OpenStocktake } from './openStocktake';
+import { ProductToConfirmCard } from './ProductToConfirmCard';
+import { StocktakeLines } from './StocktakeLinesTab';
+import { transferLines } from './transferLines';
 
 interface Props {
   componentId: string;

@@ -23,7 +23,7 @@ import type { Choice, ListAction, ListDefinition, Row } from '@/framework/list/t
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser, DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
-import { hasStocktakeDraft } from './openCount';
+import { hasStocktakeDraft } from './openStocktake';
 
 interface Closing {
   fiyatturu: string;

@@ -3,7 +3,7 @@ import type { CallOutcome } from '@/core/webservice';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import type { ScanEntry } from '@/framework/barcode/scanQueue';
 import * as network from '@/platform/network';
-import { OpenStocktake } from './openCount';
+import { OpenStocktake } from './openStocktake';
 
 jest.useFakeTimers();
 // A killed app holds no names.

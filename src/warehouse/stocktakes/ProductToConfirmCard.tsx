@@ -8,9 +8,9 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
-import { describeScannedVariants, type ProductToConfirm } from './count';
-import type { OpenStocktake } from './openCount';
-import { formatCountedQuantity } from './quantity';
+import { formatCountedQuantity } from './countedQuantity';
+import { describeScannedVariants, type ProductToConfirm } from './countingJob';
+import type { OpenStocktake } from './openStocktake';
 
 /** A stock that was read, with what is there of it. It is counted when its quantity is confirmed. */
 export function ProductToConfirmCard({

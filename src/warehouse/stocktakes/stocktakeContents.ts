@@ -2,7 +2,7 @@ import { type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { toBigOrZero as amountOf, type Big, sumField } from '@/core/numbers';
 import { rowsOf } from '@/core/webservice';
 import type { ScanCalls, ScanTransport } from '@/framework/barcode/scanCalls';
-import { additionOf, type CountingRequest, productUnitId } from './count';
+import { additionOf, type CountingRequest, productUnitId } from './countingJob';
 
 /** How much of each stock was counted, in its main unit. */
 export type ProductQuantities = ReadonlyMap<string, Big>;

@@ -2,8 +2,8 @@ import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
-import type { ProductQuantities } from './contents';
-import type { OpenStocktake } from './openCount';
+import type { OpenStocktake } from './openStocktake';
+import type { ProductQuantities } from './stocktakeContents';
 
 /**
  * Whether what one count has is in another, so many times. Most of its stocks decide: others go on counting meanwhile,

@@ -3,7 +3,7 @@ import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { StocktakeLineScreen } from './Scf2361KalemDuzenle';
+import { StocktakeLineScreen } from './stocktakeLine';
 
 jest.mock('@/ui/dialogs/dialogs', () => ({
   ...jest.requireActual('@/ui/dialogs/dialogs'),

@@ -12,7 +12,6 @@ import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/
 import { Draft } from '@/framework/drafts/draft';
 import { maySeeStockLevels } from '@/framework/records/amountRights';
 import { AdditionSender } from '@/framework/sending/additionSender';
-import { StocktakeContents, sumKind } from './contents';
 import {
   additionOf,
   applyAnswer,
@@ -27,7 +26,8 @@ import {
   productUnitId,
   requestsToCount,
   type Tracking,
-} from './count';
+} from './countingJob';
+import { StocktakeContents, sumKind } from './stocktakeContents';
 
 /** What hasn't got into the count yet. */
 interface StocktakeDraft {

@@ -5,7 +5,7 @@ import { field, page } from '@/framework/form/template';
 import { createTestServices, type TestSetup } from '@/framework/form/testing';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import { trackLookup } from '@/ui/lookup/lookup';
-import { computeUnitPrice, ProductionSlipForm, ProductionSlipLineForm } from './Scf2751';
+import { computeUnitPrice, ProductionSlipForm, ProductionSlipLineForm } from './productionSlip';
 
 const line = {
   _key: 5,

@@ -1,6 +1,6 @@
 import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
-import { SerialOrLotForm } from './Scf2401';
+import { SerialOrLotForm } from './serialOrLot';
 
 /** A busy machine takes longer to open the next number. */
 const settle = async (open: OpenForm) => {

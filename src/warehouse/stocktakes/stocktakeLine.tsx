@@ -23,7 +23,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { formatCountedQuantity } from './quantity';
+import { formatCountedQuantity } from './countedQuantity';
 
 interface Props {
   componentId: string;
