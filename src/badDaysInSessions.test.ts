@@ -14,7 +14,7 @@ import type { Values } from '@/framework/form/types';
 import { removeLine } from '@/framework/session/editContext';
 import type { SessionRecord } from '@/framework/session/sessionRecord';
 import { storage } from '@/platform/storage';
-import { OpenService } from '@/service/form/openService';
+import { OpenServiceForm } from '@/service/form/openService';
 import { ODD } from '../demo-server/odd.ts';
 import type { Fault } from '../demo-server/switches.ts';
 import { aMinutePasses, clockOfTests, company, savingDays, secondsPass } from '../demo-server/testing.ts';
@@ -93,14 +93,14 @@ const kinds: Kind[] = [
       form.setAsUser('_key_shy_servisformu_tipi', type, type);
     },
     open: (props, app, call) =>
-      new OpenService(
+      new OpenServiceForm(
         props,
         () => ({}),
         app,
         call,
         async () => 'iVBORw0KGgo=',
       ),
-    pick: (record: OpenService, card) => record.addSelectedRows([card]),
+    pick: (record: OpenServiceForm, card) => record.addSelectedRows([card]),
     picks: 'shy_malzemehizmet_ekle',
   },
 ];

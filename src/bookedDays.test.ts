@@ -8,7 +8,7 @@ import { appServices } from '@/framework/appServices';
 import type { FormModel } from '@/framework/form/formModel';
 import { OpenForm } from '@/framework/form/openForm';
 import { valueName } from '@/framework/form/template';
-import { OpenService } from '@/service/form/openService';
+import { OpenServiceForm } from '@/service/form/openService';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { enter } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';
@@ -82,7 +82,7 @@ async function timesheet(): Promise<Opened> {
   return open;
 }
 
-async function begun<Sheet extends OpenDocument | OpenService>(open: Sheet): Promise<Sheet> {
+async function begun<Sheet extends OpenDocument | OpenServiceForm>(open: Sheet): Promise<Sheet> {
   await open.load();
   const partner = there.find('scf_carikart', 'carikartkodu', '120.003');
   if ('_key_scf_carikart' in open.form!.values) open.form!.setAsUser('_key_scf_carikart', partner, partner);
@@ -95,7 +95,7 @@ async function begun<Sheet extends OpenDocument | OpenService>(open: Sheet): Pro
 const document = (sifType: string, sifTur: string) => () =>
   begun(new OpenDocument({ componentId: 'a', mod: 'New', parameters: { sifType, sifTur } }, () => ({})));
 async function service(): Promise<Opened> {
-  const open = await begun(new OpenService({ componentId: 'a', mod: 'New' }, () => ({})));
+  const open = await begun(new OpenServiceForm({ componentId: 'a', mod: 'New' }, () => ({})));
   const type = there.result('shy_servisformu_tipi_listele')[1];
   open.form!.setAsUser('_key_shy_servisformu_tipi', type, type);
   open.form!.setAsUser('ilgilikisi', 'Ayşe');

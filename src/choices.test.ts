@@ -7,7 +7,7 @@ import { OpenForm } from '@/framework/form/openForm';
 import { choicesOf, valueName } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
-import { OpenService } from '@/service/form/openService';
+import { OpenServiceForm } from '@/service/form/openService';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { company } from '../demo-server/testing.ts';
@@ -54,7 +54,7 @@ test('service forms and shelf slips begin in the user’s own warehouse, too', a
   Object.assign(data, await session());
   const call: ServerCall = async (method, args) => send(method, args) as CallOutcome<any>;
   jest.spyOn(webservice, 'call').mockImplementation(call);
-  const service = new OpenService(
+  const service = new OpenServiceForm(
     { componentId: 'a', mod: 'New' },
     () => ({}),
     createTestServices({ server: send }),

@@ -17,13 +17,13 @@ import {
 import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { OpenService } from '@/service/form/openService';
+import { OpenServiceForm } from '@/service/form/openService';
 import { Scf2191 } from '@/stock/brands/Scf2191';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
-async function opened<T extends OpenDocument | OpenService | OpenForm>(make: (app: AppServices) => T) {
+async function opened<T extends OpenDocument | OpenServiceForm | OpenForm>(make: (app: AppServices) => T) {
   const app = createTestServices();
   const record = make({ ...app, callServer: call });
   await record.load();
@@ -43,7 +43,7 @@ const sign = jest.fn(async () => 'iVBORw0KGgo=');
 const service = () => {
   const data = demoCompany.find('shy_servisformu', 'fisno', 'SRV000010');
   const props = { componentId: 'x', mod: 'Modify' as const, data };
-  return opened(app => new OpenService(props, () => ({}), app, call, sign));
+  return opened(app => new OpenServiceForm(props, () => ({}), app, call, sign));
 };
 const amounts = (lines: readonly Values[]) => lines.map(({ miktar }) => Number(miktar));
 const BRAND = { kod: 'YNT', marka: 'Yanıtsız' };
@@ -119,7 +119,7 @@ const things: ReleaseCase[] = [
     'a service form with its signature',
     async () => {
       const { record, form, kept } = await service();
-      const step = record.processes.find(({ aciklama }) => aciklama === 'Müşteriye Teslim')!;
+      const step = record.steps.find(({ aciklama }) => aciklama === 'Müşteriye Teslim')!;
       form.setAsUser('_key_shy_servisformu_tipi_sureci', step._key);
       form.setAsUser('ilgilikisi', 'Ayşe');
       await form.waitForRules();

@@ -4,10 +4,10 @@ import type { OpenDocument } from '@/documents/page/openDocument';
 import type { FormModel } from '@/framework/form/formModel';
 import type { FormStage } from '@/framework/form/openForm';
 import { LineEditor } from '@/framework/session/lineEditor';
-import type { OpenService } from '@/service/form/openService';
+import type { OpenServiceForm } from '@/service/form/openService';
 import { addNote, type DrawnScreen, drawScreen, fetchRow, type Row, wait, waitUntil } from './app';
 
-export type RecordScreen<Model = OpenDocument | OpenService> = DrawnScreen<Model>;
+export type RecordScreen<Model = OpenDocument | OpenServiceForm> = DrawnScreen<Model>;
 /** Waits until no scan, field or call is being worked on. */
 export async function waitUntilIdle({ model }: RecordScreen): Promise<void> {
   if (!model.form) return;
@@ -19,7 +19,7 @@ export async function waitUntilIdle({ model }: RecordScreen): Promise<void> {
 }
 /** Returns why a form couldn't be opened. Undefined if it was, or is still loading. */
 export const failureReasons = (stage: FormStage) => (stage.at === 'failed' ? stage.reasons : undefined);
-export async function openRecord<Model extends OpenDocument | OpenService>(
+export async function openRecord<Model extends OpenDocument | OpenServiceForm>(
   name: string,
   props: Row,
   Model: { prototype: Model },

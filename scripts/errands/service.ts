@@ -1,6 +1,6 @@
 import { sameKey } from '@/core/keys';
-import { OpenService } from '@/service/form/openService';
-import type { Shy1001MalzemeHizmet } from '@/service/form/Shy1001MalzemeHizmet';
+import { OpenServiceForm } from '@/service/form/openService';
+import type { MaterialLineScreen } from '@/service/form/Shy1001MalzemeHizmet';
 import {
   addActions,
   day,
@@ -25,10 +25,10 @@ import {
   waitUntilIdle,
 } from './records';
 
-type ServiceScreen = RecordScreen<OpenService>;
+type ServiceScreen = RecordScreen<OpenServiceForm>;
 const TYPE = '_key_shy_servisformu_tipi';
 const STEP = '_key_shy_servisformu_tipi_sureci';
-const openService = (props: Row) => openRecord('Shy1001', props, OpenService);
+const openService = (props: Row) => openRecord('Shy1001', props, OpenServiceForm);
 
 async function openNew(type = 1): Promise<ServiceScreen> {
   const [model] = await loadList('Shy1000');
@@ -75,7 +75,7 @@ const changeSteps: Record<string, (screen: ServiceScreen) => unknown> = {
   'a quantity'(screen) {
     const { model } = screen;
     const line = { service: model, id: model.session.state.lineIds[0] } satisfies PropsOf<
-      typeof Shy1001MalzemeHizmet
+      typeof MaterialLineScreen
     >;
     return editItem(screen, 'Shy1001MalzemeHizmet', line, { miktar: '9' });
   },
@@ -87,7 +87,7 @@ const changeSteps: Record<string, (screen: ServiceScreen) => unknown> = {
 };
 for (const step of [1, 2, 3, 4])
   changeSteps[`step ${step}`] = screen => {
-    const { processes, form } = screen.model;
+    const { steps: processes, form } = screen.model;
     const steps = processes.filter((one: Row) => sameKey(one[TYPE], form!.values[TYPE]));
     return steps[step] && enterValues(screen, { [STEP]: steps[step]._key });
   };

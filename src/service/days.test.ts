@@ -108,7 +108,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const sent = args.kart ?? {};
     if (outcome.state !== 'done') return outcome;
     if (method === `${FORM}_listele`)
-      for (const row of outcome.reply.result as any[]) read.set(text(row), app.row.signedFor(row));
+      for (const row of outcome.reply.result as any[]) read.set(text(row), app.row.textToSign(row));
     const its = (png: string) => drawn.find(each => each.png === png)!;
     const signed = method === `${FORM}_imza_ekle` && rowOf(sent._key_shy_servisformu);
     // One that is being changed gets its signature first. What arrives too late is taken back at the next visit.
@@ -139,7 +139,7 @@ async function walk(seed: number, where: number): Promise<void> {
         at: ++at,
         form: text(row),
         process: text(row[STEP]),
-        about: isSave ? app.row.signedFor(row) : read.get(text(row))!,
+        about: isSave ? app.row.textToSign(row) : read.get(text(row))!,
       });
       tell(`  stored ${row.fisno} ${row.surecack} ${row.aciklama}`);
     }
@@ -304,14 +304,14 @@ async function walk(seed: number, where: number): Promise<void> {
     }
   }
   /** He comes by there on every way. */
-  const visitList = (): Promise<void> => app.signature.finishSigning(app.io, app.sign);
+  const visitList = (): Promise<void> => app.signature.finishPendingSignatures(app.io, app.sign);
 
   // ---- what he does
   async function edit(props: Values, enter: (form: FormModel) => unknown) {
-    const { OpenService } = app.form;
+    const { OpenServiceForm } = app.form;
     changing = props.data ? text(props.data) : '';
     const componentId = `form ${++at}`;
-    const service = new OpenService(
+    const service = new OpenServiceForm(
       { componentId, mod: 'New', ...props },
       () => ({}),
       app.io,
@@ -367,9 +367,9 @@ async function walk(seed: number, where: number): Promise<void> {
       const row: any = one(openForms());
       const process: any = one(stepsOf(row).filter(each => text(each) !== text(row[STEP])));
       const solution = text(there.find('shy_soruncozumturu', 'turu', 'C'));
-      const work = async () => ({ solution, time: '1', unit: 'S' as const, text: 'Conta yenilendi' });
+      const askForWork = async () => ({ solution, time: '1', unit: 'S' as const, text: 'Conta yenilendi' });
       tell(`  ${row.fisno} to ${process.aciklama}`);
-      await app.list.changeProcess(app.io, row, process, { sign: app.sign, work });
+      await app.list.changeStep(app.io, row, process, { askForSignature: app.sign, askForWork });
     },
     looksAtTheList: visitList,
   };
@@ -440,7 +440,7 @@ async function walk(seed: number, where: number): Promise<void> {
       each => each.form === text(form) && each.process === process && each.at > when,
     );
     // He has put in the very same goods while these never arrived: the form stands as it was signed.
-    const isAlike = addedTo.has(text(form)) && about === app.row.signedFor(rowOf(form) as any);
+    const isAlike = addedTo.has(text(form)) && about === app.row.textToSign(rowOf(form) as any);
     if (!valid.has(data) && !movedOn.has(text(form)) && !isLater && !isAlike)
       wrong.push(`signed for nothing: ${data}`);
   }

@@ -4,7 +4,7 @@ import { serviceStepFields } from '@/core/methods';
 import type { AppServices } from '@/framework/appServices';
 
 /** A step in the life of a service form. */
-export interface Process {
+export interface ServiceStep {
   _key: Key;
   aciklama: string;
   note?: string;
@@ -14,15 +14,17 @@ export interface Process {
   [more: string]: unknown;
 }
 
-export const asksSignature = (process: Process | undefined): boolean =>
-  isYes(process?.[serviceStepFields.asksSignature]);
-export const asksWork = (process: Process): boolean => isYes(process[serviceStepFields.asksWork]);
+export const requiresSignature = (step: ServiceStep | undefined): boolean =>
+  isYes(step?.[serviceStepFields.asksSignature]);
+export const requiresWork = (step: ServiceStep): boolean => isYes(step[serviceStepFields.asksWork]);
 
 /** Those of one form type; all where the server doesn't say whose they are. Undefined: they couldn't be read. */
-export async function processesOf(app: AppServices, type?: unknown): Promise<Process[] | undefined> {
+export async function fetchSteps(app: AppServices, formType?: unknown): Promise<ServiceStep[] | undefined> {
   const outcome = await app.callServer('shy_servisformu_tipi_sureci_getir');
   if (outcome.state !== 'done') return undefined;
-  const all = (outcome.reply.result ?? []) as Process[];
-  const owner = (process: Process) => keyOf(process[serviceStepFields.type]);
-  return hasKey(type) ? all.filter(one => !hasKey(owner(one)) || sameKey(owner(one), type)) : all;
+  const steps = (outcome.reply.result ?? []) as ServiceStep[];
+  const formTypeOf = (step: ServiceStep) => keyOf(step[serviceStepFields.type]);
+  return hasKey(formType)
+    ? steps.filter(one => !hasKey(formTypeOf(one)) || sameKey(formTypeOf(one), formType))
+    : steps;
 }

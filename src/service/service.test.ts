@@ -21,17 +21,17 @@ import { toLookupResult as chosenOf, type LookupTarget } from '@/ui/lookup/looku
 import { writeJson } from '../../demo-server/json.ts';
 import { aMinutePasses } from '../../demo-server/testing.ts';
 import { createWorld } from '../../demo-server/world.ts';
-import { ACCOUNT, PROCESS, totalsOf } from './form/header';
-import { leftOut } from './form/LeftOut';
-import { fromInvoiceLine, givenAmount, Shy1001AlinanHizmetler, Shy1001YapilanIslemler } from './form/lines';
-import { OpenService } from './form/openService';
-import { lineLooks } from './form/Shy1001MalzemeHizmet';
-import { toOwn } from './form/warehouse';
-import { changeProcess, follow, recordWork } from './list/changeProcess';
-import { Shy1000 } from './list/Shy1000';
-import type { Process } from './process';
-import { type ServiceRow, signedFor } from './row';
-import { finishSigning, signStored, verdictOn } from './signature';
+import { ACCOUNT, computeTotals, STEP } from './form/header';
+import { reasonNotInTotal } from './form/LeftOut';
+import { amountToCharge, PurchasedServiceLineForm, valuesFromInvoiceLine, WorkLineForm } from './form/lines';
+import { OpenServiceForm } from './form/openService';
+import { lineFieldStates } from './form/Shy1001MalzemeHizmet';
+import { changeToUserWarehouse } from './form/warehouse';
+import { addWork, changeStep, followForm } from './list/changeProcess';
+import { ServiceFormList } from './list/Shy1000';
+import type { ServiceStep } from './process';
+import { type ServiceFormRow, textToSign } from './row';
+import { decideOnSignature, finishPendingSignatures, signSavedForm } from './signature';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
@@ -87,7 +87,7 @@ type Workshop = ReturnType<typeof workshop>;
 
 const processes = (shop: Workshop) => {
   const outcome = shop.answer('shy_servisformu_tipi_sureci_getir', {});
-  return outcome.state === 'done' ? (outcome.reply.result as Process[]) : [];
+  return outcome.state === 'done' ? (outcome.reply.result as ServiceStep[]) : [];
 };
 const processOf = (shop: Workshop, row: Values, name: string) =>
   processes(shop).find(
@@ -105,7 +105,7 @@ async function open(
   const world = createTestServices({ server: shop.answer, answers, defaults });
   const call: ServerCall = async (method, args = {}) => shop.answer(method, args);
   const sign = jest.fn(async (_about: string) => PNG);
-  const service = new OpenService({ componentId: 'x', ...props }, () => ({}), world, call, sign);
+  const service = new OpenServiceForm({ componentId: 'x', ...props }, () => ({}), world, call, sign);
   await service.load();
   const form = service.form!;
   const add = (tag: string, values: Values) => {
@@ -158,7 +158,7 @@ test('what stands over the signature is what is stored, with the material that c
   ]) {
     const { cariunvan, nettutar } = shop.rows('shy_servisformu').find(one => one.fisno === fisno);
     expect(Number(nettutar)).toBeGreaterThan(0);
-    expect(sign.mock.calls).toEqual([[signedFor({ fisno, cariunvan, nettutar })]]);
+    expect(sign.mock.calls).toEqual([[textToSign({ fisno, cariunvan, nettutar })]]);
   }
 });
 
@@ -203,7 +203,7 @@ test('serial numbers aren’t offered of the goods that a line had before', asyn
     edit: session.editLine(session.state.lineIds[0]!),
     pages: [{ ...linesPage!, pagetype: 'Normal', tagname: undefined }],
     isReadOnly: false,
-    fieldStates: lineLooks,
+    fieldStates: lineFieldStates,
   });
   const isLocked = () => form.observableField('shy_servisformu_malzemehizmet.serikeys').get().field.readonly;
   expect(isLocked()).toBe(false);
@@ -233,7 +233,7 @@ test('a line stays open when a change of it was given up after "Kaydet": the old
     edit: session.editLine(session.state.lineIds[0]!),
     pages: [{ ...linesPage!, pagetype: 'Normal', tagname: undefined }],
     isReadOnly: false,
-    fieldStates: lineLooks,
+    fieldStates: lineFieldStates,
   });
   await item.openForEditing();
   item.form.setAsUser('miktar', '12');
@@ -262,21 +262,21 @@ test('once a line is changed the customer reads what it comes to, though the net
   expect(sign).toHaveBeenCalledWith(expect.stringContaining('1 345,00'));
 });
 
-const stepAt = (key: number, nettutar?: string, more = {}) => ({ [PROCESS]: key, nettutar, ...more });
-const signatureOf = (key: number, png: string) => ({ _key: 9, data: png, [PROCESS]: key }) as any;
+const stepAt = (key: number, nettutar?: string, more = {}) => ({ [STEP]: key, nettutar, ...more });
+const signatureOf = (key: number, png: string) => ({ _key: 9, data: png, [STEP]: key }) as any;
 test.each<[string, string | undefined, ReturnType<typeof stepAt> | null, any[], string]>([
-  ['as it was signed', PNG, stepAt(1, '38.00'), [], 'goes'],
-  ['with another total', PNG, stepAt(1, '938'), [], 'again'],
-  ['gone on since, whatever it comes to', PNG, stepAt(2, '938'), [], 'goes'],
-  ['deleted', PNG, null, [], 'over'],
-  ['signed by somebody else', PNG, stepAt(1, '38'), [signatureOf(1, 'x')], 'over'],
-  ['signed at the step before', PNG, stepAt(1, '38'), [signatureOf(2, 'x')], 'goes'],
-  ['there with this very signature, and changed since', PNG, stepAt(1, '938'), [signatureOf(1, PNG)], 'goes'],
-  ['free by now', PNG, stepAt(1, '38', { garantikapsaminda: 't' }), [], 'again'],
-  ['not signed yet', undefined, stepAt(1, '38'), [], 'again'],
-  ['gone on before anybody signed', undefined, stepAt(2, '38'), [], 'over'],
+  ['as it was signed', PNG, stepAt(1, '38.00'), [], 'send'],
+  ['with another total', PNG, stepAt(1, '938'), [], 'sign'],
+  ['gone on since, whatever it comes to', PNG, stepAt(2, '938'), [], 'send'],
+  ['deleted', PNG, null, [], 'discard'],
+  ['signed by somebody else', PNG, stepAt(1, '38'), [signatureOf(1, 'x')], 'discard'],
+  ['signed at the step before', PNG, stepAt(1, '38'), [signatureOf(2, 'x')], 'send'],
+  ['there with this very signature, and changed since', PNG, stepAt(1, '938'), [signatureOf(1, PNG)], 'send'],
+  ['free by now', PNG, stepAt(1, '38', { garantikapsaminda: 't' }), [], 'sign'],
+  ['not signed yet', undefined, stepAt(1, '38'), [], 'sign'],
+  ['gone on before anybody signed', undefined, stepAt(2, '38'), [], 'discard'],
 ])('what becomes of a signature whose form is %s', (_, png, now, stored, verdict) => {
-  expect(verdictOn({ form: 7, process: 1, about: '', total: '38', png }, now, stored)).toBe(verdict);
+  expect(decideOnSignature({ form: 7, process: 1, about: '', total: '38', png }, now, stored)).toBe(verdict);
 });
 
 test('in a dead spot the customer signs at once; what the office has added since he signs anew', async () => {
@@ -300,7 +300,7 @@ test('in a dead spot the customer signs at once; what the office has added since
   expect(navigation.pop).toHaveBeenCalled();
   expect(world.questionTitles).toContain('Mobil İmza');
   const { fisno, cariunvan, nettutar } = shop.rows('shy_servisformu').find(one => one.fisno === row.fisno);
-  expect(sign).toHaveBeenLastCalledWith(signedFor({ fisno, cariunvan, nettutar }));
+  expect(sign).toHaveBeenLastCalledWith(textToSign({ fisno, cariunvan, nettutar }));
   expect(shop.rows('shy_servisformu_imza').map(one => one.data)).toEqual([`${PNG}2`]);
 });
 
@@ -353,7 +353,7 @@ test.each<[string, number, (opened: Awaited<ReturnType<typeof handedBack>>) => u
 
 test('material that the office has put in as well isn’t called missing, as it would be entered once more', async () => {
   const { service, shop, row, world } = await handedBack({});
-  const enter = (one: OpenService, miktar: string) =>
+  const enter = (one: OpenServiceForm, miktar: string) =>
     one.enterCodes('barkod', [{ no: '2000042000011', miktar }]);
   await enter(service, '1');
   const office = await open(shop, { mod: 'Modify', data: row });
@@ -486,7 +486,7 @@ test.each<[string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown, 
   ],
   [
     'goes when the form takes another step',
-    ({ form, shop, row }) => form.setAsUser(PROCESS, processOf(shop, row, 'Onarım')._key),
+    ({ form, shop, row }) => form.setAsUser(STEP, processOf(shop, row, 'Onarım')._key),
     1,
     0,
   ],
@@ -506,16 +506,16 @@ test.each(['shy_getir', 'shy_servisformu_imza_ekle'])(
     const answers = { 'Bu Arada Değişmiş': 'Sunucudaki Kalsın' };
     const { service, shop, row, form } = await handedBack({}, answers);
     shop.faults[fault] = ['silent'];
-    const signedFor = form.values[PROCESS];
+    const signedFor = form.values[STEP];
     await service.save();
     expect(service.problem.get()).toContain('imza duruyor');
     const other = processOf(shop, row, 'Onarım')._key;
-    shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [PROCESS]: other } });
+    shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [STEP]: other } });
     aMinutePasses();
     await service.save();
     expect(navigation.pop).toHaveBeenCalled();
-    expect(keyOf(shop.stored(row)[PROCESS])).toEqual(other);
-    expect(shop.rows('shy_servisformu_imza').map(one => keyOf(one[PROCESS]))).toEqual([keyOf(signedFor)]);
+    expect(keyOf(shop.stored(row)[STEP])).toEqual(other);
+    expect(shop.rows('shy_servisformu_imza').map(one => keyOf(one[STEP]))).toEqual([keyOf(signedFor)]);
   },
 );
 
@@ -523,7 +523,7 @@ test('whoever saves a form that somebody has deleted isn’t told to try again',
   const shop = workshop();
   const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000013');
   const { service, form, sign } = await open(shop, { mod: 'Modify', data: row });
-  form.setAsUser(PROCESS, processOf(shop, row, 'Müşteriye Teslim')._key);
+  form.setAsUser(STEP, processOf(shop, row, 'Müşteriye Teslim')._key);
   await form.waitForRules();
   expect(shop.answer('shy_servisformu_sil', { key: String(row._key), params: '' }).state).toBe('done');
   await service.save();
@@ -546,7 +546,7 @@ test('hours stay hours where a colleague has put down minutes meanwhile', async 
   const linesField = 'm_yapilanislemler';
   const [line] = form.lineList(linesField).list;
   const opening = { parentForm: form, linesField, lineId: line!.id, mod: 'Modify' as const, title: '' };
-  const answer = await lineScreen(Shy1001YapilanIslemler.line, { harcananzaman: '2' })(opening);
+  const answer = await lineScreen(WorkLineForm.line, { harcananzaman: '2' })(opening);
   form.lineList(linesField).change(line!.id, answer!);
   form.markAsChanged(linesField);
   aMinutePasses();
@@ -597,7 +597,7 @@ test('a customer has signed for his step, though the office closes the form mean
   const closed = processes(shop).find(
     one => one._key_shy_servisformu_tipi === row._key_shy_servisformu_tipi && one.kapanissureci === 't',
   )!;
-  shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [PROCESS]: closed._key } });
+  shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [STEP]: closed._key } });
   aMinutePasses();
   for (let turn = 0; turn < 2; turn++) {
     await service.save();
@@ -605,9 +605,7 @@ test('a customer has signed for his step, though the office closes the form mean
   }
   await service.leave();
   expect(sign).toHaveBeenCalledTimes(1);
-  expect(shop.rows('shy_servisformu_imza').map(one => keyOf(one[PROCESS]))).toEqual([
-    keyOf(form.values[PROCESS]),
-  ]);
+  expect(shop.rows('shy_servisformu_imza').map(one => keyOf(one[STEP]))).toEqual([keyOf(form.values[STEP])]);
 });
 
 test('a signature stays with the form that was stored with it, whatever becomes of later changes', async () => {
@@ -695,7 +693,7 @@ test('who leaves a form while it loads isn’t asked about it elsewhere, and fin
   service.onScreenRemoved();
   const props = { mod: 'Modify', data: row } as const;
   const app = createTestServices({ server: shop.answer });
-  const second = new OpenService(
+  const second = new OpenServiceForm(
     { componentId: 'y', ...props },
     () => ({}),
     app,
@@ -805,16 +803,16 @@ describe('a repair under warranty', () => {
   test('is signed for as one: in the form, and out of the list', async () => {
     const shop = workshop();
     const row = cover(shop, 'SRV000010', 0);
-    const { service, form, sign } = await open(shop, { mod: 'Modify', data: row });
-    form.setAsUser(PROCESS, processOf(shop, row, 'Müşteriye Teslim')._key);
+    const { service, form, sign: askForSignature } = await open(shop, { mod: 'Modify', data: row });
+    form.setAsUser(STEP, processOf(shop, row, 'Müşteriye Teslim')._key);
     await form.waitForRules();
     expect(await recordConfirmationTexts(service)).toContain('Garanti Kapsamında');
     await service.save();
     const other = cover(shop, 'SRV000013', 0);
-    const hands = { sign, work: async () => undefined };
+    const hands = { askForSignature, askForWork: async () => undefined };
     const world = createTestServices({ server: shop.answer });
-    await changeProcess(world, other, processOf(shop, other, 'Müşteriye Teslim'), hands);
-    expect(sign.mock.calls).toEqual(
+    await changeStep(world, other, processOf(shop, other, 'Müşteriye Teslim'), hands);
+    expect(askForSignature.mock.calls).toEqual(
       [row, other].map(one => [`${one.fisno}\n${one.cariunvan}\nGaranti Kapsamında`]),
     );
   });
@@ -823,7 +821,7 @@ describe('a repair under warranty', () => {
     const shop = workshop();
     const row = cover(shop, 'SRV000010', -1);
     const { service, form, sign, world } = await open(shop, { mod: 'Modify', data: row });
-    form.setAsUser(PROCESS, processOf(shop, row, 'Müşteriye Teslim')._key);
+    form.setAsUser(STEP, processOf(shop, row, 'Müşteriye Teslim')._key);
     await form.waitForRules();
     const texts = pressing(world, 'Garantiyi Kaldır');
     await service.save();
@@ -841,7 +839,7 @@ describe('a repair under warranty', () => {
     async (_, days, isNamed) => {
       const row = cover(workshop(), 'SRV000010', days);
       const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue('Hayır');
-      const menu = Shy1000.def.rowMenu as ListAction<ServiceRow>[];
+      const menu = ServiceFormList.def.rowMenu as ListAction<ServiceFormRow>[];
       await menu.find(({ key }) => key === 'garanti_kapsaminda')!.run(row, {} as ListContext);
       expect(ask.mock.calls[0]![1].includes('tarihine kadar geçerliydi')).toBe(isNamed);
       ask.mockRestore();
@@ -926,7 +924,7 @@ describe('a technician with a van of his own', () => {
     expect((await recordConfirmationTexts(service)).join()).not.toContain(LEAVES);
     await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
     expect(await recordConfirmationTexts(service)).toContain(LEAVES);
-    form.setAsUser(...toOwn(form.values));
+    form.setAsUser(...changeToUserWarehouse(form.values));
     await form.waitForRules();
     // The office's part moves with his.
     expect((await recordConfirmationTexts(service)).join()).toMatch(/çıktığı depo: .*Mağaza,.*önceden/);
@@ -1185,7 +1183,7 @@ test('without a connection a signature can wait, and goes out by itself at the n
   const { shop, row } = await brought(faults, { 'Uyarı!': 'Vazgeç', 'Mobil İmza': 'Sonra' });
   expect([!!row, signaturesIn(shop)]).toEqual([true, 0]);
   const world = createTestServices({ server: shop.answer });
-  await finishSigning(world, async () => undefined);
+  await finishPendingSignatures(world, async () => undefined);
   expect([world.questionTitles, signaturesIn(shop)]).toEqual([[], 1]);
 });
 
@@ -1202,8 +1200,8 @@ test.each([
   await draft.waitUntilWritten();
   draft.release();
   const world = createTestServices({ server: shop.answer, answers: { 'Mobil İmza': 'Sonra' } });
-  await finishSigning(world, async () => PNG);
-  await finishSigning(world, async () => PNG);
+  await finishPendingSignatures(world, async () => PNG);
+  await finishPendingSignatures(world, async () => PNG);
   expect(world.questionTitles).toEqual(['Mobil İmza']);
 });
 
@@ -1220,7 +1218,7 @@ test.each<[string, Fault, number, (shop: Workshop, row: Values) => unknown, stri
     'silent',
     1,
     (shop, row) => {
-      const kart = { _key: row._key, [PROCESS]: processOf(shop, row, 'Onarım')._key };
+      const kart = { _key: row._key, [STEP]: processOf(shop, row, 'Onarım')._key };
       return shop.answer('shy_servisformu_guncelle', { kart });
     },
   ],
@@ -1231,7 +1229,7 @@ test.each<[string, Fault, number, (shop: Workshop, row: Values) => unknown, stri
   happens(shop, row!);
   const world = createTestServices({ server: shop.answer });
   const sign = jest.fn();
-  await finishSigning(world, sign);
+  await finishPendingSignatures(world, sign);
   expect([sign.mock.calls, world.questionTitles, signaturesIn(shop)]).toEqual([[], told, signatures]);
 });
 
@@ -1267,7 +1265,12 @@ test('a device that is taken in at a customer’s second shop is mended there, a
   const m_adresler = [first, { ...first, _key: 0, anaadres: '0', adresadi: 'Çarşı', adres2: 'Çarşı içi' }];
   shop.answer('scf_carikart_guncelle', { kart: { _key, m_adresler } });
   const adres1 = read().m_adresler[1]._key;
-  const { form, service, sign, world } = await open(shop, {
+  const {
+    form,
+    service,
+    sign: askForSignature,
+    world,
+  } = await open(shop, {
     mod: 'New',
     parameters: { carikartkodu: { _key }, adres1 },
   });
@@ -1277,13 +1280,13 @@ test('a device that is taken in at a customer’s second shop is mended there, a
   await form.waitForRules();
   expect((await recordConfirmationTexts(service)).join()).toContain(' · Çarşı');
   await service.save();
-  expect(sign).toHaveBeenLastCalledWith(expect.stringContaining(' · Çarşı\n'));
+  expect(askForSignature).toHaveBeenLastCalledWith(expect.stringContaining(' · Çarşı\n'));
   const [row] = shop.rows('shy_servisformu');
-  await changeProcess(world, row, processOf(shop, row, 'Geri Verildi'), {
-    sign,
-    work: async () => undefined,
+  await changeStep(world, row, processOf(shop, row, 'Geri Verildi'), {
+    askForSignature,
+    askForWork: async () => undefined,
   });
-  expect(sign.mock.calls).toEqual([[expect.anything()], [expect.stringContaining(' · Çarşı\n')]]);
+  expect(askForSignature.mock.calls).toEqual([[expect.anything()], [expect.stringContaining(' · Çarşı\n')]]);
 });
 
 test('another branch is named, and called at its own number, one without any at its customer’s; a typed one stays', async () => {
@@ -1360,10 +1363,10 @@ test('whoever logs out before the customer has signed finds the form waiting for
     data.session_id = '';
     return undefined;
   };
-  await signStored(world, leave, owed);
+  await signSavedForm(world, leave, owed);
   expect(world.questionTitles).toEqual([]);
   data.session_id = 'second';
-  await finishSigning(world, async () => PNG);
+  await finishPendingSignatures(world, async () => PNG);
   expect(signaturesIn(shop)).toBe(1);
 });
 
@@ -1371,12 +1374,12 @@ describe('a form moved on from the list', () => {
   const work = { solution: '5', time: '2', unit: 'S' as const, text: 'Conta yenilendi' };
   async function move(name: string, faults: Record<string, Fault[]>, hands = {}, durum = 'A') {
     const shop = workshop(faults);
-    const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+    const row: ServiceFormRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     const world = createTestServices({ server: shop.answer });
     const ask = jest.spyOn(world, 'askUser');
-    const process = processOf(shop, row, name);
-    const given = { sign: jest.fn(async () => PNG), work: async () => work, ...hands };
-    const done = await changeProcess(world, { ...row, durum }, process, given);
+    const step = processOf(shop, row, name);
+    const given = { askForSignature: jest.fn(async () => PNG), askForWork: async () => work, ...hands };
+    const done = await changeStep(world, { ...row, durum }, step, given);
     const now = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     return { done, process: now.surecack, signatures: signaturesIn(shop), said: world.messages, ask, given };
   }
@@ -1386,21 +1389,21 @@ describe('a form moved on from the list', () => {
     ['with work done', 'Onarım', {}, {}, true, 0],
     ['the change gets no answer', 'Müşteriye Teslim', { shy_servisformu_guncelle: ['cut'] }, {}, true, 1],
     ['the change is refused', 'Müşteriye Teslim', { shy_servisformu_guncelle: ['refused'] }, {}, false, 0],
-    ['nobody signs', 'Müşteriye Teslim', {}, { sign: async () => undefined }, false, 0],
-    ['no work is entered', 'Onarım', {}, { work: async () => undefined }, false, 0],
+    ['nobody signs', 'Müşteriye Teslim', {}, { askForSignature: async () => undefined }, false, 0],
+    ['no work is entered', 'Onarım', {}, { askForWork: async () => undefined }, false, 0],
   ])('%s', async (_, name, faults, hands, moves, signatures) => {
     const result = await move(name, faults, hands);
     expect(result).toMatchObject({ done: moves, signatures, process: moves ? name : 'Yerinde İnceleme' });
   });
 
   test('nobody signs there for a form whose last material only this device knows', async () => {
-    const { service, shop, row, world, sign } = await handedBack({});
+    const { service, shop, row, world, sign: askForSignature } = await handedBack({});
     await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
     await service.draftWriter.draft!.waitUntilWritten();
-    const hands = { sign, work: async () => work };
-    expect(await changeProcess(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
-    expect([sign.mock.calls.length, world.questionTitles]).toEqual([0, ['Uyarı!']]);
-    expect(await changeProcess(world, row, processOf(shop, row, 'Onarım'), hands)).toBe(true);
+    const hands = { askForSignature, askForWork: async () => work };
+    expect(await changeStep(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
+    expect([askForSignature.mock.calls.length, world.questionTitles]).toEqual([0, ['Uyarı!']]);
+    expect(await changeStep(world, row, processOf(shop, row, 'Onarım'), hands)).toBe(true);
   });
 
   test('whoever has signed for nothing sees why', async () => {
@@ -1415,22 +1418,22 @@ describe('a form moved on from the list', () => {
     ['was moved, and on by a colleague', 'cut', 1, 'Onarım'],
   ] as const)('nobody can tell: the next visit finds out that it %s', async (_, fault, signatures, next) => {
     const shop = workshop();
-    const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+    const row: ServiceFormRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     Object.assign(shop.faults, {
       shy_servisformu_guncelle: [fault],
       shy_servisformu_listele: [null, 'silent'],
     });
     const world = createTestServices({ server: shop.answer, answers: { 'Uyarı!': 'Vazgeç' } });
-    const hands = { sign: async () => PNG, work: async () => work };
-    expect(await changeProcess(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
+    const hands = { askForSignature: async () => PNG, askForWork: async () => work };
+    expect(await changeStep(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
     expect(signaturesIn(shop)).toBe(1);
     if (next) {
-      const kart = { _key: row._key, [PROCESS]: processOf(shop, row, next)._key };
+      const kart = { _key: row._key, [STEP]: processOf(shop, row, next)._key };
       shop.answer('shy_servisformu_guncelle', { kart });
     }
     // What was sent last can be late.
     jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 10 * 60_000);
-    await finishSigning(world, async () => undefined);
+    await finishPendingSignatures(world, async () => undefined);
     jest.mocked(Date.now).mockRestore();
     expect(signaturesIn(shop)).toBe(signatures);
   });
@@ -1440,15 +1443,15 @@ describe('a form moved on from the list', () => {
     ['was refused a second one', 'Tekrar Dene', ['silent', 'refused']],
   ])('a step that the server takes after the app %s keeps its signature', async (_, answer, faults) => {
     const shop = workshop({ shy_servisformu_guncelle: faults });
-    const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
-    const process = processOf(shop, row, 'Müşteriye Teslim');
+    const row: ServiceFormRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+    const step = processOf(shop, row, 'Müşteriye Teslim');
     const world = createTestServices({ server: shop.answer, answers: { 'Uyarı!': answer } });
-    const hands = { sign: async () => PNG, work: async () => work };
-    expect(await changeProcess(world, row, process, hands)).toBe(false);
-    await finishSigning(world, async () => undefined);
-    shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [PROCESS]: process._key } });
+    const hands = { askForSignature: async () => PNG, askForWork: async () => work };
+    expect(await changeStep(world, row, step, hands)).toBe(false);
+    await finishPendingSignatures(world, async () => undefined);
+    shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [STEP]: step._key } });
     aMinutePasses();
-    await finishSigning(world, async () => undefined);
+    await finishPendingSignatures(world, async () => undefined);
     expect(signaturesIn(shop)).toBe(1);
   });
 
@@ -1457,8 +1460,8 @@ describe('a form moved on from the list', () => {
     const [row] = shop.rows('shy_servisformu');
     const solution = String(shop.rows('shy_soruncozumturu').find(one => one.turu === 'C')._key);
     const world = createTestServices({ server: shop.answer });
-    expect(await recordWork(world, row, { ...work, solution })).toBe(true);
-    expect(await recordWork(world, row, { ...work, solution })).toBe(true);
+    expect(await addWork(world, row, { ...work, solution })).toBe(true);
+    expect(await addWork(world, row, { ...work, solution })).toBe(true);
     expect(shop.stored(row).m_yapilanislemler).toHaveLength(2);
   });
 
@@ -1467,7 +1470,7 @@ describe('a form moved on from the list', () => {
     const [row] = shop.rows('shy_servisformu');
     const solution = String(shop.rows('shy_soruncozumturu').find(one => one.turu === 'C')._key);
     const world = createTestServices({ server: shop.answer });
-    await recordWork(world, row, { ...work, solution });
+    await addWork(world, row, { ...work, solution });
     await new Promise(setImmediate);
     expect(world.questionTitles).toEqual(['Uyarı!']);
   });
@@ -1478,7 +1481,7 @@ describe('a form moved on from the list', () => {
     const [, colleague, user] = shop.rows('sis_kullanici').map(one => String(one._key));
     shop.answer('shy_servisformu_guncelle', { kart: { _key: listed._key, takipcikullanicikeys: colleague } });
     data.kullaniciKey = user!;
-    expect(await follow(createTestServices({ server: shop.answer }), listed)).toBe(true);
+    expect(await followForm(createTestServices({ server: shop.answer }), listed)).toBe(true);
     expect(shop.rows('shy_servisformu')[0].takipcikullanicikeys).toBe(`${colleague},${user}`);
   });
 
@@ -1486,7 +1489,7 @@ describe('a form moved on from the list', () => {
     const { done, said, given } = await move('Müşteriye Teslim', {}, {}, 'K');
     expect(done).toBe(false);
     expect(said).toEqual(['SRV000010 numaralı servis formu kapatılmıştır, kontrol ediniz!']);
-    expect(given.sign).not.toHaveBeenCalled();
+    expect(given.askForSignature).not.toHaveBeenCalled();
   });
 });
 
@@ -1495,12 +1498,12 @@ test.each([
   ['-', '10', '180'],
   ['', '10', undefined],
 ])('a received service of 200 %s %s is given for %s', (artieksi, artieksiorani, given) => {
-  expect(givenAmount({ tutaralinan: '200', artieksi, artieksiorani })).toBe(given);
+  expect(amountToCharge({ tutaralinan: '200', artieksi, artieksiorani })).toBe(given);
 });
 
 test('an invoice line in dollars costs lira', () => {
   const line = { anamiktar: '2.5', sonbirimfiyati: '1', dovizkuru: '41.2498' };
-  expect(fromInvoiceLine(line).tutaralinan).toBe('103.120');
+  expect(valuesFromInvoiceLine(line).tutaralinan).toBe('103.120');
 });
 
 describe('a received service', () => {
@@ -1525,19 +1528,19 @@ describe('a received service', () => {
     const chosen = card && { _key_scf_fatura_kalemi: { ...line, _key_kalemturu: card._key } };
     const around = { server: shop.answer, rates: { 1835: '40' } };
     const opening = { parentForm, linesField: 'm_alinanhizmetler', mod: 'New' as const, title: '' };
-    const answer = await lineScreen(Shy1001AlinanHizmetler.line, { ...chosen, ...edits }, around)(opening);
+    const answer = await lineScreen(PurchasedServiceLineForm.line, { ...chosen, ...edits }, around)(opening);
     const { values } = answer!;
     expect(values).toMatchObject({ tutaralinan: cost });
     // The line of the invoice that was chosen before doesn't stay beside this one.
     expect(!values._key_scf_fatura_kalemi).toBe('_key_scf_fatura' in edits);
     expect(values._key_scf_hizmetkart?.hizmetkartkodu).toBe(code);
-    expect(leftOut(values)).toEqual(reason && expect.stringContaining(reason));
+    expect(reasonNotInTotal(values)).toEqual(reason && expect.stringContaining(reason));
   });
 });
 
 test('an invoice line brings its amount and its invoice', () => {
   const line = { anamiktar: '3', sonbirimfiyati: '12.5', _key_scf_fatura: 7, belgeno2: 'A1' };
-  expect(fromInvoiceLine(line)).toMatchObject({
+  expect(valuesFromInvoiceLine(line)).toMatchObject({
     tutaralinan: '37.5',
     _key_scf_fatura: { _key: 7, belgeno2: 'A1' },
   });
@@ -1554,7 +1557,7 @@ test('a form goes out with the totals of what it holds now, not of when it was o
 
 test('services from outside count once they have a service card', () => {
   const received = [{ tutarverilen: '50', _key_scf_hizmetkart: { _key: 1 } }, { tutarverilen: '30' }];
-  expect(totalsOf({ malzemetutari: '0.10', hizmettutari: '0.20' }, received)).toMatchObject({
+  expect(computeTotals({ malzemetutari: '0.10', hizmettutari: '0.20' }, received)).toMatchObject({
     disalhizmet: '50',
     net: '50.3',
   });

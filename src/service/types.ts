@@ -7,7 +7,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 
 const { LISTTEMPLATEDETAILRIGHTTEXT: CODE, LISTTEMPLATECELLINFOMIN: INFO, TEXTDARK } = colors;
 
-export const Shy1900 = defineList({
+export const ServiceFormTypeList = defineList({
   code: 'Shy1900',
   title: 'Servis Form Tipi Listeleme',
   method: 'shy_servisformu_tipi_listele',
@@ -22,7 +22,7 @@ export const Shy1900 = defineList({
   rowMenu: [],
 });
 
-export const Shy1910 = defineList({
+export const ProblemSolutionTypeList = defineList({
   code: 'Shy1910',
   title: 'Servis Sorun-Çözüm Türleri Listesi',
   method: 'shy_soruncozumturu_listele',
@@ -41,7 +41,7 @@ export const Shy1910 = defineList({
 });
 
 /** Problems and solutions are numbered apart. */
-export const Shy1911 = defineForm({
+export const ProblemSolutionTypeForm = defineForm({
   code: 'Shy1911',
   title: 'Sorun-Çözüm Tipi',
   template: ['shy1911', 'SHS'],

@@ -8,14 +8,14 @@ import type { LiveForm, Values } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
 
 /** Why what was paid for a received service isn't in the form's total. */
-export function leftOut(line: Values): string | undefined {
+export function reasonNotInTotal(line: Values): string | undefined {
   if (toBigOrZero(line.tutaralinan).eq(0)) return undefined;
   if (!hasKey(keyOf(line._key_scf_hizmetkart))) return 'Toplama girmez: hizmet kartı seçilmedi.';
   return ['+', '-'].includes(line.artieksi) ? undefined : 'Toplama girmez: "Artı" ya da "Eksi" seçilmedi.';
 }
 
-export function LeftOut({ form }: { form: LiveForm }) {
-  const reason = useForm(form, f => leftOut(f.values));
+export function NotInTotalNotice({ form }: { form: LiveForm }) {
+  const reason = useForm(form, f => reasonNotInTotal(f.values));
   return reason ? (
     <Text role="status" style={styles.text}>
       {translate._(reason)}

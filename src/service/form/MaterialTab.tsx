@@ -20,17 +20,17 @@ import { hasLinesForLots } from '@/framework/session/lotQuantities';
 import { SessionLines } from '@/framework/session/SessionLines';
 import { useSession } from '@/framework/session/useSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import type { OpenService } from './openService';
-import { LEAVES, partsLeave, toOwn } from './warehouse';
+import type { OpenServiceForm } from './openService';
+import { changeToUserWarehouse, PARTS_LEAVE_FROM, partsWarehouse } from './warehouse';
 
-const CODES = ['B', 'H'];
-const PLAIN: ScanMode = { ...BARCODE_MODE, entryFields: undefined };
-const modes = [
-  PLAIN,
+const CODE_MODES = ['B', 'H'];
+const BARCODE_ONLY_MODE: ScanMode = { ...BARCODE_MODE, entryFields: undefined };
+const scanModes = [
+  BARCODE_ONLY_MODE,
   '123S',
   '123L',
   {
-    ...PLAIN,
+    ...BARCODE_ONLY_MODE,
     key: '123H',
     label: 'Hizmet Numarası',
     code: 'H',
@@ -40,13 +40,13 @@ const modes = [
   },
 ];
 
-const card = designOf(
+const cardDesign = designOf(
   ['kod #1E8CCC 14 left 2', 'miktar+birim black 16 bold right 2 miktar'],
   ['aciklama black 14 left 1'],
   ['birimfiyati+doviz black 13 left 2 para', 'tutari black 15 bold right 2 para'],
 );
 /** Layout of the table that wide windows show. */
-const table = designOf([
+const tableDesign = designOf([
   'kod #1E8CCC 14 left 2',
   'aciklama black 14 left 5',
   'miktar+birim black 14 bold right 2 miktar',
@@ -54,7 +54,7 @@ const table = designOf([
   'tutari black 14 bold right 2 para',
 ]);
 
-const picking = (fieldname: string, targetresultkey: string) => ({
+const selectionProps = (fieldname: string, targetresultkey: string) => ({
   isMultiLookup: true,
   widgetData: [],
   isRowChange: true,
@@ -65,37 +65,37 @@ const picking = (fieldname: string, targetresultkey: string) => ({
   },
 });
 
-async function pickStocks(service: OpenService): Promise<void> {
+async function selectProducts(service: OpenServiceForm): Promise<void> {
   await service.bulkEntry.selectProducts('Scf2300', {
-    ...picking('_key_stoklar', 'stokkartkodu'),
+    ...selectionProps('_key_stoklar', 'stokkartkodu'),
     // The one just chosen counts before the server has answered.
     key_sis_depo: keyOf(service.form?.values._key_sis_depo ?? service.session.document?._key_sis_depo),
   });
 }
 
-async function pickServices(service: OpenService): Promise<void> {
+async function selectServices(service: OpenServiceForm): Promise<void> {
   await service.bulkEntry.selectProducts('Scf2800', {
-    ...picking('_key_hizmetler', 'hizmetkartkodu'),
+    ...selectionProps('_key_hizmetler', 'hizmetkartkodu'),
     listFilter: [{ field: 'hizmetkartturu', operator: '=', value: 'V' }],
   });
 }
 
-const buttonsOf = (service: OpenService): BarButton[] => [
-  { text: 'Stok Listesi', onlyForModes: CODES, onPress: () => void pickStocks(service) },
-  { text: 'Hizmet Listesi', onlyForModes: CODES, onPress: () => void pickServices(service) },
+const barButtons = (service: OpenServiceForm): BarButton[] => [
+  { text: 'Stok Listesi', onlyForModes: CODE_MODES, onPress: () => void selectProducts(service) },
+  { text: 'Hizmet Listesi', onlyForModes: CODE_MODES, onPress: () => void selectServices(service) },
   {
     text: 'Toplu Barkod',
-    onlyForModes: CODES,
+    onlyForModes: CODE_MODES,
     onPress: () => void service.bulkEntry.collectCodes('Toplu Barkod', { type: 'Barkod' }),
   },
   {
     text: 'Toplu Seri',
-    onlyForModes: ['S', ...CODES],
+    onlyForModes: ['S', ...CODE_MODES],
     onPress: () => void service.bulkEntry.collectCodes('Toplu Seri', { type: 'Seri' }),
   },
   {
     text: 'Toplu Lot',
-    onlyForModes: ['L', ...CODES],
+    onlyForModes: ['L', ...CODE_MODES],
     onPress: () =>
       void service.bulkEntry.collectCodes('Toplu Lot', {
         type: 'Lot',
@@ -105,16 +105,16 @@ const buttonsOf = (service: OpenService): BarButton[] => [
 ];
 
 /** Vans and branches have parts of their own: whose leave the stock stands above them, and the user's can take their place. */
-function Warehouse({ service, locked }: { service: OpenService; locked: boolean }) {
+function WarehouseNotice({ service, isLocked }: { service: OpenServiceForm; isLocked: boolean }) {
   const form = service.form!;
-  const { name, own } = useForm(form, ({ values }) => partsLeave(values));
+  const { name: warehouseName, userWarehouse } = useForm(form, ({ values }) => partsWarehouse(values));
   return (
     <View style={styles.warehouse}>
-      <Text style={styles.place}>{`${translate._(LEAVES)}: ${name}`}</Text>
-      {own && !locked ? (
+      <Text style={styles.place}>{`${translate._(PARTS_LEAVE_FROM)}: ${warehouseName}`}</Text>
+      {userWarehouse && !isLocked ? (
         <NuvButton
-          text={`${translate._('Benim depomdan çıksın')}: ${warehouseNameWithBranch(own)}`}
-          onPress={() => form.setAsUser(...toOwn(form.values))}
+          text={`${translate._('Benim depomdan çıksın')}: ${warehouseNameWithBranch(userWarehouse)}`}
+          onPress={() => form.setAsUser(...changeToUserWarehouse(form.values))}
         />
       ) : null}
     </View>
@@ -122,53 +122,61 @@ function Warehouse({ service, locked }: { service: OpenService; locked: boolean 
 }
 
 /** Material that was used and work that is charged, by code or out of the lists. */
-export function MaterialTab({ service }: { service: OpenService }) {
+export function MaterialTab({ service }: { service: OpenServiceForm }) {
   const { lines, pendingCalls } = useSession(service.session);
-  const marked = useObservable(service.highlightedLine);
-  const locked = service.isReadOnly || !!service.form?.linesLocked;
-  const open = (id: LineId) => navigation.push('Shy1001MalzemeHizmet', { service, id });
+  const highlightedLine = useObservable(service.highlightedLine);
+  const isLocked = service.isReadOnly || !!service.form?.linesLocked;
+  const openLine = (id: LineId) => navigation.push('Shy1001MalzemeHizmet', { service, id });
   const columns = lineCardColumns(service.linesPage!);
-  const [design, layOut] = useCardDesign(service, 'Shy1001m_malzemehizmet', card, columns, table);
-  async function menu(id: LineId) {
+  const [design, openDesigner] = useCardDesign(
+    service,
+    'Shy1001m_malzemehizmet',
+    cardDesign,
+    columns,
+    tableDesign,
+  );
+  async function openLineMenu(id: LineId) {
     const line = service.session.findLine(id);
     if (!line) return;
     const title = lineName(line);
     await chooseLineAction({
       title,
-      open: () => open(id),
-      isReadOnly: locked,
-      remove: locked
+      open: () => openLine(id),
+      isReadOnly: isLocked,
+      remove: isLocked
         ? undefined
         : async () => (await confirmRemoval(service.context.app, title)) && service.deleteLine(id),
-      openDesigner: () => layOut(toCardRow(line)),
+      openDesigner: () => openDesigner(toCardRow(line)),
     });
   }
   return (
     <View style={styles.tab}>
-      {locked ? null : (
+      {isLocked ? null : (
         <BarcodeBar
           queue={service.scanQueue}
-          modes={modes}
+          modes={scanModes}
           offersDefinitions={false}
-          buttons={buttonsOf(service)}
+          buttons={barButtons(service)}
           showsLog
         />
       )}
-      {service.form ? <Warehouse service={service} locked={locked} /> : null}
+      {service.form ? <WarehouseNotice service={service} isLocked={isLocked} /> : null}
       {lines.length || pendingCalls ? null : (
         <Text style={styles.none}>
           {translate._('Henüz satır yok.')}
-          {locked ? '' : `\n${translate._('Eklemek için barkod okutun ya da yukarıdaki listelerden seçin.')}`}
+          {isLocked
+            ? ''
+            : `\n${translate._('Eklemek için barkod okutun ya da yukarıdaki listelerden seçin.')}`}
         </Text>
       )}
       <SessionLines
         session={service.session}
         design={design}
         fields={columns}
-        highlightedLine={marked}
+        highlightedLine={highlightedLine}
         toCardRow={toCardRow}
-        onPress={open}
-        onMenu={id => void menu(id)}
+        onPress={openLine}
+        onMenu={id => void openLineMenu(id)}
       />
     </View>
   );

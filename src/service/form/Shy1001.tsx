@@ -10,19 +10,19 @@ import { LoadFailure } from '@/shell/ScreenState';
 import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { MaterialTab } from './MaterialTab';
-import { OpenService } from './openService';
+import { OpenServiceForm } from './openService';
 
 /** What a technician writes down at the customer's device, and has signed. */
-export function Shy1001(props: FormOpenProps & { componentId: string }) {
+export function ServiceFormScreen(props: FormOpenProps & { componentId: string }) {
   const service = useScreenModel(
     props.componentId,
-    () => new OpenService(props, open => ({ m_malzemehizmet: () => <MaterialTab service={open} /> })),
+    () => new OpenServiceForm(props, opened => ({ m_malzemehizmet: () => <MaterialTab service={opened} /> })),
     opened => void opened.load(),
   );
   useEffect(() => () => service.onScreenRemoved(), [service]);
   useOnNewDay(() => void service.onNewDay());
   const stage = useObservable(service.stage);
-  const sent = useObservable(service.unconfirmedSave);
+  const unconfirmedSave = useObservable(service.unconfirmedSave);
   const isReady = stage.at === 'ready';
   useEffect(() => {
     // As the form does for the lines that are its own.
@@ -43,7 +43,7 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
           isNew={service.isNew}
           barcodePage={!service.isReadOnly && !stage.form.linesLocked && 'm_malzemehizmet'}
           overdueNotice={<SessionOverdue session={service.session} />}
-          onOpenList={sent ? () => service.openList() : undefined}
+          onOpenList={unconfirmedSave ? () => service.openList() : undefined}
           hasUnsavedChanges={() => service.hasUnsavedChanges}
           saveText="Kaydet"
           onSave={() => void service.save()}

@@ -10,15 +10,15 @@ import type { LineId, Row } from '@/framework/session/editingSession';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { refreshScanLog } from '@/framework/session/scanLog';
-import type { OpenService } from './openService';
+import type { OpenServiceForm } from './openService';
 import { serviceSession } from './serviceSession';
 
 const UNIT = '_key_scf_kalem_birimleri';
 const VARIANTS = 'm_varyantlar';
-const DYNAMIC = /^__dinamik__./;
+const CUSTOM_FIELD = /^__dinamik__./;
 
 /** What the item is decides where it is looked up, and whether it has serials. */
-export function lineLooks(line: Row): FieldStates {
+export function lineFieldStates(line: Row): FieldStates {
   const item = productOrServiceOf(line);
   const isService = line.kalemturu === 'HZMT';
   const isTracked = item.takip === 'S';
@@ -46,11 +46,11 @@ export function lineLooks(line: Row): FieldStates {
 }
 
 /** The item's own fields stand with the item. */
-function formatItem(line: Row): Row {
-  const own = Object.entries(productOrServiceOf(line)).filter(([name]) => DYNAMIC.test(name));
+function formatLine(line: Row): Row {
+  const customFields = Object.entries(productOrServiceOf(line)).filter(([name]) => CUSTOM_FIELD.test(name));
   return {
     ...line,
-    ...Object.fromEntries(own),
+    ...Object.fromEntries(customFields),
     [UNIT]: lineUnits(line).unitKey,
   };
 }
@@ -67,33 +67,33 @@ function linePages(pages: readonly Page[], line: Row): Page[] {
 
 interface Props {
   componentId: string;
-  service: OpenService;
+  service: OpenServiceForm;
   id: LineId;
 }
 
 /** One material or service of an open form; each change is computed by the server. */
-export function Shy1001MalzemeHizmet({ componentId, service, id }: Props) {
+export function MaterialLineScreen({ componentId, service, id }: Props) {
   const { session } = service;
-  const make = () => {
+  const createEditor = () => {
     const pages = linePages(service.pages, session.findLine(id) ?? {});
-    const item: LineEditor = new LineEditor(componentId, {
+    const editor: LineEditor = new LineEditor(componentId, {
       record: service,
       edit: session.editLine(id),
       pages,
       isReadOnly: service.isReadOnly || !!service.form?.linesLocked,
-      fieldStates: lineLooks,
-      formatItem,
+      fieldStates: lineFieldStates,
+      formatItem: formatLine,
       followUpChange: (field, value) =>
         field === 'serikeys'
           ? ['serikeysnumaralar', ((value as Row[]) ?? []).map(one => one.numarasi ?? '').join(';')]
           : undefined,
       onSaved: () => refreshScanLog(service, id),
-      components: { [VARIANTS]: () => <VariantTable record={service} id={id} editor={item} /> },
+      components: { [VARIANTS]: () => <VariantTable record={service} id={id} editor={editor} /> },
     });
-    service.pendingLineEdits.watchEditor(() => ({ line: id }), componentId, item.form);
-    return item;
+    service.pendingLineEdits.watchEditor(() => ({ line: id }), componentId, editor.form);
+    return editor;
   };
-  const open = useScreenModel(componentId, make, item => void item.openForEditing());
+  const openEditor = useScreenModel(componentId, createEditor, newEditor => void newEditor.openForEditing());
   const pagename = service.pages.find(one => one.tagname === serviceSession.linesField)?.pagename ?? '';
-  return <LineScreen open={open} title={lineTitle(pagename)} onNextCode={service.addBarcode} />;
+  return <LineScreen open={openEditor} title={lineTitle(pagename)} onNextCode={service.addBarcode} />;
 }

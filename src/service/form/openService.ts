@@ -48,116 +48,120 @@ import { describeAddition } from '@/framework/session/scanLog';
 import { sendAndFinish } from '@/framework/session/sendRecord';
 import { type OpenFailure, type RecordProps, SessionRecord } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
-import { asksSignature, type Process, processesOf } from '../process';
-import { customerOf, keptAs, rowNow } from '../row';
+import { fetchSteps, requiresSignature, type ServiceStep } from '../process';
+import { describeCustomer, draftKindOf, fetchRow } from '../row';
 import {
-  draw,
-  dropEarlier,
-  leaveOnServer,
-  overGlass,
-  type Sign,
-  type Signed,
-  signLater,
-  signStored,
-  store,
-  takeBack,
-  verdictOn,
+  type AskForSignature,
+  cleanUpEarlierSignatures,
+  cleanUpSignature,
+  contentToSign,
+  decideOnSignature,
+  deleteExtraCopies,
+  obtainSignature,
+  type PendingSignature,
+  sendSignature,
+  signOlderForm,
+  signSavedForm,
 } from '../signature';
 import {
   ACCOUNT,
-  arrival,
+  arrivalNow,
+  askToTakeOver,
   BRANCH,
-  copyOf,
-  DEPOTS,
+  computeTotals,
+  createdByUser,
+  createFormDefinition,
+  customerValues,
   DEVICE,
-  isTakenOver,
-  PROCESS,
-  phonesAt,
-  serviceSheet,
-  shownRecord,
-  startedBy,
-  takenFrom,
-  totalsOf,
-  UNKNOWN,
+  formValuesOf,
+  phoneValues,
+  STEP,
+  UNKNOWN_TOTALS,
+  valuesOfCopy,
+  WAREHOUSES,
 } from './header';
-import { serviceRules } from './question';
+import { serviceConfirmationRules } from './question';
 import { hasAddedMaterial, serviceSession } from './serviceSession';
 
 /** What goes to the device beside the session's journal. */
-interface KeptMore extends RecordDraft {
+interface ServiceFormDraft extends RecordDraft {
   form?: DraftState<FormDraft>;
-  signed?: Signed;
+  signed?: PendingSignature;
 }
 
 /** A customer that a device is known to have had. Of his sixty branches its last form names the one; nobody waits for that. */
-interface Offered extends Row {
+interface OfferedAccount extends Row {
   last?: { form?: Row };
 }
 /** The list may show the address in words. */
-const isNumber = (key: unknown): boolean => /^\d+$/.test(keyText(key));
+const isNumericKey = (key: unknown): boolean => /^\d+$/.test(keyText(key));
 
-const LISTS = ['m_sorunlar', 'm_yapilanislemler', 'm_alinanhizmetler'];
-const OPERATION = '_key_sis_ust_islem_turu';
+const LINES_FIELDS = ['m_sorunlar', 'm_yapilanislemler', 'm_alinanhizmetler'];
+const UPPER_OPERATION = '_key_sis_ust_islem_turu';
 
 /** What the server calls codes: a barcode that was read alone has a name of its own. */
-const typeOf = (kind: string, rows: readonly Row[]): string =>
-  kind === 'multi_serial' ? 'serilot' : kind === BARCODE_MODE.codeKind && rows.length === 1 ? 'barkod' : kind;
+const serverCodeType = (codeType: string, codes: readonly Row[]): string =>
+  codeType === 'multi_serial'
+    ? 'serilot'
+    : codeType === BARCODE_MODE.codeKind && codes.length === 1
+      ? 'barkod'
+      : codeType;
 
-const PATIENCE_MS = 10_000;
-const SUM_MS = 6000;
+const MAX_WAIT_MS = 10_000;
+const MAX_TOTALS_WAIT_MS = 6000;
 
 const NOT_SAVED =
   'Sunucudan yanıt alınamadı, servis formu kaydedilmedi. Girdikleriniz ve imza duruyor; bağlantı gelince tekrar kaydedin.';
-const GONE = 'Servis formu silinmiş, girdikleriniz kaydedilemez.';
+const FORM_DELETED = 'Servis formu silinmiş, girdikleriniz kaydedilemez.';
 
 /** Differs as soon as the stored form was changed, whoever did it. */
-const stampOf = (doc: Row): string =>
+const versionStamp = (document: Row): string =>
   toJson([
-    doc._cdate,
-    doc._date,
-    ...[...LISTS, serviceSession.linesField].map(name => doc[name]?.length ?? 0),
+    document._cdate,
+    document._date,
+    ...[...LINES_FIELDS, serviceSession.linesField].map(name => document[name]?.length ?? 0),
   ]);
 
-const aboutOf = (v: Values): string =>
-  [v.fisno, v[ACCOUNT]?.unvan ?? v[ACCOUNT]?.carikartkodu].filter(Boolean).join(' · ');
+const describeForm = (values: Values): string =>
+  [values.fisno, values[ACCOUNT]?.unvan ?? values[ACCOUNT]?.carikartkodu].filter(Boolean).join(' · ');
 
 /** One of several branches; a customer's main address goes without saying. */
-const siteOf = (address: Values | undefined): string | undefined =>
+const branchAddressName = (address: Values | undefined): string | undefined =>
   isYes(address?.anaadres) ? undefined : address?.adresadi || address?.adres1;
 
 /** One opened service form: the server's session, the lines that only the device has, and the signature. */
-export class OpenService extends SessionRecord<FormOpenProps & RecordProps, KeptMore> {
+export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, ServiceFormDraft> {
   readonly context: EditContext;
-  processes: Process[] = [];
-  readonly parts: FormBase['components'];
+  steps: ServiceStep[] = [];
+  readonly components: FormBase['components'];
   private departments: Row[] = [];
-  private signed?: Signed;
+  private signature?: PendingSignature;
   /** A stored form is signed before it is saved, a new one when there is something to sign. */
-  private readonly signsLater: boolean;
+  private readonly isSignedAfterSave: boolean;
   readonly cannotOpenText = 'Servis formu yeniden açılamadı.';
   readonly missingCodesText = 'Forma eklenemeyen kodlar var:';
   override get lateCodesText(): string {
-    return this.signed ? 'Eklerseniz müşteri yeniden imzalar.' : '';
+    return this.signature ? 'Eklerseniz müşteri yeniden imzalar.' : '';
   }
   protected readonly recoveredText = 'Yanıt gelmedi, ama servis formu kaydedilmiş:';
   readonly listScreen: [string, string] = ['Shy1000', 'nettutar'];
   readonly listMethod = 'shy_servisformu_listele';
-  versionStampOf = stampOf;
+  versionStampOf = versionStamp;
 
   constructor(
     props: FormOpenProps & RecordProps,
-    parts: (service: OpenService) => FormBase['components'],
+    createComponents: (service: OpenServiceForm) => FormBase['components'],
     app: AppServices = appServices,
-    call = callWaitingForLoginDecision,
-    private readonly sign: Sign = askSignature,
+    callServer = callWaitingForLoginDecision,
+    private readonly askForSignature: AskForSignature = askSignature,
   ) {
-    super(serviceSession, props, app, call);
+    super(serviceSession, props, app, callServer);
     const { session } = this;
     const { ensureSessionForEdit: ensureSession } = this.rebuilder;
     const sourceWarehouse = () => keyOf(session.document?._key_sis_depo);
     this.context = { session, app: this.app, ensureSession, sourceWarehouse };
-    this.parts = parts(this);
-    this.signsLater = this.isNew || this.isCopy;
+    this.components = createComponents(this);
+    this.isSignedAfterSave = this.isNew || this.isCopy;
   }
 
   /** A new day has begun. Where nothing was entered before, the device comes in now. */
@@ -166,8 +170,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (!form || this.storedKey || !this.draftWriter.isBegunToday || form.lastSetByUser('giristarihi'))
       return;
     if (form.values.giristarihi === today()) return;
-    const now = Object.entries(arrival()).filter(([name]) => form.record[name]);
-    form.record = { ...form.record, ...Object.fromEntries(now) };
+    const arrival = Object.entries(arrivalNow()).filter(([name]) => form.record[name]);
+    form.record = { ...form.record, ...Object.fromEntries(arrival) };
     form.moveToNewDay({});
   };
 
@@ -188,7 +192,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return this.isNew || this.isCopy ? undefined : this.props.data?._key;
   }
   /** The customer that a visit or a note opens it for; what is begun for him is offered there again. */
-  private get given(): unknown {
+  private get givenAccount(): unknown {
     const { carikartkodu, [ACCOUNT]: account = carikartkodu } = this.props.parameters ?? {};
     return account;
   }
@@ -196,7 +200,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return this.isCopy ? keyText(this.props.data?._key) : undefined;
   }
   protected get draftKind(): string {
-    return keptAs(this.storedKey, keyOf(this.given));
+    return draftKindOf(this.storedKey, keyOf(this.givenAccount));
   }
 
   // ---- opening ------------------------------------------------------------------------------------
@@ -210,29 +214,29 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     }
     const template = { screen_name: 'shy1001', screen_type: '', params: {} };
     const key = this.isNew ? '0' : this.props.data?._key;
-    const [pages, opened, processes, departments] = await Promise.all([
+    const [pages, opened, steps, departments] = await Promise.all([
       app.callServer('sis_dinamik_ekran_getir', template),
       this.openSession({ shy_key: key, ...(this.isCopy && { copy_mode: true }) }),
-      processesOf(app),
+      fetchSteps(app),
       app.callServer('sis_departman_listele', { filters: '', sorts: '', params: '' }),
     ]);
     const failed = [pages, opened].find(outcome => outcome.state !== 'done');
-    if (failed || pages.state !== 'done' || !this.session.document || !processes)
+    if (failed || pages.state !== 'done' || !this.session.document || !steps)
       return [failureReason(failed ?? { state: 'unknown' }, 'Servis formu açılamadı. Tekrar deneyin.')];
     this.pages = pages.reply.result as Page[];
-    this.processes = processes;
+    this.steps = steps;
     this.departments = rowsOf<Row>(departments) ?? [];
-    return (await this.maySee()) ? undefined : 'left';
+    return (await this.checkUpperOperationRight()) ? undefined : 'left';
   }
 
   /** Some kinds of upper operations are not for everybody. */
-  private async maySee(): Promise<boolean> {
-    const operation = keyOf(this.session.document?.[OPERATION]);
+  private async checkUpperOperationRight(): Promise<boolean> {
+    const operation = keyOf(this.session.document?.[UPPER_OPERATION]);
     if (this.isNew || !hasKey(operation)) return true;
     const query = { filters: '', sorts: '', params: '', limit: 0, offset: 0 };
     const outcome = await this.context.app.callServer(methods.ustIslem, query);
-    const own = outcome.state === 'done' ? (outcome.reply.result as Row[]) : undefined;
-    if (!own || own.some(one => sameKey(one._key, operation))) return true;
+    const permitted = outcome.state === 'done' ? (outcome.reply.result as Row[]) : undefined;
+    if (!permitted || permitted.some(one => sameKey(one._key, operation))) return true;
     const text = 'Üst işlem yetki koduna sahip olmadığınızdan, belgeyi görüntüleyemezsiniz!';
     this.context.app.showMessage(text, 'Warning');
     return false;
@@ -242,49 +246,51 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   protected async setInitialValues(): Promise<boolean> {
     const { session, isNew, isCopy } = this;
     const { defaults } = this.app.userSettings();
-    const tell = (name: string, value: unknown) => session.changeHeader(name, value, {}, undefined, true);
+    const sendValue = (name: string, value: unknown) =>
+      session.changeHeader(name, value, {}, undefined, true);
     const device = keyOf(session.document![DEVICE]);
     // Once a device is chosen the server says what it knows of its warranty.
-    if (isCopy && hasKey(device)) await tell(DEVICE, device);
+    if (isCopy && hasKey(device)) await sendValue(DEVICE, device);
     // What has left with its number doesn't leave once more.
     for (const id of isCopy ? session.state.lineIds : [])
       if (session.findLine(id)?.serikeys?.length) {
         await session.changeLine(id, 'serikeys', []);
         await session.changeLine(id, 'serikeysnumaralar', '');
       }
-    if (!isNew && !(isCopy && (await isTakenOver(this.app, session.document!)))) return true;
+    if (!isNew && !(isCopy && (await askToTakeOver(this.app, session.document!)))) return true;
     const branch = defaultBranch();
-    const first: [string, unknown][] = [
-      [OPERATION, isNew && defaults.upperOperation?._key],
+    const defaultKeys: [string, unknown][] = [
+      [UPPER_OPERATION, isNew && defaults.upperOperation?._key],
       [BRANCH, branch],
-      ...DEPOTS.map((name): [string, unknown] => [name, defaultWarehouseIn(branch)]),
+      ...WAREHOUSES.map((name): [string, unknown] => [name, defaultWarehouseIn(branch)]),
     ];
-    for (const [name, key] of first)
-      if (hasKey(key) && !sameKey(keyOf(session.document?.[name]), key)) await tell(name, key);
+    for (const [name, key] of defaultKeys)
+      if (hasKey(key) && !sameKey(keyOf(session.document?.[name]), key)) await sendValue(name, key);
     if (isCopy) {
-      for (const [name, value] of Object.entries(startedBy(defaults.user)))
-        await tell(name, Array.isArray(value) ? value.map(keyOf) : keyOf(value));
+      for (const [name, value] of Object.entries(createdByUser(defaults.user)))
+        await sendValue(name, Array.isArray(value) ? value.map(keyOf) : keyOf(value));
       return true;
     }
-    if (hasKey(keyOf(this.given))) await this.takeAccount(this.given);
+    if (hasKey(keyOf(this.givenAccount))) await this.setAccount(this.givenAccount);
     const { adres1 } = this.props.parameters ?? {};
-    if (hasKey(adres1) && !sameKey(keyOf(session.document!.adres1), adres1)) await tell('adres1', adres1);
+    if (hasKey(adres1) && !sameKey(keyOf(session.document!.adres1), adres1))
+      await sendValue('adres1', adres1);
     return true;
   }
 
-  protected async createForm(left?: KeptMore): Promise<void> {
+  protected async createForm(draft?: ServiceFormDraft): Promise<void> {
     const { app, props } = this;
-    this.signed = left?.signed;
-    const shown = shownRecord(this.session.document!);
-    const record = this.isCopy ? copyOf(shown, this) : shown;
+    this.signature = draft?.signed;
+    const values = formValuesOf(this.session.document!);
+    const record = this.isCopy ? valuesOfCopy(values, this) : values;
     // The new session dates it now, but the device came in when the form was begun. Only in other books that day can't stay.
-    const came = left?.period === this.fiscalPeriod ? left?.form?.head.typed.moments : undefined;
+    const automaticDates = draft?.period === this.fiscalPeriod ? draft?.form?.head.typed.moments : undefined;
     const form = new FormModel(
-      serviceSheet(this, this.pages),
+      createFormDefinition(this, this.pages),
       {
         mode: this.isNew ? 'New' : this.isReadOnly ? 'View' : 'Modify',
         isCopy: this.isCopy,
-        record: { ...record, ...came },
+        record: { ...record, ...automaticDates },
         row: props.data,
         screenParams: props.parameters ?? {},
         pages: this.pages,
@@ -293,102 +299,110 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       app.userSettings(),
       model => servicesForForm(app, model),
     );
-    if (left?.form) await form.runOpeningRules().then(() => restoreFormDraft(form, left.form!));
+    if (draft?.form) await form.runOpeningRules().then(() => restoreFormDraft(form, draft.form!));
     form.revision.watch(this.draftWriter.save);
     this.stage.set({ at: 'ready', form });
-    if (left?.form) void finishRestoring(app, form, left.form, this.page);
-    if (!left?.form) await form.runOpeningRules();
+    if (draft?.form) void finishRestoring(app, form, draft.form, this.page);
+    if (!draft?.form) await form.runOpeningRules();
   }
 
-  departmentOf = (process: Process): Row | undefined =>
-    this.departments.find(one => sameKey(one._key, keyOf(process._key_sis_departman)));
+  departmentOf = (step: ServiceStep): Row | undefined =>
+    this.departments.find(one => sameKey(one._key, keyOf(step._key_sis_departman)));
 
   // ---- customer -----------------------------------------------------------------------------------
 
   /** Takes a customer over with all that the server wants to know about it; answers what came along. */
-  takeAccount = (account: unknown, at = nextTimestamp()): Promise<Values> =>
-    this.changeQueue.enqueue(at, () => this.changeAccount(account, at), true);
+  setAccount = (account: unknown, timestamp = nextTimestamp()): Promise<Values> =>
+    this.changeQueue.enqueue(timestamp, () => this.setAccountInTurn(account, timestamp), true);
 
-  private async changeAccount(account: unknown, at: number): Promise<Values> {
+  private async setAccountInTurn(account: unknown, timestamp: number): Promise<Values> {
     const { session, context } = this;
     // Another customer signs for himself.
-    await this.unsign();
-    const change = (answers: Row = {}) =>
+    await this.discardSignature();
+    const sendAccount = (answers: Row = {}) =>
       session.changeHeader(ACCOUNT, keyOf(account) ?? 0, answers, undefined, true);
-    const outcome = await callWithRetry(context, () => change());
+    const outcome = await callWithRetry(context, () => sendAccount());
     showRefusal(context.app, outcome);
     if (outcome.state !== 'done') return {};
     const answers: Row = {};
     for (const question of serverQuestionsIn(outcome.reply)) {
       // The user has corrected the customer since.
-      if (this.form && this.form.timeOf(ACCOUNT) > at) return {};
-      const yes = await askServerQuestion(context.app, question, 'Cari Kart');
-      if (!question.isNotice) answers[question.name] = yes;
+      if (this.form && this.form.timeOf(ACCOUNT) > timestamp) return {};
+      const isAccepted = await askServerQuestion(context.app, question, 'Cari Kart');
+      if (!question.isNotice) answers[question.name] = isAccepted;
     }
-    if (Object.keys(answers).length) await callWithRetry(context, () => change(answers));
+    if (Object.keys(answers).length) await callWithRetry(context, () => sendAccount(answers));
     showWarnings(context.app, outcome.reply);
-    const { [ACCOUNT]: owner, adres1: site } = (account as Offered | undefined)?.last?.form ?? {};
-    const main = keyOf(session.document!.adres1);
-    if (!sameKey(owner, keyOf(account)) || !isNumber(site) || sameKey(site, main))
-      return takenFrom(session.document!);
-    await session.changeHeader('adres1', site, {}, undefined, true);
-    return { ...takenFrom(session.document!), ...phonesAt(session.document!.adres1, session.document!) };
+    const { [ACCOUNT]: lastAccount, adres1: lastAddress } =
+      (account as OfferedAccount | undefined)?.last?.form ?? {};
+    const mainAddress = keyOf(session.document!.adres1);
+    if (
+      !sameKey(lastAccount, keyOf(account)) ||
+      !isNumericKey(lastAddress) ||
+      sameKey(lastAddress, mainAddress)
+    )
+      return customerValues(session.document!);
+    await session.changeHeader('adres1', lastAddress, {}, undefined, true);
+    return {
+      ...customerValues(session.document!),
+      ...phoneValues(session.document!.adres1, session.document!),
+    };
   }
 
   /** The newest form of a device, once it has come. */
-  private lastOf(device: unknown): NonNullable<Offered['last']> {
-    const last: Offered['last'] = {};
-    const filters = [{ field: DEVICE, operator: '=', value: device }];
+  private startFetchingLastForm(deviceKey: unknown): NonNullable<OfferedAccount['last']> {
+    const last: OfferedAccount['last'] = {};
+    const filters = [{ field: DEVICE, operator: '=', value: deviceKey }];
     const sorts = [{ field: '_cdate', sorttype: 'DESC' }];
     const args = { filters, sorts, params: { __tumdonemler: true }, limit: 1, offset: 0 };
     void this.context.app.callServer(this.listMethod, args, { silent: true }).then(forms => {
-      last.form = rowsOf<Row>(forms)?.find(form => sameKey(form[DEVICE], device));
+      last.form = rowsOf<Row>(forms)?.find(form => sameKey(form[DEVICE], deviceKey));
     });
     return last;
   }
 
   /** A device knows whom it was sold to, and who had it mended last. */
-  async offerLastAccount(device: Row | undefined): Promise<Offered | undefined> {
-    const offers = [
+  async askForAccountOfDevice(device: Row | undefined): Promise<OfferedAccount | undefined> {
+    const knownAccounts = [
       ['Son Servis Carisi', device?.sonteknikserviscarisi, device?.sonteknikserviscariunvan],
       ['Son Satış Carisi', device?.sonsatiscarisi, device?.sonsatiscarikod],
     ].filter(([, key]) => hasKey(key)) as [string, Key, string][];
-    if (!offers.length) return undefined;
-    const last = this.lastOf(device!._key);
-    const names = offers.map(([text, , name]) => `${translate._(text)}: ${name ?? ''}`);
+    if (!knownAccounts.length) return undefined;
+    const last = this.startFetchingLastForm(device!._key);
+    const names = knownAccounts.map(([text, , name]) => `${translate._(text)}: ${name ?? ''}`);
     const answer = await this.context.app.askUser(
       'Uyarı!',
       [translate._('Servis Formu Cari Seçimi'), ...names].join('\n'),
       // It may be neither, and not every device has a back key.
-      [...offers.map(([text]) => text), 'Vazgeç'],
+      [...knownAccounts.map(([text]) => text), 'Vazgeç'],
       'Warning',
     );
-    const chosen = offers.find(([text]) => text === answer);
+    const chosen = knownAccounts.find(([text]) => text === answer);
     return chosen && { _key: chosen[1], unvan: chosen[2], last };
   }
 
   // ---- material and services ----------------------------------------------------------------------
 
   /** Codes on their way into the form. One that brought nothing stays where it was entered. */
-  async enterCodes(kind: string, rows: Row[]): Promise<boolean | ScanFailure> {
+  async enterCodes(codeType: string, codes: Row[]): Promise<boolean | ScanFailure> {
     const { session, context } = this;
-    const scanned = await sendCodesOnce(context, typeOf(kind, rows), rows);
-    if (!scanned) return false;
-    const { outcome, before, unsent, missing = [] } = scanned;
-    const touched = session.linesChangedSince(before);
+    const entry = await sendCodesOnce(context, serverCodeType(codeType, codes), codes);
+    if (!entry) return false;
+    const { outcome, before, unsent, missing = [] } = entry;
+    const changedLines = session.linesChangedSince(before);
     const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
-    this.scanQueue.restore(missing.map(one => ({ kind, ...one, state: 'failed' })));
+    this.scanQueue.restore(missing.map(one => ({ kind: codeType, ...one, state: 'failed' })));
     const errors = collectTexts(reply.errors);
-    if (errors.length && rows.length > 1)
+    if (errors.length && codes.length > 1)
       await context.app.askUser('Kalem Hatası', errors.join('\n'), ['Tamam'], 'Error');
     else if (errors.length) context.app.showMessage(errors, 'Error');
     for (const texts of [reply.msg, reply.s_warnings, reply.warnings].map(collectTexts))
       if (outcome.state === 'done' && texts.length) context.app.showMessage(texts, 'Warning');
-    if (!touched.length)
+    if (!changedLines.length)
       return { reason: errors[0], isLoginLost: outcome.state === 'refused' && outcome.isLoginLost, unsent };
-    const code = rows.length === 1 ? rows[0]!.no : undefined;
-    for (const one of touched) this.scanQueue.writeLog({ ...describeAddition(one), code });
-    this.highlightedLine.set(touched.at(-1)!.id);
+    const code = codes.length === 1 ? codes[0]!.no : undefined;
+    for (const one of changedLines) this.scanQueue.writeLog({ ...describeAddition(one), code });
+    this.highlightedLine.set(changedLines.at(-1)!.id);
     this.refreshHeader();
     return true;
   }
@@ -402,24 +416,25 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** Cards chosen in the stock or service list. */
   async addSelectedRows(rows: readonly Row[]): Promise<void> {
     const { session, context } = this;
-    const list = rows.map(row => {
-      const inVariants = Number(row.ozelliksayisi) > 0;
+    const linesToAdd = rows.map(row => {
+      const hasVariants = Number(row.ozelliksayisi) > 0;
       return {
         kalem_turu: row.hizmetkartkodu ? 'HZMT' : 'MLZM',
         key: row._key,
-        birim_key: inVariants ? row.anabirimkey : (row.selectedBirim ?? row.anabirimkey),
+        birim_key: hasVariants ? row.anabirimkey : (row.selectedBirim ?? row.anabirimkey),
         miktar: String(row.selectedMiktar ?? 0),
-        ...(inVariants && row.m_varyantlar?.length && { m_varyantlar: row.m_varyantlar }),
+        ...(hasVariants && row.m_varyantlar?.length && { m_varyantlar: row.m_varyantlar }),
       };
     });
     const before = session.linesById();
-    const add = () => callWithRetry(context, () => session.addLines(list, before), session.wasCarriedOut);
+    const add = () =>
+      callWithRetry(context, () => session.addLines(linesToAdd, before), session.wasCarriedOut);
     const adding = this.changeQueue.enqueue(nextTimestamp(), add);
     const outcome = await showWhileSending(adding, 'Satırlar ekleniyor ...');
     showRefusal(context.app, outcome);
-    const touched = session.linesChangedSince(before);
-    if (!touched.length) return;
-    this.highlightedLine.set(touched.at(-1)!.id);
+    const changedLines = session.linesChangedSince(before);
+    if (!changedLines.length) return;
+    this.highlightedLine.set(changedLines.at(-1)!.id);
   }
 
   deleteLine = (id: LineId): Promise<boolean> => removeLine(this.context, id);
@@ -428,19 +443,23 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
    * The user has given up a copy of this form. Its signature is taken back from the server, unless the form may be
    * stored.
    */
-  protected override async onDraftDeclined({ signed, sent }: KeptMore): Promise<void> {
-    if (signed && !sent) await leaveOnServer(this.context.app, signed, 0);
+  protected override async onDraftDeclined({ signed: signature, sent }: ServiceFormDraft): Promise<void> {
+    if (signature && !sent) await cleanUpSignature(this.context.app, signature, 0);
   }
 
   // ---- while it is open ---------------------------------------------------------------------------
 
   override get hasUnsavedChanges(): boolean {
-    return super.hasUnsavedChanges || !!this.signed;
+    return super.hasUnsavedChanges || !!this.signature;
   }
 
   describeForDraft() {
-    const { form, signed } = this;
-    return { about: aboutOf(form?.values ?? {}), form: form && createFormDraft(form), signed };
+    const { form, signature } = this;
+    return {
+      about: describeForm(form?.values ?? {}),
+      form: form && createFormDraft(form),
+      signed: signature,
+    };
   }
 
   async confirmRebuilt({ missingLineNames }: ReplayResult): Promise<boolean> {
@@ -453,10 +472,10 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   override async resolveFormConflicts(): Promise<boolean> {
     const { form, session } = this;
     if (form && this.storedKey) {
-      const now = shownRecord(session.documentAtOpen!);
-      const theirs = await resolveConflicts(this.app, form, now);
-      if (!theirs) return false;
-      form.rebaseOnto(now, theirs);
+      const storedValues = formValuesOf(session.documentAtOpen!);
+      const colleaguesValues = await resolveConflicts(this.app, form, storedValues);
+      if (!colleaguesValues) return false;
+      form.rebaseOnto(storedValues, colleaguesValues);
     }
     return true;
   }
@@ -464,68 +483,76 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   // ---- save and signature -------------------------------------------------------------------------
 
   /** The total on its way: it is asked for once, also where it is wanted again before it has come. */
-  private summing?: Promise<void>;
+  private totalsRequest?: Promise<void>;
 
   override async confirmationLines(): Promise<ConfirmationLine[]> {
     const { session } = this;
     // Nobody stands at the counter for a total that doesn't come.
     if (!session.areTotalsCurrent) {
-      this.summing ??= session
+      this.totalsRequest ??= session
         .syncWithServer()
         .then(() => session.refreshTotals())
         .finally(() => {
-          this.summing = undefined;
+          this.totalsRequest = undefined;
         });
-      await isDoneWithin(this.summing, SUM_MS);
+      await isDoneWithin(this.totalsRequest, MAX_TOTALS_WAIT_MS);
     }
     const form = this.form!;
-    const { nettutar, late, ...row } = this.rowOf(form);
-    return collectConfirmationLines(serviceRules, {
+    const { nettutar, codesNotInTotal, ...row } = this.expectedRow(form);
+    return collectConfirmationLines(serviceConfirmationRules, {
       ...this.context,
       title: this.title,
       form,
       isStored: !!this.storedKey,
       period: this.props.donem_kodu,
       source: this.isCopy ? this.props.data : undefined,
-      customer: customerOf(row),
+      customer: describeCustomer(row),
       total: nettutar,
-      codesNotInTotal: late,
+      codesNotInTotal,
     });
   }
 
   /** The step that it takes, if somebody signs it. */
-  private signedStep(values = this.form!.values): Process | undefined {
-    const chosen = this.processes.find(one => sameKey(one._key, keyOf(values[PROCESS])));
-    return asksSignature(chosen) ? chosen : undefined;
+  private stepToSign(values = this.form!.values): ServiceStep | undefined {
+    const step = this.steps.find(one => sameKey(one._key, keyOf(values[STEP])));
+    return requiresSignature(step) ? step : undefined;
   }
 
   /** A new form that was being stored when the app was closed has nobody's signature yet. */
   protected override async afterRecoveredSave(found: Row): Promise<void> {
-    const process = this.signsLater && this.signedStep(found)?._key;
-    if (!process) return;
-    await signLater(this.context.app, this.sign, { form: found._key, process, ...overGlass(found) });
+    const stepKey = this.isSignedAfterSave && this.stepToSign(found)?._key;
+    if (!stepKey) return;
+    await signOlderForm(this.context.app, this.askForSignature, {
+      form: found._key,
+      process: stepKey,
+      ...contentToSign(found),
+    });
     savedChanges.reloadLists();
   }
 
   async prepareSave(form: FormModel): Promise<Row | undefined> {
     // What an earlier try still waits for may have died with its connection.
-    this.summing = undefined;
+    this.totalsRequest = undefined;
     if (!(await this.saveChecks.confirmSave())) return undefined;
     if (!(await this.saveChecks.checkFields())) return undefined;
-    if (!this.signsLater && !(await this.isSigned())) return undefined;
-    const { signed, session } = this;
+    if (!this.isSignedAfterSave && !(await this.ensureSigned())) return undefined;
+    const { signature, session } = this;
     const { sessionNumber } = session;
     const isCurrent = await this.saveChecks.confirmLatestState();
     if (this.storedKey && this.problem.get()) {
-      const isGone = (await rowNow(this.app, this.storedKey, { silent: true, ms: PATIENCE_MS })) === null;
-      if (signed || isGone) this.problem.set(translate._(isGone ? GONE : NOT_SAVED));
+      const isDeleted =
+        (await fetchRow(this.app, this.storedKey, { silent: true, ms: MAX_WAIT_MS })) === null;
+      if (signature || isDeleted) this.problem.set(translate._(isDeleted ? FORM_DELETED : NOT_SAVED));
     }
     if (!isCurrent) return undefined;
     // What others have made of it, or came in without an answer, is asked about, and signed, as well.
-    const isRead = !signed || (await this.isRead());
-    const isOther = signed && isRead && verdictOn(signed, this.rowOf(form)) === 'again';
-    if (isOther || sessionNumber !== session.sessionNumber) return this.prepareSave(form);
-    return !signed || (await this.isSent(signed, isRead)) ? this.values(form) : undefined;
+    const isReread = !signature || (await this.rereadForm());
+    const mustSignAgain =
+      signature && isReread && decideOnSignature(signature, this.expectedRow(form)) === 'sign';
+    if (mustSignAgain || sessionNumber !== session.sessionNumber) return this.prepareSave(form);
+    return !signature || (await this.sendSignatureFirst(signature, isReread))
+      ? this.valuesToSend(form)
+      : undefined;
   }
 
   sendSave = (values: Row): Promise<CallOutcome<any>> => this.session.save(values);
@@ -546,15 +573,15 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (isUnchangedSinceSent(form, sent)) return false;
     this.app.showMessage(ADDING_LATER_CHANGES, 'Warning');
     this.unconfirmedSave.set(undefined);
-    if (this.signed) this.signed = { ...this.signed, stays: 1 };
+    if (this.signature) this.signature = { ...this.signature, stays: 1 };
     // What an earlier visit has left stays until it stands in the stored form.
     const { draft } = this.draftWriter;
     this.draftWriter.use(undefined);
     this.props = { ...this.props, mod: 'Modify', isDataCopy: false, data: record };
-    await this.load(now => ({
+    await this.load(storedRecord => ({
       ...this.describeForDraft(),
       waiting: [],
-      form: createDraftOfLaterChanges(form, shownRecord(now), { ...sent, at: 0 }),
+      form: createDraftOfLaterChanges(form, formValuesOf(storedRecord), { ...sent, at: 0 }),
     }));
     if (!this.form) draft?.release();
     else {
@@ -569,34 +596,34 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
     await super.onSaveRefused(reply, reasons);
-    const { signed } = this;
+    const { signature } = this;
     // The device keeps it for the next save.
-    if (signed?.sent && !this.hasGoneOn(signed)) await takeBack(this.context.app, signed);
+    if (signature?.sent && !this.hasMovedOn(signature)) await deleteExtraCopies(this.context.app, signature);
   }
 
   async afterSave(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { app } = this.context;
-    const signedStep = this.signedStep();
-    if (this.signed) void leaveOnServer(app, this.signed, 1);
-    void dropEarlier(app, { ...this.session.documentAtOpen, _key: this.storedKey });
-    this.signed = undefined;
+    const step = this.stepToSign();
+    if (this.signature) void cleanUpSignature(app, this.signature, 1);
+    void cleanUpEarlierSignatures(app, { ...this.session.documentAtOpen, _key: this.storedKey });
+    this.signature = undefined;
     showWarnings(app, reply);
     if (reply.msg) app.showMessage(reply.msg, 'Success');
-    if (!signedStep || !this.signsLater) return;
-    const owed = { form: key, process: signedStep._key, ...overGlass(this.rowOf(form)) };
-    await signStored(app, this.sign, owed);
+    if (!step || !this.isSignedAfterSave) return;
+    const toSign = { form: key, process: step._key, ...contentToSign(this.expectedRow(form)) };
+    await signSavedForm(app, this.askForSignature, toSign);
     savedChanges.reloadLists();
   }
 
   /** What the server is sent: the values, the device's own lines, and the material as the session has it. */
-  private values(form: FormModel): Values {
-    const { linesField: tag } = serviceSession;
+  private valuesToSend(form: FormModel): Values {
+    const { linesField } = serviceSession;
     const material = hasAddedMaterial(this.session) ? this.session.lines : [];
     return {
       ...createRequestBody(form),
       // The form holds those of when somebody last looked at them.
-      ...this.totals(form),
-      [tag]: material.map(line => {
+      ...this.totalsOf(form),
+      [linesField]: material.map(line => {
         const serials: Row[] = Array.isArray(line.serikeys) ? line.serikeys : [];
         const serikeysnumaralar = serials.map(one => one.numarasi ?? '').join(';');
         return { ...line, serikeys: serials.map(keyOf), serikeysnumaralar };
@@ -606,90 +633,99 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   }
 
   /** The server's, which has the material: the device knows them until that changes. */
-  private totals(form: FormModel, isKnown = this.session.areTotalsCurrent): Values {
-    return isKnown ? totalsOf(this.session.document!, form.lines('m_alinanhizmetler')) : UNKNOWN;
+  private totalsOf(form: FormModel, isKnown = this.session.areTotalsCurrent): Values {
+    return isKnown ? computeTotals(this.session.document!, form.lines('m_alinanhizmetler')) : UNKNOWN_TOTALS;
   }
 
   /** As it will be listed, as far as the device knows. */
-  private rowOf(form: FormModel) {
+  private expectedRow(form: FormModel) {
     const { session } = this;
-    const late = this.scanQueue.codes
+    const codesNotInTotal = this.scanQueue.codes
       .get()
       .filter(({ unsent, entry }) => unsent && !session.wasCarriedOut(entry));
     return {
       fisno: form.values.fisno,
       cariunvan: form.values[ACCOUNT]?.unvan,
-      adresadi: siteOf(form.values.adres1),
-      nettutar: this.totals(form, session.hasTotals).net,
+      adresadi: branchAddressName(form.values.adres1),
+      nettutar: this.totalsOf(form, session.hasTotals).net,
       garantikapsaminda: form.values.garantikapsaminda,
-      late: late.map(describeCode),
-      [PROCESS]: keyOf(form.values[PROCESS]),
+      codesNotInTotal: codesNotInTotal.map(describeCode),
+      [STEP]: keyOf(form.values[STEP]),
     };
   }
 
-  private async isRead(): Promise<boolean> {
+  private async rereadForm(): Promise<boolean> {
     const { rereadRecord } = this.session;
     return (await rereadRecord()) || ((await this.rebuilder.ensureSessionForEdit()) && rereadRecord());
   }
 
   /** Whether the customer has signed where he has to. It waits here until the form can go. */
-  private async isSigned(): Promise<boolean> {
-    const { signed: before, session } = this;
+  private async ensureSigned(): Promise<boolean> {
+    const { signature: previous, session } = this;
     const { app } = this.context;
-    const process = this.signedStep()?._key;
-    const from = keyOf(session.documentAtOpen![PROCESS]);
-    if (before && !sameKey(before.process, process)) {
-      const hasGoneOn = this.hasGoneOn(before);
-      if (!hasGoneOn) await this.unsign();
-      this.signed = undefined;
-      if (hasGoneOn) await signLater(app, this.sign, { ...before, from: undefined });
+    const stepKey = this.stepToSign()?._key;
+    const from = keyOf(session.documentAtOpen![STEP]);
+    if (previous && !sameKey(previous.process, stepKey)) {
+      const hasMovedOn = this.hasMovedOn(previous);
+      if (!hasMovedOn) await this.discardSignature();
+      this.signature = undefined;
+      if (hasMovedOn) await signOlderForm(app, this.askForSignature, { ...previous, from: undefined });
     }
-    if (!process) return true;
+    if (!stepKey) return true;
     // Nobody stands there long with the pen in his hand.
-    if (!session.areTotalsCurrent) await isDoneWithin(this.isRead(), PATIENCE_MS);
-    const row = this.rowOf(this.form!);
-    const signed = this.signed ?? { form: this.storedKey, process, from, ...overGlass(row) };
-    if (verdictOn(signed, row) === 'again' && !(await draw(app, this.sign, signed, overGlass(row))))
+    if (!session.areTotalsCurrent) await isDoneWithin(this.rereadForm(), MAX_WAIT_MS);
+    const row = this.expectedRow(this.form!);
+    const signature = this.signature ?? {
+      form: this.storedKey,
+      process: stepKey,
+      from,
+      ...contentToSign(row),
+    };
+    if (
+      decideOnSignature(signature, row) === 'sign' &&
+      !(await obtainSignature(app, this.askForSignature, signature, contentToSign(row)))
+    )
       return false;
-    this.signed = signed;
+    this.signature = signature;
     this.draftWriter.save();
     return true;
   }
 
-  private async isSent(signed: Signed, isRead: boolean): Promise<boolean> {
-    const keep = async (change: Partial<Signed>) => {
-      Object.assign(signed, change);
+  private async sendSignatureFirst(signature: PendingSignature, isReread: boolean): Promise<boolean> {
+    const updateDraft = async (change: Partial<PendingSignature>) => {
+      Object.assign(signature, change);
       this.draftWriter.save();
       await this.draftWriter.draft?.waitUntilWritten();
     };
-    const fate = isRead ? await store(this.context.app, signed, keep) : undefined;
-    const isRefused = fate?.state === 'refused';
-    if (fate?.state !== 'stored') this.problem.set(isRefused ? failureText(fate) : translate._(NOT_SAVED));
-    if (isRefused) await this.unsign();
-    return fate?.state === 'stored';
+    const result = isReread ? await sendSignature(this.context.app, signature, updateDraft) : undefined;
+    const isRefused = result?.state === 'refused';
+    if (result?.state !== 'stored')
+      this.problem.set(isRefused ? failureText(result) : translate._(NOT_SAVED));
+    if (isRefused) await this.discardSignature();
+    return result?.state === 'stored';
   }
 
   /** Others have moved the form on since: the signature stays with the step that it was given for. */
-  private hasGoneOn = ({ from }: Signed): boolean =>
-    !sameKey(from, keyOf(this.session.documentAtOpen![PROCESS]));
+  private hasMovedOn = ({ from }: PendingSignature): boolean =>
+    !sameKey(from, keyOf(this.session.documentAtOpen![STEP]));
 
-  private async unsign(): Promise<void> {
-    const { signed } = this;
-    if (!signed) return;
-    this.signed = undefined;
+  private async discardSignature(): Promise<void> {
+    const { signature } = this;
+    if (!signature) return;
+    this.signature = undefined;
     this.draftWriter.save();
     // Who comes back to the form must not use it.
     await this.draftWriter.draft?.waitUntilWritten();
-    await leaveOnServer(this.context.app, signed, this.hasGoneOn(signed) ? 1 : 0);
+    await cleanUpSignature(this.context.app, signature, this.hasMovedOn(signature) ? 1 : 0);
   }
 
   /** Without a login no signature can be taken back: the next visit does it. */
   protected override get keepsDraftOnLeave(): boolean {
-    return super.keepsDraftOnLeave || (!data.session_id && !!this.signed);
+    return super.keepsDraftOnLeave || (!data.session_id && !!this.signature);
   }
 
   protected override async onDiscarded(): Promise<void> {
-    await this.unsign();
+    await this.discardSignature();
     // Only what was added to a new form is given up: its first try is stored.
     if (this.storedKey) await this.afterRecoveredSave(this.props.data!);
   }

@@ -17,12 +17,12 @@ import type { LineId } from '@/framework/session/editingSession';
 import { lineName, lineUnits, quantityWithUnit } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { missingSerialWarnings } from '@/framework/session/missingSerials';
-import { describeEndedWarranty, totalText, UNDER_WARRANTY } from '../row';
+import { describeEndedWarranty, formatTotal, UNDER_WARRANTY } from '../row';
 import { hasAddedMaterial } from './serviceSession';
-import { isMoved, LEAVES, partsLeave } from './warehouse';
+import { hasWarehouseChanged, PARTS_LEAVE_FROM, partsWarehouse } from './warehouse';
 
 /** A service form that is about to be saved: all that a rule of its question can read. */
-export interface ServiceToConfirm extends EditContext {
+export interface ServiceFormToConfirm extends EditContext {
   title: string;
   /** The values as the form shows them. The material is only in the session, as `session.lines`. */
   form: FormModel;
@@ -43,7 +43,7 @@ export interface ServiceToConfirm extends EditContext {
 const isPart = ({ kalemturu }: Row): boolean => kalemturu === 'MLZM';
 
 /** Names the scanned goods that the total lacks. */
-const missingInTotal = ({ total, codesNotInTotal }: ServiceToConfirm): RuleAnswer =>
+const codesMissingInTotal = ({ total, codesNotInTotal }: ServiceFormToConfirm): RuleAnswer =>
   total !== undefined &&
   codesNotInTotal.length > 0 &&
   warning(`${translate._('Toplamda yok')}: ${codesNotInTotal.join(', ')}`);
@@ -56,7 +56,7 @@ interface CopiedLine {
 }
 
 /** Returns the lines that a copy has from its source. Those in which the user has typed something are his own. */
-function copiedLines({ session, source }: ServiceToConfirm): CopiedLine[] {
+function copiedLines({ session, source }: ServiceFormToConfirm): CopiedLine[] {
   if (!source) return [];
   const { steps } = session.editLogWithUnanswered;
   // The serial numbers of a copied line are emptied when it is opened.
@@ -69,7 +69,7 @@ function copiedLines({ session, source }: ServiceToConfirm): CopiedLine[] {
 }
 
 /** Names the parts that were fitted for the copied form: they would leave the stock, and be charged, once more. */
-function copiedParts(service: ServiceToConfirm): RuleAnswer {
+function copiedPartsWarning(service: ServiceFormToConfirm): RuleAnswer {
   const { session, app, form } = service;
   const parts = copiedLines(service).filter(({ line }) => isPart(line));
   const names = parts.map(
@@ -88,14 +88,14 @@ function copiedParts(service: ServiceToConfirm): RuleAnswer {
 }
 
 /** Names the day whose prices a copy has. */
-function copiedPrices(service: ServiceToConfirm): RuleAnswer {
+function copiedPricesNote(service: ServiceFormToConfirm): RuleAnswer {
   const day = service.source?.giristarihi;
   const isOld = day && day !== service.form.values.giristarihi && copiedLines(service).length > 0;
   return isOld && translate._('Fiyatlar %s tarihli belgeden kopyalandı', { r: [formatDay(day)] });
 }
 
 /** Says that the work is free, or that its warranty had ended before. */
-function warranty({ form }: ServiceToConfirm): RuleAnswer {
+function warrantyNote({ form }: ServiceFormToConfirm): RuleAnswer {
   if (!isYes(form.values.garantikapsaminda)) return undefined;
   const apply = () => {
     form.setAsUser('garantikapsaminda', 'f');
@@ -108,31 +108,31 @@ function warranty({ form }: ServiceToConfirm): RuleAnswer {
 }
 
 /** Names the warehouse that the parts leave if it isn't the user's own, or wasn't that of parts which others have put in. */
-function warehouse({ session, form, isStored }: ServiceToConfirm): RuleAnswer {
+function warehouseWarning({ session, form, isStored }: ServiceFormToConfirm): RuleAnswer {
   const parts = session.lines.filter(isPart);
-  const { name, own } = partsLeave(form.values);
-  const isForeign = own && parts.length > 0 && (!isStored || hasAddedMaterial(session));
-  const wasThere = isStored && parts.some(({ _key }) => hasKey(_key));
-  const moved = wasThere && isMoved(session.documentAtOpen!, form.values);
+  const { name, userWarehouse } = partsWarehouse(form.values);
+  const isNotUsers = userWarehouse && parts.length > 0 && (!isStored || hasAddedMaterial(session));
+  const hasStoredParts = isStored && parts.some(({ _key }) => hasKey(_key));
+  const areStoredPartsMoved = hasStoredParts && hasWarehouseChanged(session.documentAtOpen!, form.values);
   return (
-    (isForeign || moved) && [
-      warning(`${translate._(LEAVES)}: ${name}`),
-      moved && warning('Formda önceden olan malzeme de bu depodan çıkar.'),
+    (isNotUsers || areStoredPartsMoved) && [
+      warning(`${translate._(PARTS_LEAVE_FROM)}: ${name}`),
+      areStoredPartsMoved && warning('Formda önceden olan malzeme de bu depodan çıkar.'),
     ]
   );
 }
 
 /** What the question before a service form's save says, in this order. */
-export const serviceRules: readonly ConfirmationRule<ServiceToConfirm>[] = [
+export const serviceConfirmationRules: readonly ConfirmationRule<ServiceFormToConfirm>[] = [
   ({ isStored, title, form, period }) =>
     !isStored && describeKindAndDate(title, form.values.giristarihi, period),
   ({ customer }) => large(customer),
-  ({ total }) => large(totalText(total), 'Toplam (KDV hariç)'),
-  missingInTotal,
-  warranty,
-  copiedPrices,
-  copiedParts,
-  warehouse,
+  ({ total }) => large(formatTotal(total), 'Toplam (KDV hariç)'),
+  codesMissingInTotal,
+  warrantyNote,
+  copiedPricesNote,
+  copiedPartsWarning,
+  warehouseWarning,
   ({ session }) => missingSerialWarnings(session.lines),
   ({ session }) => reducedLineWarnings(session),
   ({ session }) => uncheckedLotWarnings(session),

@@ -2,34 +2,38 @@ import { type Depo, data, defaultBranch, defaultWarehouseIn, warehouseNameWithBr
 import { findRowByKey, hasKey, keyOf, sameKey } from '@/core/keys';
 import { branchOrWarehouseName } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
-import { BRANCH, DEPOTS } from './header';
+import { BRANCH, WAREHOUSES } from './header';
 
-export const LEAVES = 'Malzemenin çıktığı depo';
+export const PARTS_LEAVE_FROM = 'Malzemenin çıktığı depo';
 /** The one that the parts leave; the other has the device. */
-const [, USED] = DEPOTS as [string, string];
+const [, PARTS_WAREHOUSE] = WAREHOUSES as [string, string];
 
 /** The one in which the user's new forms begin. Who has none of his own and works in several begins just anywhere. */
-const ownDepot = (): Depo | undefined =>
+const defaultWarehouseOfUser = (): Depo | undefined =>
   hasKey(data.ontanimli__key_sis_depo) || data.depoListIslem.length === 1
     ? findRowByKey(data.depolar, defaultWarehouseIn(defaultBranch()))
     : undefined;
 
 /** Which warehouse a form's parts leave, and the user's own if that is another one. */
-export function partsLeave(values: Values): { name: string; own?: Depo } {
-  const used = findRowByKey(data.depolar, keyOf(values[USED]));
-  const own = ownDepot();
+export function partsWarehouse(values: Values): { name: string; userWarehouse?: Depo } {
+  const chosenWarehouse = findRowByKey(data.depolar, keyOf(values[PARTS_WAREHOUSE]));
+  const userWarehouse = defaultWarehouseOfUser();
   return {
-    name: used ? warehouseNameWithBranch(used) : (branchOrWarehouseName(values[USED]) ?? ''),
-    ...(!sameKey(own?._key, keyOf(values[USED])) && { own }),
+    name: chosenWarehouse
+      ? warehouseNameWithBranch(chosenWarehouse)
+      : (branchOrWarehouseName(values[PARTS_WAREHOUSE]) ?? ''),
+    ...(!sameKey(userWarehouse?._key, keyOf(values[PARTS_WAREHOUSE])) && { userWarehouse }),
   };
 }
 
 /** A form has one warehouse for all its parts: those that were stored before move to another one, too. */
-export const isMoved = (stored: Values, values: Values): boolean =>
-  !sameKey(keyOf(stored[USED]), keyOf(values[USED]));
+export const hasWarehouseChanged = (stored: Values, values: Values): boolean =>
+  !sameKey(keyOf(stored[PARTS_WAREHOUSE]), keyOf(values[PARTS_WAREHOUSE]));
 
 /** What is set for them to leave the user's own. A branch brings its warehouse along. */
-export const toOwn = (values: Values): [field: string, key: unknown] => {
+export const changeToUserWarehouse = (values: Values): [field: string, key: unknown] => {
   const branch = defaultBranch();
-  return sameKey(branch, keyOf(values[BRANCH])) ? [USED, defaultWarehouseIn(branch)] : [BRANCH, branch];
+  return sameKey(branch, keyOf(values[BRANCH]))
+    ? [PARTS_WAREHOUSE, defaultWarehouseIn(branch)]
+    : [BRANCH, branch];
 };

@@ -33,36 +33,50 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { askSignature } from '@/ui/signature/askSignature';
-import { processesOf } from '../process';
-import { customerOf, describeEndedWarranty, MAIN, rowNow, type ServiceRow, UNDER_WARRANTY } from '../row';
-import { finishSigning, signaturesOf } from '../signature';
-import { askWork, type Solution, type Work } from './askWork';
-import { changeProcess, follow, isClosed, recordWork, updateForm, workIn } from './changeProcess';
+import { fetchSteps } from '../process';
+import {
+  describeCustomer,
+  describeEndedWarranty,
+  fetchRow,
+  MAIN_ADDRESS_NAME,
+  type ServiceFormRow,
+  UNDER_WARRANTY,
+} from '../row';
+import { fetchSignatures, finishPendingSignatures } from '../signature';
+import { openWorkDialog, type SolutionChoice, type WorkDone } from './askWork';
+import {
+  addWork,
+  changeStep,
+  fetchWorkLines,
+  followForm,
+  refuseIfClosed,
+  updateListedValues,
+} from './changeProcess';
 import { showSignatures } from './showSignatures';
-import { Unsaved } from './Unsaved';
+import { DraftNotice } from './Unsaved';
 
-async function departments(): Promise<Choice[]> {
+async function fetchDepartmentChoices(): Promise<Choice[]> {
   const rows = await fetchRows('sis_departman_listele');
   return (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
 }
 
 /** Whoever may see only their own department has it in every request. */
-const isRestricted = (list: ListContext) =>
+const seesOnlyOwnDepartment = (list: ListContext) =>
   !list.hasRight('shy.shy1000.06') && hasKey(data.ontanimli__key_sis_departman);
 
-const department: ListOption = {
+const departmentOption: ListOption = {
   key: '_key_sis_departman',
   title: 'Departman',
   limitsAccess: true,
-  isLocked: isRestricted,
+  isLocked: seesOnlyOwnDepartment,
   fetchChoices: async list => {
-    const all = await departments();
-    return isRestricted(list) || !all.length ? all : [[NO_RESTRICTION, '...'], ...all];
+    const choices = await fetchDepartmentChoices();
+    return seesOnlyOwnDepartment(list) || !choices.length ? choices : [[NO_RESTRICTION, '...'], ...choices];
   },
   initialValue: () => keyText(data.ontanimli__key_sis_departman) || NO_RESTRICTION,
 };
 
-const state: ListOption = {
+const stateOption: ListOption = {
   key: 'durum',
   title: 'Durum',
   choices: [
@@ -79,119 +93,128 @@ const state: ListOption = {
  * An entry that changes a form: a closed one says so before anything is asked. `run` answers undefined where the user
  * has chosen nothing. A change that is refused often meets a colleague's, so the list is read again then, too.
  */
-const changing = (
+const changeAction = (
   key: string,
   text: string,
-  run: (row: ServiceRow, list: ListContext) => Promise<boolean | undefined>,
-): ListAction<ServiceRow> => ({
+  run: (row: ServiceFormRow, list: ListContext) => Promise<boolean | undefined>,
+): ListAction<ServiceFormRow> => ({
   key,
   text,
   right: 'change',
   run: async (row, list) => {
-    if (!isClosed(appServices, row) && (await run(row, list)) !== undefined) list.reload();
+    if (!refuseIfClosed(appServices, row) && (await run(row, list)) !== undefined) list.reload();
   },
 });
 
 /** Who chooses for a form reads for whose: what he picks holds at once. */
-const titleFor = (row: ServiceRow, text: string) => `${customerOf(row)}: ${translate._(text)}`;
+const titleWithCustomer = (row: ServiceFormRow, text: string) =>
+  `${describeCustomer(row)}: ${translate._(text)}`;
 
 /** One value of a form, chosen from a list. */
-const choosing = (
+const chooseValueAction = (
   key: string,
   text: string,
   field: string,
-  options: () => Choice[] | undefined | Promise<Choice[]>,
-  sent: (chosen: string) => unknown = chosen => chosen,
+  fetchChoices: () => Choice[] | undefined | Promise<Choice[]>,
+  toServerValue: (chosen: string) => unknown = chosen => chosen,
 ) =>
-  changing(key, text, async row => {
-    const all = await waitWithProgress(text, Promise.resolve(options()));
-    const title = titleFor(row, text);
-    const chosen = all && (await pickOption({ title, options: all, value: keyText(row[field]) }));
+  changeAction(key, text, async row => {
+    const choices = await waitWithProgress(text, Promise.resolve(fetchChoices()));
+    const title = titleWithCustomer(row, text);
+    const chosen = choices && (await pickOption({ title, options: choices, value: keyText(row[field]) }));
     if (chosen === undefined) return undefined;
-    const isIn = (now: ServiceRow) => sameKey(now[field], chosen);
-    return (await updateForm(appServices, row, { [field]: sent(String(chosen)) }, isIn)).state === 'stored';
+    const isApplied = (currentRow: ServiceFormRow) => sameKey(currentRow[field], chosen);
+    return (
+      (await updateListedValues(appServices, row, { [field]: toServerValue(String(chosen)) }, isApplied))
+        .state === 'stored'
+    );
   });
 
-const confirming = (
+const confirmedAction = (
   key: string,
   text: string,
   question: string,
-  run: (row: ServiceRow) => Promise<boolean>,
-  describeObjection: (row: ServiceRow) => string | undefined = () => undefined,
+  run: (row: ServiceFormRow) => Promise<boolean>,
+  describeObjection: (row: ServiceFormRow) => string | undefined = () => undefined,
 ) =>
-  changing(key, text, async row => {
+  changeAction(key, text, async row => {
     const answer = await appServices.askUser(
       'Uyarı!',
-      [customerOf(row), describeObjection(row), `<<${row.fisno}>> ${question}`].filter(Boolean).join('\n'),
+      [describeCustomer(row), describeObjection(row), `<<${row.fisno}>> ${question}`]
+        .filter(Boolean)
+        .join('\n'),
       ['Evet', 'Hayır'],
       'Warning',
     );
     return answer === 'Evet' ? run(row) : undefined;
   });
 
-async function enterWork(row: ServiceRow): Promise<(Work & { text: string }) | undefined> {
+async function askForWork(row: ServiceFormRow): Promise<(WorkDone & { text: string }) | undefined> {
   const filters = [{ field: 'turu', operator: '=', value: 'C' }];
-  const reads = fetchRows('shy_soruncozumturu_listele', { filters, limit: 0, offset: 0 });
-  const rows = await waitWithProgress('Yapılan İşlem', reads);
+  const fetching = fetchRows('shy_soruncozumturu_listele', { filters, limit: 0, offset: 0 });
+  const rows = await waitWithProgress('Yapılan İşlem', fetching);
   if (!rows) return undefined;
-  const solutions = rows.map((one): Solution => [keyText(one._key), one.aciklama]);
-  const about = [row.fisno, row.formtipi, row.surecack, customerOf(row)].join(' - ');
-  const work = await askWork({ about, solutions });
+  const solutions = rows.map((one): SolutionChoice => [keyText(one._key), one.aciklama]);
+  const about = [row.fisno, row.formtipi, row.surecack, describeCustomer(row)].join(' - ');
+  const work = await openWorkDialog({ about, solutions });
   return work && { ...work, text: solutions.find(([key]) => key === work.solution)?.[1] ?? '' };
 }
 
-const moveOn = changing('surec_degistir', 'Süreç Değiştir', async listed => {
+const changeStepAction = changeAction('surec_degistir', 'Süreç Değiştir', async listedRow => {
   // The customer signs for the form as it is now, not as it was when the list was read.
-  const reads = Promise.all([
-    rowNow(appServices, listed._key),
-    processesOf(appServices, listed._key_shy_servisformu_tipi),
+  const fetching = Promise.all([
+    fetchRow(appServices, listedRow._key),
+    fetchSteps(appServices, listedRow._key_shy_servisformu_tipi),
   ]);
-  const [row, all] = (await waitWithProgress('Süreç Değiştir', reads)) ?? [];
-  if (row === null) appServices.showMessage(`${listed.fisno} numaralı servis formu bulunamadı.`);
-  if (!row || !all) return row === null || undefined;
-  const others = all.filter(one => !sameKey(one._key, row._key_shy_servisformu_tipi_sureci));
-  const options = others.map((one): Choice => [keyText(one._key), one.aciklama]);
-  const key = await pickOption({ title: titleFor(row, 'Süreç Değiştir'), options });
-  const process = others.find(one => keyText(one._key) === key);
+  const [row, steps] = (await waitWithProgress('Süreç Değiştir', fetching)) ?? [];
+  if (row === null) appServices.showMessage(`${listedRow.fisno} numaralı servis formu bulunamadı.`);
+  if (!row || !steps) return row === null || undefined;
+  const otherSteps = steps.filter(one => !sameKey(one._key, row._key_shy_servisformu_tipi_sureci));
+  const options = otherSteps.map((one): Choice => [keyText(one._key), one.aciklama]);
+  const key = await pickOption({ title: titleWithCustomer(row, 'Süreç Değiştir'), options });
+  const step = otherSteps.find(one => keyText(one._key) === key);
   return (
-    process && changeProcess(appServices, row, process, { sign: askSignature, work: () => enterWork(row) })
+    step &&
+    changeStep(appServices, row, step, { askForSignature: askSignature, askForWork: () => askForWork(row) })
   );
 });
 
-const signatures: ListAction<ServiceRow> = {
+const signaturesAction: ListAction<ServiceFormRow> = {
   key: 'image_manager',
   text: 'İmza',
   async run(row) {
-    const reads = Promise.all([signaturesOf(appServices, row._key), processesOf(appServices)]);
-    const [stored, processes] = (await waitWithProgress('İmza', reads)) ?? [];
-    if (stored?.length) void showSignatures(stored, processes ?? []);
-    else if (stored) appServices.showMessage(`${row.fisno} numaralı servis formunda imza yok.`, 'Info');
+    const fetching = Promise.all([fetchSignatures(appServices, row._key), fetchSteps(appServices)]);
+    const [signatures, steps] = (await waitWithProgress('İmza', fetching)) ?? [];
+    if (signatures?.length) void showSignatures(signatures, steps ?? []);
+    else if (signatures) appServices.showMessage(`${row.fisno} numaralı servis formunda imza yok.`, 'Info');
   },
 };
 
-const account = ({ _key_scf_carikart, cariunvan, carikartkodu }: ServiceRow) => ({
+const accountValue = ({ _key_scf_carikart, cariunvan, carikartkodu }: ServiceFormRow) => ({
   _key: _key_scf_carikart,
   unvan: cariunvan,
   carikartkodu,
 });
-const itself = ({ _key, fisno }: ServiceRow) => ({ _key, fisno });
+const formValue = ({ _key, fisno }: ServiceFormRow) => ({ _key, fisno });
 /** A new task or note about the form starts with it and its customer. */
-const belonging = (row: ServiceRow) => ({
-  _key_shy_servisformu: itself(row),
-  _key_scf_carikart: account(row),
-  carikartkodu: account(row),
+const valuesForLinkedRecord = (row: ServiceFormRow) => ({
+  _key_shy_servisformu: formValue(row),
+  _key_scf_carikart: accountValue(row),
+  carikartkodu: accountValue(row),
 });
 
-const userOf = (key: Key | undefined) => data.kullaniciList.find(user => sameKey(user._key, key));
+const findUser = (key: Key | undefined) => data.kullaniciList.find(user => sameKey(user._key, key));
 
 /** To the customer, or to the colleague whose form it is. */
-const sms: ListAction<ServiceRow> = {
+const smsAction: ListAction<ServiceFormRow> = {
   key: 'sms_gonder',
   text: 'SMS Gönder',
   screen: 'Sms1001',
   async run(row, list) {
     const cepTelMusteri = String(row.ceptel ?? '');
-    const cepTelTeknisyen = String(userOf(String(row.ilgilikullanicikeys ?? '').split(',')[0])?.ceptel ?? '');
+    const cepTelTeknisyen = String(
+      findUser(String(row.ilgilikullanicikeys ?? '').split(',')[0])?.ceptel ?? '',
+    );
     const kime = await pickOption({
       title: 'SMS Gönder',
       options: [
@@ -216,15 +239,15 @@ const {
   NUVLOGOPURPLE,
 } = colors;
 
-export const Shy1000 = defineList<ServiceRow>({
+export const ServiceFormList = defineList<ServiceFormRow>({
   code: 'Shy1000',
   title: 'Servis Formu Listesi',
   method: 'shy_servisformu_listele',
   rights: standardRights('shy.shy1000'),
   load: async () => {
-    void finishSigning(appServices, askSignature);
+    void finishPendingSignatures(appServices, askSignature);
   },
-  options: [state, department],
+  options: [stateOption, departmentOption],
   searchFields: ['faturano', 'fisno', 'carikartkodu', 'cariunvan'],
   scan: {
     interpretCode: code => createSearchPart(code, ['serinumarasi'], {}),
@@ -232,8 +255,8 @@ export const Shy1000 = defineList<ServiceRow>({
   },
   row: {
     nameField: 'fisno',
-    footer: Unsaved,
-    valueTexts: { adresadi: { [MAIN]: '' } },
+    footer: DraftNotice,
+    valueTexts: { adresadi: { [MAIN_ADDRESS_NAME]: '' } },
     design: rowDesign(
       [
         `fisno ${CODE} 16 left 1`,
@@ -262,9 +285,9 @@ export const Shy1000 = defineList<ServiceRow>({
     removeAction,
     copyAction,
     viewAction,
-    { ...moveOn, rowState: 'listed' },
-    choosing('onceliklendir', 'Önceliklendir', 'oncelik', () => servicePriorities),
-    choosing(
+    { ...changeStepAction, rowState: 'listed' },
+    chooseValueAction('onceliklendir', 'Önceliklendir', 'oncelik', () => servicePriorities),
+    chooseValueAction(
       'kullaniciye_yonlendir',
       'Kullanıcıya Yönlendir',
       'ilgilikullanicikeys',
@@ -272,47 +295,61 @@ export const Shy1000 = defineList<ServiceRow>({
         ensureUserList()?.map((user): Choice => [keyText(user._key), user.gercekadi || user.kullaniciadi]),
       key => [keyNumber(key)],
     ),
-    choosing('departmana_yonlendir', 'Departmana Yönlendir', '_key_sis_departman', departments, keyNumber),
-    changing('zaman_islem_kaydi_gir', 'Zaman-İşlem Kaydı Gir', async row => {
-      const work = await enterWork(row);
-      return work && recordWork(appServices, row, work);
+    chooseValueAction(
+      'departmana_yonlendir',
+      'Departmana Yönlendir',
+      '_key_sis_departman',
+      fetchDepartmentChoices,
+      keyNumber,
+    ),
+    changeAction('zaman_islem_kaydi_gir', 'Zaman-İşlem Kaydı Gir', async row => {
+      const work = await askForWork(row);
+      return work && addWork(appServices, row, work);
     }),
-    confirming(
+    confirmedAction(
       'garanti_kapsaminda',
       UNDER_WARRANTY,
       'fiş nolu formu Garanti Kapsamında yapmak istiyor musunuz?',
       async row => {
-        const isIn = (now: ServiceRow) => isYes(now.garantikapsaminda);
-        return (await updateForm(appServices, row, { garantikapsaminda: 't' }, isIn)).state === 'stored';
+        const isApplied = (currentRow: ServiceFormRow) => isYes(currentRow.garantikapsaminda);
+        return (
+          (await updateListedValues(appServices, row, { garantikapsaminda: 't' }, isApplied)).state ===
+          'stored'
+        );
       },
       describeEndedWarranty,
     ),
-    signatures,
+    signaturesAction,
     { ...photosAction('shy_servisformu', 'Resim Ekle'), key: 'resim_ekle', right: 'change' },
     {
-      ...confirming('takip_et', 'Takip Et', 'fiş nolu formu Takip Etmek istiyor musunuz?', row =>
-        follow(appServices, row),
+      ...confirmedAction('takip_et', 'Takip Et', 'fiş nolu formu Takip Etmek istiyor musunuz?', row =>
+        followForm(appServices, row),
       ),
       rowState: 'listed',
     },
-    newTaskAction(belonging),
-    tasksAction(belonging, 'bagli_gorevler'),
-    screenAction('Gts2001', 'Görüşme Notu Ekle', row => ({ mod: 'New', parameters: belonging(row) }), {
-      key: 'gorusmenotu',
-      right: 'gts.gts2000.02',
-    }),
+    newTaskAction(valuesForLinkedRecord),
+    tasksAction(valuesForLinkedRecord, 'bagli_gorevler'),
+    screenAction(
+      'Gts2001',
+      'Görüşme Notu Ekle',
+      row => ({ mod: 'New', parameters: valuesForLinkedRecord(row) }),
+      {
+        key: 'gorusmenotu',
+        right: 'gts.gts2000.02',
+      },
+    ),
     screenAction(
       'Gts2000',
       'Bağlı Görüşme Notları',
       row => ({
         filterScreenParameter: [{ field: '_key_shy_servisformu', operator: '=', value: row._key }],
-        newParameters: belonging(row),
+        newParameters: valuesForLinkedRecord(row),
       }),
       { key: 'bagli_gorusmenotlari', right: 'gts.gts2000.00' },
     ),
     filesAction('shy_servisformu'),
     designAction,
-    sms,
+    smsAction,
   ],
   reports: [
     recordReportAction('shy1000a', 'Servise Giriş Formu', true),
@@ -330,7 +367,7 @@ export const Shy1000 = defineList<ServiceRow>({
     method: 'shy_servisformu_sil',
     entityName: 'Servis Formu',
     describeContents: async row => {
-      const work = await workIn(appServices, row);
+      const work = await fetchWorkLines(appServices, row);
       return work?.length ? `${translate._('Yapılan işlem')}: ${work.length}` : undefined;
     },
   },

@@ -7,19 +7,19 @@ import { useObservable } from '@/core/observable';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { Draft } from '@/framework/drafts/draft';
-import { isUnsaved, type ServiceRow, UNSAVED } from '../row';
+import { HAS_DRAFT_TEXT, hasDraft, type ServiceFormRow } from '../row';
 
 /**
  * Says under a form that this device has changes of it, and perhaps its signature: they were kept when the app was closed, and
  * go out only when somebody opens the form again.
  */
-export function Unsaved({ row }: { row: ServiceRow }) {
-  const [isLeft, setLeft] = useState(false);
-  const newest = useTakeLatest();
-  const front = useFrontScreenId();
-  const gone = useObservable(Draft.deletedCount);
-  useEffect(() => void newest(isUnsaved(row), setLeft), [row, front, gone, newest]);
-  return isLeft ? <Text style={styles.text}>{translate._(UNSAVED)}</Text> : null;
+export function DraftNotice({ row }: { row: ServiceFormRow }) {
+  const [isShown, setShown] = useState(false);
+  const takeLatest = useTakeLatest();
+  const frontScreenId = useFrontScreenId();
+  const deletedDrafts = useObservable(Draft.deletedCount);
+  useEffect(() => void takeLatest(hasDraft(row), setShown), [row, frontScreenId, deletedDrafts, takeLatest]);
+  return isShown ? <Text style={styles.text}>{translate._(HAS_DRAFT_TEXT)}</Text> : null;
 }
 
 const styles = StyleSheet.create({

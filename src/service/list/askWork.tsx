@@ -6,29 +6,29 @@ import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 
-export type Solution = [key: string, text: string];
+export type SolutionChoice = [key: string, text: string];
 
 /** What was done and how long it took. */
-export interface Work {
+export interface WorkDone {
   solution?: string;
   time: string;
   unit: 'S' | 'D';
 }
 
-interface Question {
+interface WorkDialogContent {
   /** Which form it is about. */
   about: string;
-  solutions: readonly Solution[];
+  solutions: readonly SolutionChoice[];
 }
 
 const TITLE = 'Yapılan İşlem';
 
-export const askWork = (question: Question): Promise<Work | undefined> =>
-  openDialog<Work>(TITLE, close => <WorkDialog {...question} close={close} />);
+export const openWorkDialog = (content: WorkDialogContent): Promise<WorkDone | undefined> =>
+  openDialog<WorkDone>(TITLE, close => <WorkDialog {...content} close={close} />);
 
-function WorkDialog({ about, solutions, close }: Question & { close: (work?: Work) => void }) {
-  const [work, setWork] = useState<Work>({ time: '1', unit: 'S' });
-  const change = (part: Partial<Work>) => setWork(now => ({ ...now, ...part }));
+function WorkDialog({ about, solutions, close }: WorkDialogContent & { close: (work?: WorkDone) => void }) {
+  const [work, setWork] = useState<WorkDone>({ time: '1', unit: 'S' });
+  const changeWork = (part: Partial<WorkDone>) => setWork(now => ({ ...now, ...part }));
   return (
     <DialogBox
       title={TITLE}
@@ -48,7 +48,7 @@ function WorkDialog({ about, solutions, close }: Question & { close: (work?: Wor
         mandatory
         options={solutions}
         value={work.solution}
-        onChange={solution => change({ solution })}
+        onChange={solution => changeWork({ solution })}
       />
       <View style={styles.time}>
         <View style={styles.half}>
@@ -56,7 +56,7 @@ function WorkDialog({ about, solutions, close }: Question & { close: (work?: Wor
             label="Harcanan Zaman"
             decimals={2}
             value={work.time}
-            onChange={time => change({ time: time ?? '' })}
+            onChange={time => changeWork({ time: time ?? '' })}
           />
         </View>
         <View style={styles.half}>
@@ -67,7 +67,7 @@ function WorkDialog({ about, solutions, close }: Question & { close: (work?: Wor
               ['D', 'Dakika'],
             ]}
             value={work.unit}
-            onChange={unit => change({ unit })}
+            onChange={unit => changeWork({ unit })}
           />
         </View>
       </View>

@@ -8,54 +8,62 @@ import { isMatch } from '@/framework/sending/compare';
 import { type PendingRequest, type SendResult, sendOnce } from '@/framework/sending/sendOnce';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { serviceSession } from '../form/serviceSession';
-import { asksSignature, asksWork, type Process } from '../process';
-import { isUnsaved, rowNow, type ServiceRow, UNSAVED } from '../row';
+import { requiresSignature, requiresWork, type ServiceStep } from '../process';
+import { fetchRow, HAS_DRAFT_TEXT, hasDraft, type ServiceFormRow } from '../row';
 import {
-  bring,
-  draw,
-  dropEarlier,
-  keeper,
-  leaveOnServer,
-  overGlass,
-  type Sign,
-  type Signed,
-  startDraft,
+  type AskForSignature,
+  cleanUpEarlierSignatures,
+  cleanUpSignature,
+  contentToSign,
+  createDraftUpdater,
+  obtainSignature,
+  type PendingSignature,
+  signAndSend,
+  startSignatureDraft,
 } from '../signature';
-import type { Work } from './askWork';
+import type { WorkDone } from './askWork';
 
 /** What the user does in between: a signature on the glass, the work done. Nothing of it is sent before all is there. */
-export interface Hands {
-  sign: Sign;
-  work(): Promise<(Work & { text: string }) | undefined>;
+export interface StepDialogs {
+  askForSignature: AskForSignature;
+  askForWork(): Promise<(WorkDone & { text: string }) | undefined>;
 }
 
 const STEP = '_key_shy_servisformu_tipi_sureci';
-const AGAIN = 'Tekrar Dene';
-const UNSIGNED =
+const TRY_AGAIN = 'Tekrar Dene';
+const SIGNATURE_NOT_SENT =
   'İmza sunucuya ulaşmadı, süreç değişmedi. Bağlantı gelince tekrar deneyin; uygulama kapanırsa imza yeniden alınır.';
-const LOST = 'Sunucudan yanıt alınamadı, değişikliğin yapıldığı kesin değil.';
+const NO_ANSWER = 'Sunucudan yanıt alınamadı, değişikliğin yapıldığı kesin değil.';
 
-const TWICE =
+const WORK_STORED_TWICE =
   'Bağlantı kesilince ağ kaydı yeniden göndermiş: yapılan işlem formda iki kez var. Fazlasını formdan silin.';
 
-const about = (row: ServiceRow, process: Process, what: string) =>
-  `${row.fisno} numaralı servis formu ${process.aciklama} ${what}`;
+const describeStep = (row: ServiceFormRow, step: ServiceStep, outcome: string) =>
+  `${row.fisno} numaralı servis formu ${step.aciklama} ${outcome}`;
 
 /** A closed form takes no change from the list. */
-export function isClosed(io: Pick<AppServices, 'showMessage'>, row: ServiceRow): boolean {
+export function refuseIfClosed(app: Pick<AppServices, 'showMessage'>, row: ServiceFormRow): boolean {
   if (row.durum !== 'K') return false;
-  io.showMessage(`${row.fisno} numaralı servis formu kapatılmıştır, kontrol ediniz!`, 'Warning');
+  app.showMessage(`${row.fisno} numaralı servis formu kapatılmıştır, kontrol ediniz!`, 'Warning');
   return true;
 }
 
 const STOPPED: SendResult = { state: 'stopped' };
 
 /** Sends for as long as the user wants, where nobody knows whether it has arrived. */
-async function surely(app: AppServices, lost: string, send: () => Promise<SendResult>): Promise<SendResult> {
+async function sendWithRetry(
+  app: AppServices,
+  question: string,
+  send: () => Promise<SendResult>,
+): Promise<SendResult> {
   for (;;) {
-    const fate = await send();
-    const isOpen = data.session_id && (fate.state === 'unknown' || fate.state === 'unsent');
-    if (!isOpen || (await app.askUser('Uyarı!', lost, [AGAIN, 'Vazgeç'], 'Warning')) !== AGAIN) return fate;
+    const result = await send();
+    const isUndecided = data.session_id && (result.state === 'unknown' || result.state === 'unsent');
+    if (
+      !isUndecided ||
+      (await app.askUser('Uyarı!', question, [TRY_AGAIN, 'Vazgeç'], 'Warning')) !== TRY_AGAIN
+    )
+      return result;
   }
 }
 
@@ -63,16 +71,16 @@ async function surely(app: AppServices, lost: string, send: () => Promise<SendRe
  * Changes fields of a form. `times`: how often a change without an answer has arrived; undefined when that can't be told
  * now. `twins` hears when the network has made two of it.
  */
-async function sendChange(
+async function sendValues(
   app: AppServices,
-  row: ServiceRow,
+  row: ServiceFormRow,
   values: Record<string, unknown>,
-  times: () => Promise<number | undefined>,
+  countArrived: () => Promise<number | undefined>,
   onDuplicates?: () => void,
 ): Promise<SendResult> {
-  if (isClosed(app, row)) return { state: 'stopped' };
+  if (refuseIfClosed(app, row)) return { state: 'stopped' };
   let earlierTry: PendingRequest | undefined;
-  const last = await surely(app, LOST, () =>
+  const lastResult = await sendWithRetry(app, NO_ANSWER, () =>
     sendOnce<PendingRequest>({
       earlierTry,
       prepare: () => ({}),
@@ -82,7 +90,7 @@ async function sendChange(
       send: () =>
         showWhileSending(app.callServer('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } })),
       find: async () => {
-        const count = await times();
+        const count = await countArrived();
         return count === undefined ? undefined : { matches: Array(count).fill({}) };
       },
       askWhichRecord: async () => undefined,
@@ -90,32 +98,32 @@ async function sendChange(
     }),
   );
   // A refusal says nothing of an earlier try that can still arrive.
-  const fate: SendResult =
-    last.state === 'refused' && earlierTry ? { state: 'unknown', candidates: [] } : last;
-  if (fate.state === 'unknown' || fate.state === 'unsent')
-    app.showMessage(`${row.fisno}: ${translate._(LOST)}`, 'Error');
+  const result: SendResult =
+    lastResult.state === 'refused' && earlierTry ? { state: 'unknown', candidates: [] } : lastResult;
+  if (result.state === 'unknown' || result.state === 'unsent')
+    app.showMessage(`${row.fisno}: ${translate._(NO_ANSWER)}`, 'Error');
   // One that was looked for has no text of its own.
-  if (fate.state === 'stored')
-    app.showMessage(fate.reply.msg || `${row.fisno}: ${translate._('Değişiklik yapıldı.')}`, 'Success');
-  return fate;
+  if (result.state === 'stored')
+    app.showMessage(result.reply.msg || `${row.fisno}: ${translate._('Değişiklik yapıldı.')}`, 'Success');
+  return result;
 }
 
 /** The same of fields that are listed: `isIn` tells from the row as it is now. */
-export const updateForm = (
+export const updateListedValues = (
   app: AppServices,
-  row: ServiceRow,
+  row: ServiceFormRow,
   values: Record<string, unknown>,
-  isIn: (now: ServiceRow) => boolean,
+  isApplied: (currentRow: ServiceFormRow) => boolean,
 ): Promise<SendResult> =>
-  sendChange(app, row, values, async () => {
-    const now = await rowNow(app, row._key);
-    return now === undefined ? undefined : Number(now !== null && isIn(now));
+  sendValues(app, row, values, async () => {
+    const currentRow = await fetchRow(app, row._key);
+    return currentRow === undefined ? undefined : Number(currentRow !== null && isApplied(currentRow));
   });
 
-const workLine = (
-  { solution, time, unit, text }: Work & { text: string },
-  process: unknown,
-  department: unknown,
+const createWorkLine = (
+  { solution, time, unit, text }: WorkDone & { text: string },
+  stepKey: unknown,
+  departmentKey: unknown,
 ) => ({
   _key: 0,
   _key_shy_soruncozumturu: keyNumber(solution),
@@ -123,102 +131,118 @@ const workLine = (
   harcananzamanturu: unit,
   _key_sis_kullanici: keyText(data.kullaniciDict?._key) || 0,
   aciklama: text,
-  _key_shy_servisformu_tipi_sureci: process,
-  _key_sis_departman: department || 0,
+  _key_shy_servisformu_tipi_sureci: stepKey,
+  _key_sis_departman: departmentKey || 0,
 });
 
 /** Moves a form on; true when it stands there. Its signature goes ahead, and is taken back when the form stays. */
-export async function changeProcess(
+export async function changeStep(
   app: AppServices,
-  row: ServiceRow,
-  process: Process,
-  { sign, work: askWork }: Hands,
+  row: ServiceFormRow,
+  step: ServiceStep,
+  { askForSignature, askForWork }: StepDialogs,
 ): Promise<boolean> {
-  if (isClosed(app, row)) return false;
+  if (refuseIfClosed(app, row)) return false;
   // The customer would sign without the material that only this device knows.
-  if (asksSignature(process) && (await isUnsaved(row))) {
-    await app.askUser('Uyarı!', `${row.fisno}\n${translate._(UNSAVED)}`, ['Tamam'], 'Warning');
+  if (requiresSignature(step) && (await hasDraft(row))) {
+    await app.askUser('Uyarı!', `${row.fisno}\n${translate._(HAS_DRAFT_TEXT)}`, ['Tamam'], 'Warning');
     return false;
   }
-  const { _key, _key_sis_departman } = process;
-  const signed: Signed = { form: row._key, process: _key, from: row[STEP], ...overGlass(row) };
-  if (asksSignature(process) && !(await draw(app, sign, signed, signed))) return false;
-  const work = asksWork(process) ? await askWork() : null;
+  const { _key, _key_sis_departman } = step;
+  const signature: PendingSignature = {
+    form: row._key,
+    process: _key,
+    from: row[STEP],
+    ...contentToSign(row),
+  };
+  if (requiresSignature(step) && !(await obtainSignature(app, askForSignature, signature, signature)))
+    return false;
+  const work = requiresWork(step) ? await askForWork() : null;
   if (work === undefined) return false;
 
-  const department = keyOf(_key_sis_departman);
+  const departmentKey = keyOf(_key_sis_departman);
   const values = {
-    ...(work && { m_yapilanislemler: [workLine(work, _key, department)] }),
+    ...(work && { m_yapilanislemler: [createWorkLine(work, _key, departmentKey)] }),
     [STEP]: _key,
-    ...(!work && hasKey(department) && { _key_sis_departman: department }),
+    ...(!work && hasKey(departmentKey) && { _key_sis_departman: departmentKey }),
   };
-  const change = async () => {
-    const fate = await updateForm(app, row, values, now => sameKey(now[STEP], _key));
-    if (fate.state === 'stored') void dropEarlier(app, row);
-    return fate;
+  const sendStep = async () => {
+    const result = await updateListedValues(app, row, values, currentRow => sameKey(currentRow[STEP], _key));
+    if (result.state === 'stored') void cleanUpEarlierSignatures(app, row);
+    return result;
   };
-  if (!signed.png) return (await change()).state === 'stored';
+  if (!signature.png) return (await sendStep()).state === 'stored';
 
-  const draft = startDraft();
-  const keep = keeper(signed, draft);
-  let fate = await surely(app, UNSIGNED, async () => (await bring(app, sign, signed, keep)) ?? STOPPED);
-  if (fate.state === 'stored') {
-    app.showMessage(about(row, process, 'süreci imzası alınmıştır.'), 'Success');
-    const { sent } = signed;
-    await keep({ sent: { at: Date.now() } });
-    fate = await change();
+  const draft = startSignatureDraft();
+  const updateDraft = createDraftUpdater(signature, draft);
+  let result = await sendWithRetry(
+    app,
+    SIGNATURE_NOT_SENT,
+    async () => (await signAndSend(app, askForSignature, signature, updateDraft)) ?? STOPPED,
+  );
+  if (result.state === 'stored') {
+    app.showMessage(describeStep(row, step, 'süreci imzası alınmıştır.'), 'Success');
+    const { sent } = signature;
+    await updateDraft({ sent: { at: Date.now() } });
+    result = await sendStep();
     // The next visit finds out whether it has taken the step.
-    if (fate.state === 'unknown') draft.release();
-    if (fate.state === 'unknown') return false;
-    await keep({ sent });
+    if (result.state === 'unknown') draft.release();
+    if (result.state === 'unknown') return false;
+    await updateDraft({ sent });
   }
-  const isMoved = fate.state === 'stored';
-  const settled = leaveOnServer(app, signed, isMoved ? 1 : 0, draft);
-  if (isMoved) return true;
-  await settled;
-  const reasons = fate.state === 'refused' ? fate.reasons : [];
-  const text = [...reasons, about(row, process, 'süreci imzası alınamamıştır.')].join('\n');
+  const hasTakenStep = result.state === 'stored';
+  const cleaningUp = cleanUpSignature(app, signature, hasTakenStep ? 1 : 0, draft);
+  if (hasTakenStep) return true;
+  await cleaningUp;
+  const reasons = result.state === 'refused' ? result.reasons : [];
+  const text = [...reasons, describeStep(row, step, 'süreci imzası alınamamıştır.')].join('\n');
   await app.askUser('Mobil İmza', text, ['Tamam'], 'Warning');
   return false;
 }
 
 /** The work that stands in a form, which no list shows; undefined when it can't be read. */
-export async function workIn(
-  io: Pick<AppServices, 'callServer'>,
-  { _key }: ServiceRow,
+export async function fetchWorkLines(
+  app: Pick<AppServices, 'callServer'>,
+  { _key }: ServiceFormRow,
 ): Promise<Row[] | undefined> {
-  const session = new EditingSession(serviceSession, io.callServer);
+  const session = new EditingSession(serviceSession, app.callServer);
   return resultOf(await session.fetchStoredRecord(_key))?.m_yapilanislemler;
 }
 
 /** Records what was done without moving the form on. */
-export async function recordWork(
+export async function addWork(
   app: AppServices,
-  row: ServiceRow,
-  work: Work & { text: string },
+  row: ServiceFormRow,
+  work: WorkDone & { text: string },
 ): Promise<boolean> {
-  const line = workLine(work, row._key_shy_servisformu_tipi_sureci, row._key_sis_departman);
+  const line = createWorkLine(work, row._key_shy_servisformu_tipi_sureci, row._key_sis_departman);
   // The same work can have been done before.
-  const count = async () => (await workIn(app, row))?.filter(one => isMatch(line, one)).length;
-  const before = await showWhileSending(count());
-  const times = async () => {
-    const now = before === undefined ? undefined : await count();
-    return now === undefined ? undefined : Math.max(0, now - before!);
+  const countSameWork = async () =>
+    (await fetchWorkLines(app, row))?.filter(one => isMatch(line, one)).length;
+  const countBefore = await showWhileSending(countSameWork());
+  const countArrived = async () => {
+    const countNow = countBefore === undefined ? undefined : await countSameWork();
+    return countNow === undefined ? undefined : Math.max(0, countNow - countBefore!);
   };
-  const twins = () => void app.askUser('Uyarı!', `${row.fisno}: ${translate._(TWICE)}`, ['Tamam'], 'Warning');
-  return (await sendChange(app, row, { m_yapilanislemler: [line] }, times, twins)).state === 'stored';
+  const showDuplicates = () =>
+    void app.askUser('Uyarı!', `${row.fisno}: ${translate._(WORK_STORED_TWICE)}`, ['Tamam'], 'Warning');
+  return (
+    (await sendValues(app, row, { m_yapilanislemler: [line] }, countArrived, showDuplicates)).state ===
+    'stored'
+  );
 }
 
-const followers = ({ takipcikullanicikeys: keys }: ServiceRow) =>
+const followerKeys = ({ takipcikullanicikeys: keys }: ServiceFormRow) =>
   String(keys || '')
     .split(',')
     .filter(Boolean);
 
 /** Whoever has begun to follow it since the list was read goes on doing so. */
-export async function follow(app: AppServices, listed: ServiceRow): Promise<boolean> {
-  const row = await showWhileSending(rowNow(app, listed._key));
+export async function followForm(app: AppServices, listedRow: ServiceFormRow): Promise<boolean> {
+  const row = await showWhileSending(fetchRow(app, listedRow._key));
   if (!row) return false;
-  const keys = [...followers(row), ...userKeys()].map(keyNumber);
-  const isIn = (now: ServiceRow) => followers(now).some(key => sameKey(key, data.kullaniciKey));
-  return (await updateForm(app, row, { takipcikullanicikeys: keys }, isIn)).state === 'stored';
+  const keys = [...followerKeys(row), ...userKeys()].map(keyNumber);
+  const isApplied = (currentRow: ServiceFormRow) =>
+    followerKeys(currentRow).some(key => sameKey(key, data.kullaniciKey));
+  return (await updateListedValues(app, row, { takipcikullanicikeys: keys }, isApplied)).state === 'stored';
 }

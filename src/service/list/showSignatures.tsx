@@ -5,26 +5,26 @@ import { fonts } from '@/core/fonts';
 import { sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
-import type { Process } from '../process';
+import type { ServiceStep } from '../process';
 import type { Signature } from '../signature';
 
 const TITLE = 'Mobil İmza';
 
 /** The signatures of one form, one at a time, each with the process it was given for. */
-export const showSignatures = (signatures: readonly Signature[], processes: readonly Process[]) =>
-  openDialog(TITLE, close => <Signatures {...{ signatures, processes }} close={() => close()} />, {
+export const showSignatures = (signatures: readonly Signature[], steps: readonly ServiceStep[]) =>
+  openDialog(TITLE, close => <SignaturesDialog {...{ signatures, steps }} close={() => close()} />, {
     closesOnOutsideTap: true,
   });
 
-function Signatures(p: {
+function SignaturesDialog(p: {
   signatures: readonly Signature[];
-  processes: readonly Process[];
+  steps: readonly ServiceStep[];
   close: () => void;
 }) {
-  const [at, setAt] = useState(0);
-  const { data, _key_shy_servisformu_tipi_sureci: key } = p.signatures[at]!;
-  const process = p.processes.find(one => sameKey(one._key, key))?.aciklama ?? '';
-  const next = () => setAt((at + 1) % p.signatures.length);
+  const [index, setIndex] = useState(0);
+  const { data, _key_shy_servisformu_tipi_sureci: key } = p.signatures[index]!;
+  const stepName = p.steps.find(one => sameKey(one._key, key))?.aciklama ?? '';
+  const next = () => setIndex((index + 1) % p.signatures.length);
   return (
     <DialogBox
       title={TITLE}
@@ -35,13 +35,13 @@ function Signatures(p: {
     >
       <Image
         source={{ uri: `data:image/png;base64,${data}` }}
-        accessibilityLabel={`${translate._('imza')} ${process}`}
+        accessibilityLabel={`${translate._('imza')} ${stepName}`}
         resizeMode="contain"
         style={styles.image}
       />
       <View style={styles.below}>
-        <Text style={styles.text}>{`${translate._('Süreç: ')}${process}`}</Text>
-        <Text style={styles.text}>{`${at + 1} / ${p.signatures.length}`}</Text>
+        <Text style={styles.text}>{`${translate._('Süreç: ')}${stepName}`}</Text>
+        <Text style={styles.text}>{`${index + 1} / ${p.signatures.length}`}</Text>
       </View>
     </DialogBox>
   );
