@@ -1,6 +1,7 @@
 import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/defineForm';
 
+/** Adds a cash box, or changes its name and other data. */
 export const CashBoxForm = defineForm({
   code: 'Scf3001',
   title: 'Kasa Kartı',
@@ -9,7 +10,7 @@ export const CashBoxForm = defineForm({
   emptiedInCopy: ['kasakartkodu'],
   fieldStates: form => ({
     adi: { required: true },
-    // What is booked in a box belongs to its branch.
+    // The movements of a cash box belong to its branch, so a stored one can't change it.
     _key_sis_sube: { locked: form.mode !== 'New' && !form.isCopy },
     kasakartkodu: {
       numberSeries: {

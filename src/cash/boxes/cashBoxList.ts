@@ -14,6 +14,7 @@ interface CashBoxRow extends CashBoxSummary {
   ba: string;
 }
 
+/** Opens what has gone in and out of the cash box. */
 const movementsAction = screenAction<CashBoxRow>(
   'Scf3010',
   'Kasa Hareketleri',
@@ -21,6 +22,7 @@ const movementsAction = screenAction<CashBoxRow>(
   { key: 'kasahareketleri', right: VIEW_MOVEMENTS_RIGHT },
 );
 
+/** Cash boxes with their balances. A tap opens the movements of a cash box, its menu the form. */
 export const CashBoxList = defineList<CashBoxRow>({
   code: 'Scf3000',
   title: 'Kasa Kart Listesi',

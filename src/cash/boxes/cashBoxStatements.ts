@@ -2,15 +2,17 @@ import type { Key } from '@/core/keys';
 import { reportAction } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
 
+/** What lists and reports need to know of a cash box. */
 export interface CashBoxSummary {
   _key: Key;
   kasakartkodu: string;
   adi: string;
 }
 
-/** Whoever holds it sees what goes in and out of a box. */
+/** The right to see the movements of cash boxes. */
 export const VIEW_MOVEMENTS_RIGHT = 'scf.scf3000.05';
 
+/** Menu entries that open a cash box's statement, in the main currency and in foreign ones. */
 export const statementActions = (
   [
     ['scf3010a', 'Kasa Hesap Ekstresi'],

@@ -26,6 +26,7 @@ interface CashMovementRow {
   fisaciklamasi: string;
 }
 
+/** Parameters by which the server returns the movements of all kinds. */
 const ALL_MOVEMENT_KINDS = {
   cari: 'True',
   banka: 'True',
@@ -34,10 +35,14 @@ const ALL_MOVEMENT_KINDS = {
   fatura: 'True',
   ceksenet: 'True',
 };
+/** Returns the cash box that the list was opened for. */
 const cashBoxOf = ({ screenParams }: ListContext): CashBoxSummary | undefined =>
   screenParams.parameters?.dataScreen;
 
-/** Without a box the list would show everybody's. */
+/**
+ * Returns the request for the movements of this cash box, from the start of the fiscal period until today. Matches
+ * nothing if no cash box was given, because the server would return those of all.
+ */
 function createBaseRequest(list: ListContext): RequestPart {
   const cashBox = cashBoxOf(list);
   if (!hasKey(cashBox?._key)) return { matchesNothing: true };
@@ -45,6 +50,10 @@ function createBaseRequest(list: ListContext): RequestPart {
   return { params: { _key: cashBox!._key, ...period, ...ALL_MOVEMENT_KINDS } };
 }
 
+/**
+ * What has gone in and out of one cash box, which the opening screen passes as `parameters.dataScreen`. A tap opens the
+ * slip, invoice or exchange of a movement.
+ */
 export const CashMovementList = defineList<CashMovementRow>({
   code: 'Scf3010',
   title: 'Kasa Hareketleri',
@@ -56,7 +65,7 @@ export const CashMovementList = defineList<CashMovementRow>({
   searchFields: ['turu', 'faturano', 'fisno'],
   row: {
     nameField: 'fisno',
-    // Slips and exchanges each count their keys on their own.
+    // A slip and an exchange can have the same key.
     identityOf: (row: Row) => `${row.bilgi}/${movementId(row)}`,
     valueTexts: { turu: cashRowKindNames },
     design: rowDesign(

@@ -13,46 +13,59 @@ import { statesFor } from '@/framework/form/vouchers';
 import { fetchBoxForCurrency, rememberedBoxValues, warnIfOtherCurrency } from '@/framework/records/cashBox';
 import { exchangeAmounts } from './exchangeAmounts';
 
-/** The rights of cash slips guard what is stored here. */
-const needs = (right: string, name: string) => (form: Form) =>
-  form.hasRight(right) ? undefined : `Yetki ya da yetkileriniz yok, ${name} (${right})`;
-const mayAdd = needs('scf.scf3100.02', 'Kasa Fişi Ekleme');
-const mayChange = needs('scf.scf3100.01', 'Kasa Fişi Görüntüleme');
-
 const CASH_BOX = '_key_scf_kasa';
-const EXCHANGE_RATES = { dovizkuru: '_key_sis_doviz', dovizkuru2: '_key_sis_doviz2' };
+const RECEIVED_CURRENCY = '_key_sis_doviz';
+const GIVEN_CURRENCY = '_key_sis_doviz2';
+/** The rate field of each side, with the field of its currency. */
+const EXCHANGE_RATES = { dovizkuru: RECEIVED_CURRENCY, dovizkuru2: GIVEN_CURRENCY };
 
-/** Both sides go through one box: that of the foreign money. */
+/**
+ * Returns why the user may not save this exchange, as a text for him; undefined if he may. The rights of cash slips
+ * count, as exchanges have none of their own.
+ */
+function describeMissingRight(form: Form): string | undefined {
+  const [right, name] =
+    form.mode === 'New' || form.isCopy
+      ? ['scf.scf3100.02', 'Kasa Fişi Ekleme']
+      : ['scf.scf3100.01', 'Kasa Fişi Görüntüleme'];
+  return form.hasRight(right) ? undefined : `Yetki ya da yetkileriniz yok, ${name} (${right})`;
+}
+
+/**
+ * Returns the key of the currency that the cash box should have: the foreign one, as both sides go through one cash box.
+ * If both are foreign, the one received. Undefined if no currency is chosen.
+ */
 const currencyForCashBox = (form: Form): unknown => {
-  const chosenFields = Object.values(EXCHANGE_RATES).filter(name => hasKey(keyOf(form.values[name])));
+  const chosenFields = [RECEIVED_CURRENCY, GIVEN_CURRENCY].filter(name => hasKey(keyOf(form.values[name])));
   const currencyField = chosenFields.find(name => !isInMainCurrency(form, name)) ?? chosenFields[0];
   return currencyField && keyOf(form.values[currencyField]);
 };
 
-/** A drawer of foreign money brings its currency: that comes in, or goes out where somebody has chosen it there. */
+/**
+ * Returns the received currency for a new exchange after the user has chosen a cash box in a foreign currency: that of
+ * the cash box, or the main one if the cash box's currency is given out. Undefined if he has chosen one himself.
+ */
 function receiveCurrencyOfBox(form: Form): Maybe<FormPatch> {
-  const { $kasadovizi: boxCurrency, _key_sis_doviz2: givenCurrency } = form.values;
+  const { $kasadovizi: boxCurrency, [GIVEN_CURRENCY]: givenCurrency } = form.values;
   const mainCurrency = form.defaults.currency;
   if (
     form.mode !== 'New' ||
     !form.lastSetByUser(CASH_BOX) ||
-    form.lastSetByUser(EXCHANGE_RATES.dovizkuru) ||
+    form.lastSetByUser(RECEIVED_CURRENCY) ||
     !hasKey(boxCurrency) ||
     sameKey(boxCurrency, mainCurrency)
   )
     return;
-  return {
-    set: {
-      [EXCHANGE_RATES.dovizkuru]: keyText(
-        sameKey(keyOf(givenCurrency), boxCurrency) ? mainCurrency : boxCurrency,
-      ),
-    },
-  };
+  const received = sameKey(keyOf(givenCurrency), boxCurrency) ? mainCurrency : boxCurrency;
+  return { set: { [RECEIVED_CURRENCY]: keyText(received) } };
 }
 
+/**
+ * One currency is changed into another. The user enters both amounts, or one of them and a rate; the rest is computed.
+ */
 export const ExchangeForm = defineForm({
   code: 'Scf3201',
-  leadingFields: ['_key_scf_carikart', 'tutari', 'tutari2', '_key_scf_kasa'],
+  leadingFields: ['_key_scf_carikart', 'tutari', 'tutari2', CASH_BOX],
   confirmationRules: [
     warnOfUnusualRates(undefined, EXCHANGE_RATES),
     form =>
@@ -68,14 +81,14 @@ export const ExchangeForm = defineForm({
     ...statesFor('_key_scf_kasa _key_scf_carikart', { required: true }),
     ...statesFor('tutari tutari2', { required: 'amount' }),
     dovizkuru: { required: true, locked: isInMainCurrency(form) },
-    dovizkuru2: { required: true, locked: isInMainCurrency(form, '_key_sis_doviz2') },
+    dovizkuru2: { required: true, locked: isInMainCurrency(form, GIVEN_CURRENCY) },
     raporlamadovizkuru: { locked: isInMainCurrency(form, '_key_sis_doviz_raporlama') },
   }),
   linkedFields: [exchangeAmounts],
   mergeTogether: [CURRENCY_AND_RATE, '_key_sis_doviz2 dovizkuru2', REPORTING_CURRENCY_AND_RATE],
   rules: [
     {
-      on: ['open', ...Object.values(EXCHANGE_RATES)],
+      on: ['open', RECEIVED_CURRENCY, GIVEN_CURRENCY],
       fillsLookups: [CASH_BOX],
       run: (form, app) =>
         form.mode === 'New' ? fetchBoxForCurrency(form, app, currencyForCashBox(form), CASH_BOX) : undefined,
@@ -85,15 +98,12 @@ export const ExchangeForm = defineForm({
       alsoRunsFor: 'form',
       run: (_, __, { row, value }) => ({ set: rememberedBoxValues(row ?? value) }),
     },
-    { on: ['$kasadovizi', EXCHANGE_RATES.dovizkuru2], alsoRunsFor: 'form', run: receiveCurrencyOfBox },
-    rateRule('_key_sis_doviz', 'dovizkuru', { hasDateField: true }),
-    rateRule('_key_sis_doviz2', 'dovizkuru2', { hasDateField: true }),
+    { on: ['$kasadovizi', GIVEN_CURRENCY], alsoRunsFor: 'form', run: receiveCurrencyOfBox },
+    rateRule(RECEIVED_CURRENCY, 'dovizkuru', { hasDateField: true }),
+    rateRule(GIVEN_CURRENCY, 'dovizkuru2', { hasDateField: true }),
     updateRatesWithDate({ rateFields: EXCHANGE_RATES, linkedFields: [exchangeAmounts] }),
     voucherRateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
     updateRatesWithDate({ rateFields: REPORTING_RATES, rateParameter: 'sis.doviz.raporlama' }),
   ],
-  saveChecks: [
-    'requiredFields',
-    form => (form.mode === 'New' || form.isCopy ? mayAdd(form) : mayChange(form)),
-  ],
+  saveChecks: ['requiredFields', describeMissingRight],
 });

@@ -18,6 +18,7 @@ interface ExchangeRow {
   dovizkuru2: string;
 }
 
+/** Currency exchanges, each with the amount received ("Alınan") and the one given ("Verilen"). */
 export const ExchangeList = defineList<ExchangeRow>({
   code: 'Scf3200',
   title: 'Döviz İşlem Listesi',

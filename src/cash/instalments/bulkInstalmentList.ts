@@ -9,6 +9,7 @@ import {
 } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Slips that created many instalments at once. Users can remove them and open reports. */
 export const BulkInstalmentList = defineList({
   code: 'Scf4310',
   title: 'Toplu Taksit Fişleri Listesi',

@@ -9,9 +9,10 @@ import {
 import type { Params, Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** The right to see the movements of accounts. */
 const ACCOUNT_MOVEMENTS_RIGHT = 'scf.scf1100.05';
 
-/** Reports about the account that owes the instalment; its slip is about the instalment itself. */
+/** Creates a menu entry that opens a report on an instalment or on the account that owes it. The report gets both. */
 const instalmentReport = (code: string, text: string, right: string) =>
   reportAction(
     code,
@@ -23,6 +24,7 @@ const instalmentReport = (code: string, text: string, right: string) =>
     right,
   );
 
+/** Instalments that accounts have to pay. Users can remove them and open reports. */
 export const InstalmentList = defineList({
   code: 'Scf4300',
   title: 'Taksit Listesi',

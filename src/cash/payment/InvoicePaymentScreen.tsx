@@ -15,9 +15,14 @@ import type { PaymentMethod } from './paymentMethods';
 import { AMOUNT_DECIMALS, PaymentModel, type PaymentProps } from './paymentModel';
 
 const formatAmount = (value: unknown) => formatNumber(value, AMOUNT_DECIMALS);
+/** Shown if the company offers no payment method in the app. */
 const NO_PAYMENT_METHOD =
   'Bu fatura için ödeme türü yok. Ofiste en az bir ödeme planı el terminali için işaretlenmeli. Sonra faturayı yeniden kaydedin.';
 
+/**
+ * Here the user enters by which methods an invoice is paid. Opened when he saves the invoice, which the document screen
+ * does after this one has closed.
+ */
 export function InvoicePaymentScreen({
   componentId,
   title = 'Ödeme Planı',
@@ -26,11 +31,11 @@ export function InvoicePaymentScreen({
   const payment = useScreenModel(
     componentId,
     () => new PaymentModel(props, appServices, answer => navigation.closeWithAnswer(componentId, answer)),
-    made => void made.load(),
+    model => void model.load(),
   );
   const stage = useObservable(payment.stage);
-  const saving = useObservable(payment.isFinishing);
-  // Money may be on its way: the screen waits for it.
+  const isFinishing = useObservable(payment.isFinishing);
+  /** Closes the screen without payments. Does nothing while a payment device may be taking the money. */
   const leave = () => {
     if (!payment.isFinishing.get()) navigation.pop(componentId);
     return true;
@@ -40,7 +45,7 @@ export function InvoicePaymentScreen({
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
-      {stage === 'ready' ? <PaymentEntry payment={payment} saving={saving} /> : null}
+      {stage === 'ready' ? <PaymentEntry payment={payment} isFinishing={isFinishing} /> : null}
       {stage === 'loading' ? (
         <LoadingWithRetry text="Ödeme Türleri" onRetry={() => void payment.load()} />
       ) : null}
@@ -54,11 +59,12 @@ export function InvoicePaymentScreen({
   );
 }
 
-function PaymentEntry({ payment, saving }: { payment: PaymentModel; saving: boolean }) {
+/** Totals, payment methods and the button that finishes the payment. */
+function PaymentEntry({ payment, isFinishing }: { payment: PaymentModel; isFinishing: boolean }) {
   const payments = useObservable(payment.payments);
-  const taken = useObservable(payment.takenPaymentText);
+  const takenPaymentText = useObservable(payment.takenPaymentText);
   const {
-    remaining: rest,
+    remaining,
     dueLater,
     dueLaterAfterCredit,
     withUnknownDueDates,
@@ -66,33 +72,34 @@ function PaymentEntry({ payment, saving }: { payment: PaymentModel; saving: bool
     customerCredit,
     canUseCredit,
   } = payment;
-  // Until all of it is spread, what is left comes first.
-  const showsDueLater = rest.eq(0) && dueLaterAfterCredit.gt(0);
+  // What is due later is only shown once the whole invoice is paid by some method.
+  const showsDueLater = remaining.eq(0) && dueLaterAfterCredit.gt(0);
 
-  async function askForAmount(box: PaymentMethod) {
-    const remainingText = `${translate._('Kalan Tutar')}: ${formatAmount(payment.remainingFor(box))} ${box.currencyName}`;
-    const typed = await askForNumber({
+  /** Asks the user how much is paid by this method, and enters it. Nothing changes if he leaves. */
+  async function askForAmount(method: PaymentMethod) {
+    const remainingText = `${translate._('Kalan Tutar')}: ${formatAmount(payment.remainingFor(method))} ${method.currencyName}`;
+    const typedAmount = await askForNumber({
       title: 'Ödeme Tutarı',
-      label: box.title,
+      label: method.title,
       text: remainingText,
-      value: payment.proposedAmount(box),
+      value: payment.proposedAmount(method),
       decimals: AMOUNT_DECIMALS,
     });
-    if (typed !== undefined) payment.enterAmount(box, typed);
+    if (typedAmount !== undefined) payment.enterAmount(method, typedAmount);
   }
 
   return (
     <>
       <View style={styles.head}>
         <Text style={styles.account}>{payment.customerName}</Text>
-        <View style={styles.sums}>
+        <View style={styles.amounts}>
           <LabelledAmount title="Tutar" value={payment.total} currency={currencyName} />
           {withUnknownDueDates.gt(0) ? (
             <LabelledAmount title="Ödeme Planı" value={withUnknownDueDates} currency={currencyName} />
           ) : (
             <LabelledAmount
               title="Şimdi Ödenen"
-              value={toBigOrZero(payment.total).minus(rest).minus(dueLater)}
+              value={toBigOrZero(payment.total).minus(remaining).minus(dueLater)}
               currency={currencyName}
             />
           )}
@@ -100,19 +107,19 @@ function PaymentEntry({ payment, saving }: { payment: PaymentModel; saving: bool
         <Text style={styles.label}>{translate._(showsDueLater ? 'Sonra Ödenecek' : 'Kalan')}</Text>
         <Text
           role="status"
-          style={[styles.rest, rest.eq(0) && (showsDueLater ? styles.owed : styles.settled)]}
+          style={[styles.remaining, remaining.eq(0) && (showsDueLater ? styles.dueLater : styles.settled)]}
         >
-          {`${formatAmount(showsDueLater ? dueLaterAfterCredit : rest)} ${currencyName}`}
+          {`${formatAmount(showsDueLater ? dueLaterAfterCredit : remaining)} ${currencyName}`}
         </Text>
-        {taken ? <Text style={styles.taken}>{taken}</Text> : null}
+        {takenPaymentText ? <Text style={styles.note}>{takenPaymentText}</Text> : null}
         {customerCredit.text ? (
           <View style={styles.credit}>
-            <Text style={[styles.taken, styles.boxName]}>{customerCredit.text}</Text>
+            <Text style={[styles.note, styles.methodName]}>{customerCredit.text}</Text>
             {canUseCredit ? (
               <NuvButton
                 text={translate._('Alacağından Düş')}
                 color={colors.ALERTWARNINGBACKGROUND}
-                disabled={saving}
+                disabled={isFinishing}
                 onPress={payment.useCredit}
               />
             ) : null}
@@ -125,34 +132,34 @@ function PaymentEntry({ payment, saving }: { payment: PaymentModel; saving: bool
         </Text>
         <NuvButton icon="trash" label={translate._('Tutarları Sıfırla')} onPress={payment.clearPayments} />
       </View>
-      <ScrollView style={styles.boxes}>
+      <ScrollView style={styles.methods}>
         {payment.paymentMethods.length ? null : (
-          <Text style={styles.noWay}>{translate._(NO_PAYMENT_METHOD)}</Text>
+          <Text style={styles.noMethod}>{translate._(NO_PAYMENT_METHOD)}</Text>
         )}
-        {payment.paymentMethods.map(box => (
+        {payment.paymentMethods.map(method => (
           <Pressable
-            key={box.id}
+            key={method.id}
             role="button"
-            disabled={saving}
-            onPress={() => void askForAmount(box)}
-            style={({ pressed }) => [styles.box, pressed && styles.pressed]}
+            disabled={isFinishing}
+            onPress={() => void askForAmount(method)}
+            style={({ pressed }) => [styles.method, pressed && styles.pressed]}
           >
-            <View style={styles.boxName}>
-              <Text style={styles.boxTitle}>{box.title}</Text>
-              {box.rateText ? <Text style={styles.label}>{box.rateText}</Text> : null}
+            <View style={styles.methodName}>
+              <Text style={styles.methodTitle}>{method.title}</Text>
+              {method.rateText ? <Text style={styles.label}>{method.rateText}</Text> : null}
             </View>
-            <Text style={[styles.boxAmount, !payments[box.id] && styles.none]}>
-              {`${formatAmount(payment.amountOf(box))} ${box.currencyName}`}
+            <Text style={[styles.methodAmount, !payments[method.id] && styles.unpaid]}>
+              {`${formatAmount(payment.amountOf(method))} ${method.currencyName}`}
             </Text>
           </Pressable>
         ))}
       </ScrollView>
       <View style={styles.bottom}>
         <NuvButton
-          text={translate._(saving ? 'Kaydediliyor ...' : 'Kaydet')}
+          text={translate._(isFinishing ? 'Kaydediliyor ...' : 'Kaydet')}
           icon="ico_ok_light"
           color={colors.ACTIONPOSITIVE}
-          disabled={saving}
+          disabled={isFinishing}
           onPress={() => void payment.finish()}
         />
       </View>
@@ -161,7 +168,7 @@ function PaymentEntry({ payment, saving }: { payment: PaymentModel; saving: bool
 }
 
 const LabelledAmount = ({ title, value, currency }: { title: string; value: unknown; currency: string }) => (
-  <View style={styles.sum}>
+  <View style={styles.amount}>
     <Text style={styles.label}>{translate._(title)}</Text>
     <Text style={styles.text}>{`${formatAmount(value)} ${currency}`}</Text>
   </View>
@@ -171,14 +178,14 @@ const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
   head: { padding: 16, gap: 4 },
   account: { fontSize: fonts.FONTSIZETEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
-  sums: { flexDirection: 'row', gap: 16, marginVertical: 8 },
-  sum: { flex: 1 },
+  amounts: { flexDirection: 'row', gap: 16, marginVertical: 8 },
+  amount: { flex: 1 },
   label: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTINPUTPPLACEHOLDER },
   text: { fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
-  rest: { fontSize: 32, fontWeight: 'bold', color: colors.TEXTORANGE },
-  taken: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  remaining: { fontSize: 32, fontWeight: 'bold', color: colors.TEXTORANGE },
+  note: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   credit: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
-  owed: { color: colors.TEXTDARK },
+  dueLater: { color: colors.TEXTDARK },
   settled: { color: colors.TEXTSUCCESS },
   bar: {
     flexDirection: 'row',
@@ -188,8 +195,8 @@ const styles = StyleSheet.create({
     backgroundColor: colors.BUTTONDARK,
   },
   barText: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
-  boxes: { flex: 1 },
-  box: {
+  methods: { flex: 1 },
+  method: {
     minHeight: 56,
     flexDirection: 'row',
     alignItems: 'center',
@@ -201,10 +208,10 @@ const styles = StyleSheet.create({
     borderColor: colors.BORDERCOLOR,
   },
   pressed: { backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
-  boxName: { flexShrink: 1 },
-  boxTitle: { fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
-  boxAmount: { fontSize: fonts.FONTSIZETEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
-  noWay: { padding: 16, fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
-  none: { fontWeight: 'normal', color: colors.TEXTINPUTPPLACEHOLDER },
+  methodName: { flexShrink: 1 },
+  methodTitle: { fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
+  methodAmount: { fontSize: fonts.FONTSIZETEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
+  noMethod: { padding: 16, fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
+  unpaid: { fontWeight: 'normal', color: colors.TEXTINPUTPPLACEHOLDER },
   bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
 });

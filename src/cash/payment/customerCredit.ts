@@ -8,23 +8,26 @@ import { hasNamedCustomer } from '@/framework/payment/saleRequest';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import type { Row } from '@/framework/session/editingSession';
 
-/** What a customer has paid ahead, such as the deposit on an order. */
+/** What a customer has paid in advance, such as the deposit on an order. */
 export interface CustomerCredit {
   /** In the main currency. 0 if there is none, or if the user may not see it. */
   amount: Big;
-  /** What the payment page says of it; undefined if there is none. */
+  /** What the payment screen shows about it, translated. Undefined if there is nothing to show. */
   text?: string;
 }
 
 export const NO_CREDIT: CustomerCredit = { amount: new Big(0) };
 
-/** Fetches what the customer of an invoice has paid ahead. If the server doesn't answer, `text` says so. */
+/**
+ * Fetches what the customer of an invoice has paid in advance. Returns `NO_CREDIT` if he owes money himself, or isn't
+ * known by name. Without an answer in three seconds the amount is 0, and `text` tells the user to check it.
+ */
 export async function fetchCustomerCredit(app: AppServices, invoice: Row): Promise<CustomerCredit> {
   const key = keyOf(invoice._key_scf_carikart);
   if (!hasKey(key) || !hasNamedCustomer(invoice)) return NO_CREDIT;
   const query = listArguments({
     filters: [{ field: '_key', operator: '=', value: key }],
-    // The dispatch notes that this invoice bills would take their amount off the credit.
+    // Otherwise the dispatch notes that this invoice bills would already be subtracted.
     params: { irsaliyeleriDahilEt: 'False' },
     limit: 1,
     offset: 0,

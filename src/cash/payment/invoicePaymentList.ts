@@ -1,10 +1,12 @@
 import { defineList } from '@/framework/list/defineList';
 import { designAction, viewAction, viewOnTap } from '@/framework/list/standardActions';
-
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** What was paid of one invoice and what is still open; the invoice is named by whoever opens the list. */
+/**
+ * What was paid for one invoice, and what is still open. The opening screen passes the invoice. A tap shows the payment's
+ * own slip, which can't be changed there.
+ */
 export const InvoicePaymentList = defineList({
   code: 'Scf4210',
   title: 'Fatura Ödemeleri',

@@ -1,144 +1,184 @@
 import type { Key } from '@/core/keys';
 import { Big, divideOrZero, toBigOrZero } from '@/core/numbers';
 
-/** One way to pay: a payment plan, or cash in one currency. */
+/** One way to pay an invoice: a payment plan, or cash in one currency. */
 export interface PaymentMethod {
+  /** For cash it contains the rate: at another rate it is another method, and amounts entered before don't count. */
   id: string;
   title: string;
+  /** Such as "TL". Amounts paid by this method are in this currency. */
   currencyName: string;
+  /** Key of the payment plan; undefined for cash. */
   planKey?: Key;
-  /** The part of it that is owed: nobody hands it over now. Undefined where a plan's rows haven't been read. */
+  /** Part of a payment that the customer hands over later, from 0 to 1. Undefined for cash, and for plans if unknown. */
   shareDueLater?: Big;
-  /** A plan by which all goes on the customer's account. */
+  /** The payment plan that puts the whole amount on the customer's account. */
   isOpenAccount?: boolean;
-  /** For cash: its currency and the rate at which it counts. `agreed`: that isn't the day's. */
+  /** Only for cash. `rate`: what one unit is worth in the invoice's currency. `isNegotiated`: that isn't the day's rate. */
   cash?: { currencyKey: Key; rate: string; isNegotiated?: boolean };
-  /** Of cash in another currency than the document's, in words: "1 EUR = 48 TL". */
+  /** For cash in another currency than the invoice's: "1 EUR = 48 TL". */
   rateText?: string;
 }
 
-/** What was paid in a box: in the box's currency, and what it settles of the document. */
+/** What is paid by one method. These fields are stored on the device. */
 export interface PaidAmount {
+  /** In the method's currency. */
   amount: string;
+  /** The part of the invoice that this pays, in the invoice's currency. */
   worth: string;
-  /** Filled in on opening, from the document's own plan. */
+  /** The app has filled in the whole invoice, by the invoice's own payment plan. */
   own?: true;
-  /** What is left of that beside what somebody has entered. */
+  /** The app has filled in what remains beside the amounts that the user has entered. */
   rest?: true;
 }
+/** By the method's id. Methods by which nothing is paid are missing. */
 export type Payments = Readonly<Record<string, PaidAmount>>;
 
-const totalSettled = (payments: Payments): Big =>
-  Object.values(payments).reduce<Big>((sum, one) => sum.plus(one.worth), new Big(0));
+/** Returns how much of the invoice is paid, not rounded. */
+const totalWorth = (payments: Payments): Big =>
+  Object.values(payments).reduce<Big>((sum, { worth }) => sum.plus(worth), new Big(0));
 
 interface InvoiceTotal {
   total: string;
+  /** To which amounts are rounded. */
   decimals: number;
 }
-/** Less than half of the last decimal is nothing. */
+/** Returns what is still to be paid of the invoice, rounded; below 0 if the payments exceed its total. */
 export const remainingAmount = (payments: Payments, { total, decimals }: InvoiceTotal): Big =>
-  toBigOrZero(total).minus(totalSettled(payments)).round(decimals);
+  toBigOrZero(total).minus(totalWorth(payments)).round(decimals);
 
-/** What goes of it by parts of the boxes. */
-const createPartialSum =
-  (shareOf: (box: PaymentMethod) => Big | number) =>
-  (boxes: readonly PaymentMethod[], payments: Payments, { decimals }: InvoiceTotal): Big =>
-    boxes
-      .reduce<Big>(
-        (sum, box) => sum.plus(toBigOrZero(payments[box.id]?.worth).times(shareOf(box))),
-        new Big(0),
-      )
-      .round(decimals);
+/** Returns the sum of all payments in the invoice's currency, each multiplied by its method's share, and rounded. */
+const sumOfShares = (
+  methods: readonly PaymentMethod[],
+  payments: Payments,
+  { decimals }: InvoiceTotal,
+  shareOf: (method: PaymentMethod) => Big | number,
+): Big =>
+  methods
+    .reduce<Big>(
+      (sum, method) => sum.plus(toBigOrZero(payments[method.id]?.worth).times(shareOf(method))),
+      new Big(0),
+    )
+    .round(decimals);
 
-/** What of it is still to come, as far as that is known. */
-export const amountDueLater = createPartialSum(({ shareDueLater }) => shareDueLater ?? 0);
-/** What of it goes by plans whose rows nobody has read. */
-export const amountWithUnknownDueDates = createPartialSum(({ planKey, shareDueLater }) =>
-  planKey && !shareDueLater ? 1 : 0,
-);
+/** Returns how much of the payments is due later. Plans of which that isn't known count as 0. */
+export const amountDueLater = (
+  methods: readonly PaymentMethod[],
+  payments: Payments,
+  invoice: InvoiceTotal,
+): Big => sumOfShares(methods, payments, invoice, ({ shareDueLater }) => shareDueLater ?? 0);
+
+/** Returns how much is paid by plans of which isn't known when it is due. */
+export const amountWithUnknownDueDates = (
+  methods: readonly PaymentMethod[],
+  payments: Payments,
+  invoice: InvoiceTotal,
+): Big =>
+  sumOfShares(methods, payments, invoice, ({ planKey, shareDueLater }) =>
+    planKey && !shareDueLater ? 1 : 0,
+  );
 
 const rateOf = ({ cash }: PaymentMethod): Big => (cash ? toBigOrZero(cash.rate) : new Big(1));
 
-/** What a box would have to take to settle the rest, itself included. */
-export function paymentOfRemainder(box: PaymentMethod, payments: Payments, of: InvoiceTotal): PaidAmount {
-  const own = payments[box.id]?.worth ?? 0;
-  const asked = remainingAmount(payments, of).plus(own);
+/**
+ * Returns the payment by which this method pays all that the other methods leave, and doesn't add it to `payments`.
+ * What the method pays already is part of it.
+ */
+export function paymentOfRemainder(
+  method: PaymentMethod,
+  payments: Payments,
+  invoice: InvoiceTotal,
+): PaidAmount {
+  const paidBefore = payments[method.id]?.worth ?? 0;
+  const remaining = remainingAmount(payments, invoice).plus(paidBefore);
   return {
-    amount: divideOrZero(asked, rateOf(box)).toFixed(of.decimals),
-    // Half a cent of a dollar invoice is many kuruş in the books.
-    worth: toBigOrZero(of.total).minus(totalSettled(payments)).plus(own).toFixed(),
+    amount: divideOrZero(remaining, rateOf(method)).toFixed(invoice.decimals),
+    // Not rounded: half a cent of an invoice in dollars is many kuruş in the main currency.
+    worth: toBigOrZero(invoice.total).minus(totalWorth(payments)).plus(paidBefore).toFixed(),
   };
 }
 
 /**
- * Another amount in a box; undefined when that is more than the document asks for. In another currency the rest can't
- * always be paid to the last kuruş: whoever pays as much as is asked for has paid it all.
+ * Returns the payments with another amount for this method, in the method's currency; without the method if the amount
+ * is 0, negative or no number. Undefined if it is more than remains of the invoice.
  */
 export function withPayment(
-  box: PaymentMethod,
-  typed: string,
+  method: PaymentMethod,
+  typedAmount: string,
   payments: Payments,
-  of: InvoiceTotal,
+  invoice: InvoiceTotal,
 ): Payments | undefined {
-  const entered = toBigOrZero(typed).lt(0) ? new Big(0) : toBigOrZero(typed);
-  const whole = paymentOfRemainder(box, payments, of);
-  const { [box.id]: _, ...others } = payments;
-  if (entered.eq(0)) return others;
-  if (entered.eq(whole.amount)) return { ...others, [box.id]: whole };
-  const worth = entered.times(rateOf(box));
-  if (worth.gt(whole.worth)) return undefined;
-  return { ...others, [box.id]: { amount: entered.toFixed(), worth: worth.toFixed() } };
+  const amount = toBigOrZero(typedAmount);
+  const { [method.id]: _, ...others } = payments;
+  if (amount.lte(0)) return others;
+  // In another currency the remainder can't always be paid to the last kuruş: this amount counts as all of it.
+  const remainder = paymentOfRemainder(method, payments, invoice);
+  if (amount.eq(remainder.amount)) return { ...others, [method.id]: remainder };
+  const worth = amount.times(rateOf(method));
+  if (worth.gt(remainder.worth)) return undefined;
+  return { ...others, [method.id]: { amount: amount.toFixed(), worth: worth.toFixed() } };
 }
 
-/** What somebody has entered himself. */
+/** Returns the payments without those that the app has filled in. */
 export const paymentsByUser = (payments: Payments): Payments =>
   Object.fromEntries(Object.entries(payments).filter(([, paid]) => !paid.own && !paid.rest));
 
-/** An amount that only the app has filled in gives way: it is what the others leave. */
+/**
+ * Returns the payments with all that remains of the invoice added as a payment by this method, marked as filled in by
+ * the app. Returns them unchanged if nothing remains, if they have an amount for the method already, or without a
+ * method.
+ */
 export function withRemainderIn(
   payments: Payments,
-  filled: PaymentMethod | undefined,
-  of: InvoiceTotal,
+  method: PaymentMethod | undefined,
+  invoice: InvoiceTotal,
 ): Payments {
-  const rest = filled && !payments[filled.id] && paymentOfRemainder(filled, payments, of);
-  return rest && toBigOrZero(rest.amount).gt(0)
-    ? { ...payments, [filled.id]: { ...rest, rest: true } }
+  const remainder = method && !payments[method.id] && paymentOfRemainder(method, payments, invoice);
+  return remainder && toBigOrZero(remainder.amount).gt(0)
+    ? { ...payments, [method.id]: { ...remainder, rest: true } }
     : payments;
 }
 
+/** Decides which users may see a record. */
 export interface AuthorityCode {
   key: unknown;
   kodu: unknown;
 }
 
 interface InvoiceCurrency {
+  /** Key of the currency. */
   currency: Key;
-  /** The currency isn't the company's own. */
+  /** Whether that isn't the company's main currency. */
   isForeign: boolean;
+  /** What one unit is worth in the main currency. */
   rate: unknown;
+  /** Decimals of the booked amounts. */
   decimals: number;
 }
 
-/** The payments as the document's save wants them. `authorityOf`: undefined leaves the line without one. */
+/**
+ * Returns the payments as the server wants them when the invoice is saved: a line for each method by which something is
+ * paid. If `authorityOf` returns undefined, the line has no authority code.
+ */
 export const createPaymentLines = (
-  boxes: readonly PaymentMethod[],
+  methods: readonly PaymentMethod[],
   payments: Payments,
-  document: InvoiceCurrency,
-  authorityOf: (box: PaymentMethod) => AuthorityCode | undefined,
+  invoice: InvoiceCurrency,
+  authorityOf: (method: PaymentMethod) => AuthorityCode | undefined,
 ) =>
-  boxes.flatMap(box => {
-    const paid = payments[box.id];
+  methods.flatMap(method => {
+    const paid = payments[method.id];
     if (!paid) return [];
-    const authority = authorityOf(box);
-    // Lira that settle dollars are first worth so many dollars, and euros as many lira as was agreed.
-    const counted = document.isForeign || box.cash?.isNegotiated ? paid.worth : paid.amount;
+    const authority = authorityOf(method);
+    // For an invoice in dollars, lira count as the dollars that they pay. Cash at a negotiated rate counts as what was agreed.
+    const bookedAmount = invoice.isForeign || method.cash?.isNegotiated ? paid.worth : paid.amount;
     return [
       {
-        _key_scf_odeme_plani: box.planKey ?? 0,
+        _key_scf_odeme_plani: method.planKey ?? 0,
         tutar: Number(paid.amount),
-        _key_sis_doviz: box.cash?.currencyKey ?? (paid.own ? document.currency : 0),
+        _key_sis_doviz: method.cash?.currencyKey ?? (paid.own ? invoice.currency : 0),
         ...(authority && { _key_sis_seviyekodu: authority.key, seviyekodu: authority.kodu }),
-        toplamtutar: toBigOrZero(counted).times(toBigOrZero(document.rate)).toFixed(document.decimals),
+        toplamtutar: toBigOrZero(bookedAmount).times(toBigOrZero(invoice.rate)).toFixed(invoice.decimals),
       },
     ];
   });

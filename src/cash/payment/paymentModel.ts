@@ -36,55 +36,65 @@ import {
   withRemainderIn,
 } from './paymentMethods';
 
-/** What the invoice hands over when it is saved. */
+/** What the document screen passes when it saves an invoice. */
 export interface PaymentProps {
+  /** Key of the invoice's payment plan; 0 if it has none. */
   selectedOdemePlani: Key;
+  /** `fromKasa`: an invoice that is paid at once. Then the key of its currency, its rate, and the kind of invoice. */
   parameters: { fromKasa: boolean; fisDovizi: Key; fisDovizkuru: unknown; sifTur?: string };
-  /** The other side pays. For goods that come back, or are bought, the company does. */
+  /** Whether the customer pays. False for purchases and for goods that he returns, which the company pays. */
   isOwed: boolean;
-  /** The invoice was stored before and is corrected now. */
+  /** The invoice was saved before and is being corrected. */
   isStored?: boolean;
-  /** The open invoice. Without one there is nothing to pay. */
+  /** The session of the open invoice. Without one nothing can be paid. */
   session?: EditingSession;
-  /** What was entered for it before; its invoice keeps it on the device. */
+  /** Keeps the payments after this screen has closed. The document screen stores them in the invoice's draft. */
   entered?: Observable<EnteredPayments | undefined>;
 }
 
-/**
- * It is asked again when the invoice's save failed, or when the user went back to it. With another plan or in another currency
- * (`terms`) the invoice is paid anew.
- */
+/** Payments that are offered again when the same invoice is saved another time. */
 interface EnteredPayments {
+  /** Payment plan and currency of the invoice. If they have changed, the payments don't count any more. */
   terms: string;
   payments: Payments;
 }
 
-/** Decimals of what is paid. A company whose lists show whole lira is owed the rest all the same. */
+/** Decimals of all amounts here, also in companies whose lists show none. */
 export const AMOUNT_DECIMALS = 2;
-/** "E": cash is taken in every currency, each in a box of its own. */
+/** Company parameter: if it is yes, cash can be paid in each currency, not only by payment plan. */
 const CASH_BY_CURRENCY = 'scf.sif.hizlisatis.odemeplanikutulari';
-/** Groups of authority codes, by the way a plan is paid. */
+/** Groups of authority codes, by a plan's payment type: K for cards, N for cash. */
 const AUTHORITY_GROUPS: Record<string, number> = { K: 12, N: 14 };
 const authorityGroupOf = (plan: Row | undefined): number | undefined =>
   AUTHORITY_GROUPS[plan?.m_kalemler?.[0]?.odemetipi];
 
-/** An invoice that is being paid: which ways there are, how much goes which way, and the money itself. */
+/**
+ * The state of the payment screen: by which methods an invoice can be paid, and how much is paid by each. It hands the
+ * payments back to the document screen, which saves the invoice.
+ */
 export class PaymentModel {
+  /** 'failed': something wasn't read, so nothing can be paid until `load` succeeds. */
   readonly stage = new Observable<'loading' | 'failed' | 'ready'>('loading');
   readonly payments: Observable<Payments>;
+  /** True while `finish` runs. The screen can't be left then, as money may be on its way. */
   readonly isFinishing = new Observable(false);
   paymentMethods: readonly PaymentMethod[] = [];
+  /** The invoice's total, in its currency. */
   total = '0';
-  /** Currency of the total, and of whatever isn't paid in cash. */
+  /** The invoice's currency, such as "TL". */
   currencyName = data.anadovizadi;
-  /** Says what has been paid for this invoice already, or may have been. */
+  /** What has been paid for this invoice before, or may have been, as a translated text. */
   readonly takenPaymentText = new Observable<string | undefined>(undefined);
-  /** What the customer has paid ahead. */
+  /** What the customer has paid in advance. */
   customerCredit = NO_CREDIT;
   private hasTerminalApp = false;
   private latestLoad = 0;
   private readonly planRequests = new Map<string, Promise<Row | undefined>>();
 
+  /**
+   * Takes over the payments entered before if the invoice's plan and currency are still the same. Reads nothing: call
+   * `load` next.
+   */
   constructor(
     private readonly props: PaymentProps,
     private readonly app: AppServices,
@@ -101,16 +111,19 @@ export class PaymentModel {
   private get invoiceTotal() {
     return { total: this.total, decimals: AMOUNT_DECIMALS };
   }
-  get remaining() {
+  /** What no payment has been entered for yet, in the invoice's currency. */
+  get remaining(): Big {
     return remainingAmount(this.payments.get(), this.invoiceTotal);
   }
-  get dueLater() {
+  /** How much of the payments the customer hands over later, without plans of which that isn't known. */
+  get dueLater(): Big {
     return amountDueLater(this.paymentMethods, this.payments.get(), this.invoiceTotal);
   }
-  get withUnknownDueDates() {
+  /** How much is paid by plans of which isn't known when it is due. */
+  get withUnknownDueDates(): Big {
     return amountWithUnknownDueDates(this.paymentMethods, this.payments.get(), this.invoiceTotal);
   }
-  /** What the customer still has to pay: what goes on account, without what he has paid ahead. */
+  /** `dueLater` without what the customer has paid in advance; never below 0. */
   get dueLaterAfterCredit(): Big {
     const due = this.isInForeignCurrency ? this.dueLater : this.dueLater.minus(this.customerCredit.amount);
     return due.gt(0) ? due : new Big(0);
@@ -119,18 +132,22 @@ export class PaymentModel {
     return String(this.props.session?.document?._key_scf_carikart?.unvan ?? '');
   }
 
+  /** Calls a method that reads and returns its result. Undefined after a failure. */
   private async fetchResult(method: string, args: Row, options?: CallOptions): Promise<any> {
     return resultOf(await this.app.callServer(method, args, options));
   }
 
-  /** Read once; one that couldn't be read is asked for again. */
+  /**
+   * Fetches a payment plan with its instalments and remembers it while the screen is open. Undefined without an answer;
+   * the next call then asks the server again.
+   */
   private fetchPlan(key: Key, options?: CallOptions): Promise<Row | undefined> {
     const name = keyText(key);
-    const known =
+    const request =
       this.planRequests.get(name) ?? this.fetchResult('scf_odeme_plani_getir', { key, params: '' }, options);
-    this.planRequests.set(name, known);
-    void known.then(plan => plan || this.planRequests.delete(name));
-    return known;
+    this.planRequests.set(name, request);
+    void request.then(plan => plan || this.planRequests.delete(name));
+    return request;
   }
 
   private get isInForeignCurrency(): boolean {
@@ -138,7 +155,10 @@ export class PaymentModel {
     return hasKey(fisDovizi) && !sameKey(fisDovizi, this.app.userSettings().defaults.currency);
   }
 
-  /** What each currency is worth today. Not asked for where no cash is taken by currency. */
+  /**
+   * Fetches today's rates of all currencies, the main one included. [] without asking the server if the company doesn't
+   * take cash by currency.
+   */
   private async fetchRates(): Promise<Row[] | undefined> {
     if (!isYes(this.parameter(CASH_BY_CURRENCY))) return [];
     const rates = await this.fetchResult(methods.dovizKurlari, {});
@@ -146,44 +166,50 @@ export class PaymentModel {
   }
 
   /**
-   * What was agreed for goods that are priced in this currency: the one rate of all their lines, where it is none of the day's. Their
-   * customer owes so many euros.
+   * Returns the rate that was negotiated for the invoice's lines in this currency. Undefined if it has no such lines, if
+   * their rates differ, or if theirs is one of the day's four rates.
    */
-  private negotiatedRate(row: Row): Big | undefined {
-    const lines = this.props.session!.lines.filter(line => sameKey(keyOf(line._key_sis_doviz), row._key));
+  private negotiatedRate(currency: Row): Big | undefined {
+    const lines = this.props.session!.lines.filter(line =>
+      sameKey(keyOf(line._key_sis_doviz), currency._key),
+    );
     const [rate, ...others] = lines.map(line => toBigOrZero(line.dovizkuru));
-    const isDaily = [1, 2, 3, 4].some(n => rate?.eq(toBigOrZero(row[`kur${n}`])));
-    return rate?.gt(0) && !isDaily && others.every(one => one.eq(rate)) ? rate : undefined;
+    const isDayRate = [1, 2, 3, 4].some(n => rate?.eq(toBigOrZero(currency[`kur${n}`])));
+    return rate?.gt(0) && !isDayRate && others.every(one => one.eq(rate)) ? rate : undefined;
   }
 
-  /** One cash box for each currency; what is paid into it counts in the invoice's. */
-  private createCashMethods(rates: Row[]): PaymentMethod[] {
+  /**
+   * Returns a payment method for cash in each of these currencies, at the negotiated rate if there is one, else at the
+   * day's. Leaves out currencies without a rate.
+   */
+  private createCashMethods(currencies: Row[]): PaymentMethod[] {
     const { fisDovizi, fisDovizkuru } = this.props.parameters;
-    const column = `kur${Number(this.parameter('sis.doviz.cikis') ?? 0) + 1}`;
-    const own = this.isInForeignCurrency ? toBigOrZero(fisDovizkuru) : new Big(1);
-    const places = decimalsFor('doviz', this.parameter);
-    return rates.flatMap(row => {
-      const isOwn = sameKey(
-        row._key,
-        this.isInForeignCurrency ? fisDovizi : this.app.userSettings().defaults.currency,
-      );
-      const agreed = isOwn ? undefined : this.negotiatedRate(row);
-      const rate = isOwn ? new Big(1) : divideOrZero(agreed ?? toBigOrZero(row[column]), own);
+    const rateField = `kur${Number(this.parameter('sis.doviz.cikis') ?? 0) + 1}`;
+    const invoiceCurrency = this.isInForeignCurrency ? fisDovizi : this.app.userSettings().defaults.currency;
+    const invoiceRate = this.isInForeignCurrency ? toBigOrZero(fisDovizkuru) : new Big(1);
+    const decimals = decimalsFor('doviz', this.parameter);
+    return currencies.flatMap(currency => {
+      const isInvoiceCurrency = sameKey(currency._key, invoiceCurrency);
+      const negotiatedRate = isInvoiceCurrency ? undefined : this.negotiatedRate(currency);
+      const rate = isInvoiceCurrency
+        ? new Big(1)
+        : divideOrZero(negotiatedRate ?? toBigOrZero(currency[rateField]), invoiceRate);
       if (!rate.gt(0)) return [];
-      const names = [row.adi, this.currencyName];
-      const [one, other] = rate.lt(1) ? names.toReversed() : names;
-      const said = formatNumber((rate.lt(1) ? divideOrZero(new Big(1), rate) : rate).round(places));
+      // The text names the more valuable currency first: "1 EUR = 48 TL".
+      const names = [currency.adi, this.currencyName];
+      const [oneUnit, other] = rate.lt(1) ? names.toReversed() : names;
+      const worth = formatNumber((rate.lt(1) ? divideOrZero(new Big(1), rate) : rate).round(decimals));
       return {
-        // At another rate, what was entered before is worth something else.
-        id: `cash ${row._key} ${rate}`,
-        title: `Nakit - ${row.adi}`,
-        currencyName: row.adi,
-        cash: { currencyKey: row._key, rate: rate.toFixed(), isNegotiated: !!agreed },
-        rateText: isOwn ? undefined : `1 ${one} = ${said} ${other}`,
+        id: `cash ${currency._key} ${rate}`,
+        title: `Nakit - ${currency.adi}`,
+        currencyName: currency.adi,
+        cash: { currencyKey: currency._key, rate: rate.toFixed(), isNegotiated: !!negotiatedRate },
+        rateText: isInvoiceCurrency ? undefined : `1 ${oneUnit} = ${worth} ${other}`,
       };
     });
   }
 
+  /** Fetches the active payment plans that are offered in the mobile app, 50 at most. Undefined without an answer. */
   private async fetchPlans(): Promise<Row[] | undefined> {
     return this.fetchResult('scf_odeme_plani_listele', {
       filters: [
@@ -197,75 +223,94 @@ export class PaymentModel {
     });
   }
 
-  /** The invoice's own plan always is one, also where it isn't offered for others. */
-  private createPlanMethods(plans: Row[], rows: Row[] | undefined): PaymentMethod[] {
+  /**
+   * Returns a payment method for each of these plans, and one for the invoice's own plan, even if that isn't offered in
+   * the app. `ownInstalments`: the instalments of the invoice's own plan, if they were read.
+   */
+  private createPlanMethods(plans: Row[], ownInstalments: Row[] | undefined): PaymentMethod[] {
     const { selectedOdemePlani: _key, session } = this.props;
-    const isOffered = !hasKey(_key) || plans.some(row => sameKey(row._key, _key));
-    const own = { ...session?.document?._key_scf_odeme_plani, _key };
-    return [...(isOffered ? [] : [own]), ...plans].map(row => ({
-      id: `plan ${row._key}`,
-      title: row.aciklama || row.kodu || translate._('Ödeme Planı'),
-      currencyName: (!this.isInForeignCurrency && row.doviz) || this.currencyName,
-      planKey: row._key,
-      shareDueLater: sameKey(row._key, _key) && rows ? shareDueLater(rows) : this.shareDueLaterByType(row),
-      isOpenAccount: row.ilksatirodemetipi === 'A',
+    const isOffered = !hasKey(_key) || plans.some(plan => sameKey(plan._key, _key));
+    const ownPlan = { ...session?.document?._key_scf_odeme_plani, _key };
+    return [...(isOffered ? [] : [ownPlan]), ...plans].map(plan => ({
+      id: `plan ${plan._key}`,
+      title: plan.aciklama || plan.kodu || translate._('Ödeme Planı'),
+      currencyName: (!this.isInForeignCurrency && plan.doviz) || this.currencyName,
+      planKey: plan._key,
+      shareDueLater:
+        sameKey(plan._key, _key) && ownInstalments
+          ? shareDueLater(ownInstalments)
+          : this.shareDueLaterByType(plan),
+      isOpenAccount: plan.ilksatirodemetipi === 'A',
     }));
   }
 
-  /** Ways that are offered say how they begin. What is agreed with a customer beside them is his time to pay. */
-  private shareDueLaterByType = (plan: Row) => ((isPaidLater(plan) ?? true) ? new Big(1) : undefined);
+  /**
+   * Returns 1 for a plan whose first payment is due later, or that doesn't say how it is paid. Undefined for one that
+   * begins with a payment at once, because further instalments may follow.
+   */
+  private shareDueLaterByType = (plan: Row): Big | undefined =>
+    (isPaidLater(plan) ?? true) ? new Big(1) : undefined;
 
-  /** Asked anew while an answer is out, only the newest question counts. */
+  /**
+   * Reads the invoice again and all methods that can pay it. Then offers what the user has entered before or, if there
+   * is nothing, all of it by the invoice's own plan. If something can't be read, `stage` becomes 'failed', and the
+   * screen lets the user try again.
+   */
   async load(): Promise<void> {
-    const mine = ++this.latestLoad;
+    const thisLoad = ++this.latestLoad;
     this.stage.set('loading');
     const { selectedOdemePlani, session } = this.props;
-    const [withTerminal, rates, plans, isRead, own, credit] = await Promise.all([
+    const [hasTerminalApp, rates, plans, isRead, ownPlan, customerCredit] = await Promise.all([
       fetchHasTerminalApp(this.app),
       this.fetchRates(),
       this.fetchPlans(),
       session?.rereadRecord(),
-      // Its rows say what is paid when. Nobody waits long for them, or hears that he may not read plans.
+      // The instalments are only needed to show what is due later: the user doesn't wait long, and isn't told of a failure.
       hasKey(selectedOdemePlani) ? this.fetchPlan(selectedOdemePlani, { silent: true, ms: 2000 }) : undefined,
       this.isNewSale ? fetchCustomerCredit(this.app, session!.document!) : NO_CREDIT,
     ]);
-    if (mine !== this.latestLoad) return;
-    // Without the invoice's total nobody can say that it is paid. And a card would be booked that the device hasn't charged.
-    if (!rates || !plans || !isRead || withTerminal === undefined) return this.stage.set('failed');
-    this.hasTerminalApp = withTerminal;
-    this.customerCredit = credit;
+    if (thisLoad !== this.latestLoad) return;
+    // Without knowing about the payment device, a card payment could be booked that the device hasn't charged.
+    if (!rates || !plans || !isRead || hasTerminalApp === undefined) return this.stage.set('failed');
+    this.hasTerminalApp = hasTerminalApp;
+    this.customerCredit = customerCredit;
     if (this.isInForeignCurrency) this.currencyName = currencySymbolOf('scf_fatura.net', session!.document!);
     this.paymentMethods = [
       ...this.createCashMethods(rates),
-      ...this.createPlanMethods(plans, own?.m_kalemler),
+      ...this.createPlanMethods(plans, ownPlan?.m_kalemler),
     ];
     this.total = String(session?.document?.net ?? 0);
     await this.updateTakenPaymentText();
-    const box = this.paymentMethods.find(one => one.planKey && sameKey(one.planKey, selectedOdemePlani));
+    const ownMethod = this.paymentMethods.find(
+      ({ planKey }) => planKey && sameKey(planKey, selectedOdemePlani),
+    );
     this.payments.set(
       this.enteredPayments() ??
-        (box && toBigOrZero(this.total).gt(0)
-          ? { [box.id]: { ...paymentOfRemainder(box, {}, this.invoiceTotal), own: true } }
+        (ownMethod && toBigOrZero(this.total).gt(0)
+          ? { [ownMethod.id]: { ...paymentOfRemainder(ownMethod, {}, this.invoiceTotal), own: true } }
           : {}),
     );
     this.stage.set('ready');
   }
 
   /**
-   * Whether this is a sale that wasn't stored before. Once it is, the customer's balance has it in it, and doesn't say any
-   * more what he has paid ahead.
+   * Whether this is a sale that wasn't saved before. The balance of a customer contains saved invoices, so it no longer
+   * tells what he has paid in advance.
    */
   private get isNewSale(): boolean {
     const { isOwed, isStored, parameters, session } = this.props;
     return isOwed && !isStored && findSubKind('FAT', parameters.sifTur)?.side === 'S' && !!session?.document;
   }
 
-  private updateTakenPaymentText = async () =>
+  private updateTakenPaymentText = async (): Promise<void> =>
     this.takenPaymentText.set(
       (await describeTakenPayment(this.props.session?.document)) ?? this.storedTotalText,
     );
 
-  /** All of a corrected invoice is spread anew, but its customer may have paid what it came to before. */
+  /**
+   * For an invoice that is being corrected: a translated text with the total that was saved, because the customer may
+   * have paid that already. Undefined for a new invoice.
+   */
   private get storedTotalText(): string | undefined {
     const { isStored, session } = this.props;
     if (!isStored) return undefined;
@@ -273,131 +318,158 @@ export class PaymentModel {
     return `${translate._('Bu faturanın kayıtlı tutarı:')} ${net}\n${translate._('Ödendiyse yalnız farkı alın ya da verin. Aşağıdaki dağılım öncekinin yerine geçer.')}`;
   }
 
-  /** The box that the app has filled in. */
+  /** The method for which the app has filled in an amount. */
   private get prefilledMethod(): PaymentMethod | undefined {
     const payments = this.payments.get();
     return this.paymentMethods.find(({ id }) => payments[id]?.own || payments[id]?.rest);
   }
 
-  /** What the user has entered before, for what the invoice comes to now; undefined where he hasn't, or can't any more. */
+  /**
+   * Returns the payments that the user has entered before, fitted to the invoice's present total. If that is lower now,
+   * a single payment is lowered; several are dropped ({}), after telling him to enter them again. Undefined if he has
+   * entered none, or one by a method that doesn't exist any more.
+   */
   private enteredPayments(): Payments | undefined {
     const before = paymentsByUser(this.payments.get());
-    const ways = this.paymentMethods.filter(({ id }) => before[id]);
-    if (!ways.length || ways.length < Object.keys(before).length) return undefined;
+    const usedMethods = this.paymentMethods.filter(({ id }) => before[id]);
+    if (!usedMethods.length || usedMethods.length < Object.keys(before).length) return undefined;
     if (remainingAmount(before, this.invoiceTotal).gte(0))
       return withRemainderIn(before, this.prefilledMethod, this.invoiceTotal);
-    // Who has chosen the card for all has chosen it for the new total, too.
-    if (ways.length === 1) return { [ways[0]!.id]: paymentOfRemainder(ways[0]!, {}, this.invoiceTotal) };
+    // If the user has paid all by one method, that pays the new total, too.
+    const [method, ...others] = usedMethods;
+    if (!others.length) return { [method!.id]: paymentOfRemainder(method!, {}, this.invoiceTotal) };
     this.app.showMessage('Fatura tutarı azaldı. Ödemeleri yeniden girin.', 'Warning');
     return {};
   }
 
-  amountOf = (box: PaymentMethod): string => this.payments.get()[box.id]?.amount ?? '0';
+  /** Returns what is paid by a method, in its currency; '0' if nothing is. */
+  amountOf = (method: PaymentMethod): string => this.payments.get()[method.id]?.amount ?? '0';
 
-  /** An empty box starts with all that is left. */
-  proposedAmount = (box: PaymentMethod): string =>
-    this.payments.get()[box.id]?.amount ?? this.remainingFor(box);
+  /** Returns the amount that the input begins with: what is paid by the method now, or else all that remains. */
+  proposedAmount = (method: PaymentMethod): string =>
+    this.payments.get()[method.id]?.amount ?? this.remainingFor(method);
 
-  remainingFor = (box: PaymentMethod): string =>
-    paymentOfRemainder(box, paymentsByUser(this.payments.get()), this.invoiceTotal).amount;
+  /**
+   * Returns the most that can be paid by a method, in its currency: the total without what the user has entered for the
+   * other methods. An amount that the app has filled in doesn't count, as it gives way.
+   */
+  remainingFor = (method: PaymentMethod): string =>
+    paymentOfRemainder(method, paymentsByUser(this.payments.get()), this.invoiceTotal).amount;
 
-  enterAmount(box: PaymentMethod, typed: string): void {
-    const now = this.payments.get();
-    if (now[box.id] && toBigOrZero(typed).eq(toBigOrZero(now[box.id]!.amount))) return;
+  /**
+   * Sets what is paid by a method; 0 removes the payment. An amount that the app has filled in for another method changes
+   * to what then remains. If it is more than `remainingFor`, shows a warning and changes nothing.
+   */
+  enterAmount(method: PaymentMethod, typedAmount: string): void {
+    const payments = this.payments.get();
+    const before = payments[method.id];
+    if (before && toBigOrZero(typedAmount).eq(toBigOrZero(before.amount))) return;
     const { prefilledMethod } = this;
-    const next = withPayment(box, typed, paymentsByUser(now), this.invoiceTotal);
-    if (next)
+    const changed = withPayment(method, typedAmount, paymentsByUser(payments), this.invoiceTotal);
+    if (!changed) this.app.showMessage('Girilen tutar kalan tutardan fazla.', 'Warning');
+    else
       this.payments.set(
-        prefilledMethod === box ? next : withRemainderIn(next, prefilledMethod, this.invoiceTotal),
+        prefilledMethod === method ? changed : withRemainderIn(changed, prefilledMethod, this.invoiceTotal),
       );
-    else this.app.showMessage('Girilen tutar kalan tutardan fazla.', 'Warning');
   }
 
   /**
-   * The open account, with what it takes if the customer's credit pays for the invoice. Undefined if no more of the
-   * credit can be used. A payment device would charge the whole invoice all the same.
+   * The payment on the customer's account that uses his credit, added to what is on account already. Undefined if no
+   * more credit can be used; also if a payment device takes the money, because it charges the whole invoice.
    */
-  private get creditPayment(): { box: PaymentMethod; amount: Big } | undefined {
-    const box = this.paymentMethods.find(one => one.isOpenAccount);
-    if (!box || this.isInForeignCurrency || this.isPaidByDevice) return undefined;
-    const entered = toBigOrZero(this.amountOf(box));
-    const [unused, rest] = [
-      this.customerCredit.amount.minus(this.dueLater),
-      toBigOrZero(this.remainingFor(box)),
-    ];
-    const wanted = entered.plus(unused);
-    const amount = wanted.gt(rest) ? rest : wanted;
-    return amount.gt(entered) ? { box, amount } : undefined;
+  private get creditPayment(): { method: PaymentMethod; amount: Big } | undefined {
+    const method = this.paymentMethods.find(({ isOpenAccount }) => isOpenAccount);
+    if (!method || this.isInForeignCurrency || this.isPaidByDevice) return undefined;
+    const onAccount = toBigOrZero(this.amountOf(method));
+    const withCredit = onAccount.plus(this.customerCredit.amount.minus(this.dueLater));
+    const most = toBigOrZero(this.remainingFor(method));
+    const amount = withCredit.gt(most) ? most : withCredit;
+    return amount.gt(onAccount) ? { method, amount } : undefined;
   }
   get canUseCredit(): boolean {
     return !!this.creditPayment;
   }
 
-  /** Enters as much of the customer's credit as the invoice takes. */
+  /** Pays as much as possible with the customer's credit. Does nothing if `canUseCredit` is false. */
   useCredit = (): void => {
-    const { creditPayment: payment } = this;
-    if (payment) this.enterAmount(payment.box, payment.amount.toFixed());
+    const { creditPayment } = this;
+    if (creditPayment) this.enterAmount(creditPayment.method, creditPayment.amount.toFixed());
   };
 
+  /** Removes all payments, also those that the app has filled in. */
   clearPayments = (): void => this.payments.set({});
 
+  /**
+   * Creates the request for the payment device and doesn't send it. Fetches the payment plans and the customer's
+   * address for that. Undefined after telling the user what is missing or can't be paid there.
+   */
   private async prepareSaleRequest(): Promise<object | undefined> {
     const document = this.props.session!.document!;
     const paid: PlanPayment[] = [];
-    for (const box of this.paymentMethods) {
-      const now = this.payments.get()[box.id];
-      if (!now || !box.planKey) continue;
-      const plan = await this.fetchPlan(box.planKey);
+    for (const { id, planKey } of this.paymentMethods) {
+      const payment = this.payments.get()[id];
+      if (!payment || !planKey) continue;
+      const plan = await this.fetchPlan(planKey);
       if (!plan) return this.showRefusal('Ödeme planı okunamadı, ödeme başlatılmadı.');
       if (paymentTypeCode(plan) === 'refused')
         return this.showRefusal('Yemek Kartı Multinet ya da Metropol olmalıdır!');
-      paid.push({ plan, amount: now.amount });
+      paid.push({ plan, amount: payment.amount });
     }
-    const record = await this.fetchResult('scf_carikart_getir', { key: document._key_scf_carikart?._key });
-    if (hasNamedCustomer(document) && !record?.m_adresler?.length)
+    const account = await this.fetchResult('scf_carikart_getir', { key: document._key_scf_carikart?._key });
+    if (hasNamedCustomer(document) && !account?.m_adresler?.length)
       return this.showRefusal('Cari kartın adresi okunamadı, ödeme başlatılmadı.');
-    return createSaleRequest(document, record ?? {}, paid);
+    return createSaleRequest(document, account ?? {}, paid);
   }
 
+  /** Shows why the payment can't go on, and doesn't wait. Returns undefined for the caller to return. */
   private showRefusal(text: string): undefined {
     void this.app.askUser('Hata', text, ['Tamam'], 'Information');
   }
 
+  /** Returns the user's default authority code for a group of records; undefined if he has none. */
   private defaultAuthorityCode(group: number | undefined): AuthorityCode | undefined {
-    const own = group && this.app.userSettings().defaults.authorityCode(group);
-    return own ? { key: own._key, kodu: own.kodu } : undefined;
+    const code = group && this.app.userSettings().defaults.authorityCode(group);
+    return code ? { key: code._key, kodu: code.kodu } : undefined;
   }
 
-  /** Each line names who may see it. Undefined: the lines go without. */
-  private async fetchAuthorityCodes(): Promise<(box: PaymentMethod) => AuthorityCode | undefined> {
+  /**
+   * Returns a function that gives the authority code for each method's payment line; undefined for lines without one.
+   * Fetches the plans for that if the invoice is paid at once.
+   */
+  private async fetchAuthorityCodes(): Promise<(method: PaymentMethod) => AuthorityCode | undefined> {
     const { selectedOdemePlani, parameters } = this.props;
     if (!parameters.fromKasa) {
-      const all = this.defaultAuthorityCode(AUTHORITY_GROUPS.K);
-      return () => all;
+      const code = this.defaultAuthorityCode(AUTHORITY_GROUPS.K);
+      return () => code;
     }
-    const common =
+    const codeOfOwnPlan =
       hasKey(selectedOdemePlani) &&
       this.defaultAuthorityCode(authorityGroupOf(await this.fetchPlan(selectedOdemePlani)));
-    if (common) return () => common;
-    const found = new Map<string, AuthorityCode | undefined>();
+    if (codeOfOwnPlan) return () => codeOfOwnPlan;
+    const codes = new Map<string, AuthorityCode | undefined>();
     for (const { id, planKey } of this.paymentMethods)
       if (this.payments.get()[id])
-        found.set(
+        codes.set(
           id,
           this.defaultAuthorityCode(
             planKey ? authorityGroupOf(await this.fetchPlan(planKey)) : AUTHORITY_GROUPS.N,
           ),
         );
-    return box => found.get(box.id) ?? { key: '', kodu: '' };
+    return method => codes.get(method.id) ?? { key: '', kodu: '' };
   }
 
+  /** Whether the payment device takes the money: the customer pays at once, and the device takes this kind of e-invoice. */
   private get isPaidByDevice(): boolean {
     const { parameters, isOwed, session } = this.props;
     const scenario = String(session?.document?.efaturasenaryosu);
     return this.hasTerminalApp && parameters.fromKasa && isOwed && ['0', '2'].includes(scenario);
   }
 
-  /** One save at a time, from the first question to the last answer: a second press must not charge twice. */
+  /**
+   * Lets the payment device take the money, if there is one, then closes the screen and hands the payments to the document
+   * screen. If something is still to be paid or goes wrong, tells the user and leaves the screen open. Does nothing while
+   * an earlier call runs, so that a second press can't charge twice.
+   */
   async finish(): Promise<void> {
     if (this.isFinishing.get() || this.stage.get() !== 'ready') return;
     this.isFinishing.set(true);
@@ -406,17 +478,18 @@ export class PaymentModel {
         return this.showRefusal('Fiş Toplamı ile Ödemeler Toplamı arasında fark var!');
       const { parameters, isStored } = this.props;
       const session = this.props.session!;
-      let uuid: string | undefined = '';
-      const byDevice = this.isPaidByDevice;
-      // The payment device takes lira only: what it took would never agree with the invoice.
-      if (byDevice && this.isInForeignCurrency)
+      const { isPaidByDevice } = this;
+      // The payment device only takes the main currency.
+      if (isPaidByDevice && this.isInForeignCurrency)
         return this.showRefusal('Ödeme cihazı dövizli fatura için kullanılamaz. Faturayı TL olarak kesin.');
-      if (byDevice) {
+      /** Id of the device's sale; '' without one, undefined if the device hasn't taken the money. */
+      let uuid: string | undefined = '';
+      if (isPaidByDevice) {
         uuid = await takePayment({ ...this.app, session, isStored }, () => this.prepareSaleRequest());
         await this.updateTakenPaymentText();
       }
       if (uuid === undefined) return;
-      const document = {
+      const invoiceCurrency = {
         currency: parameters.fisDovizi,
         isForeign: this.isInForeignCurrency,
         rate: parameters.fisDovizkuru,
@@ -424,7 +497,7 @@ export class PaymentModel {
       };
       const authorityOf = await this.fetchAuthorityCodes();
       this.closeWithAnswer({
-        _odemeler: createPaymentLines(this.paymentMethods, this.payments.get(), document, authorityOf),
+        _odemeler: createPaymentLines(this.paymentMethods, this.payments.get(), invoiceCurrency, authorityOf),
         uuid,
       });
     } finally {

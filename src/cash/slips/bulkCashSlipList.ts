@@ -2,7 +2,7 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Many movements in one slip. They are made and changed at the desk; here they are only looked up. */
+/** Slips with many cash movements each. Users can only look at the list; such slips are entered on a desktop computer. */
 export const BulkCashSlipList = defineList({
   code: 'Scf3110',
   title: 'Toplu Kasa Fişleri Listesi',

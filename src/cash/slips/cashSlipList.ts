@@ -4,7 +4,7 @@ import { appServices } from '@/framework/appServices';
 import { movementBranchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { newRecordAction, standardRights } from '@/framework/list/standardActions';
-import type { ListContext, Row } from '@/framework/list/types';
+import type { RecordForm, Row } from '@/framework/list/types';
 import { exchangeFormOf } from '@/framework/records/formOfMovement';
 import { fetchCheckedOutWarning } from '@/framework/records/hotelStay';
 import { recordReportAction } from '@/framework/records/menuActions';
@@ -25,11 +25,12 @@ interface CashSlipRow {
   aciklama: string;
   dovizborc: string;
   dovizalacak: string;
-  /** "D": one end of a currency exchange. */
+  /** "D": one of the two movements of a currency exchange. */
   bilgi: string;
   _key_scf_fatura: string;
 }
 
+/** Opens the invoice of a row, if that was paid in cash. */
 const cashInvoiceForm = {
   ...linkedRecordForm(recordForms.invoice, '_key_scf_fatura'),
   parameters: (row?: Row) => ({ sifTur: row?.turu, sifType: 'FAT', isKasaFisi: true }),
@@ -38,13 +39,16 @@ const cashInvoiceForm = {
 
 const cashSlipForm = { ...recordForms.cashSlip, addRight: (row: Row) => slipKinds[row.turu]?.addRight };
 
-/** Money of three kinds stands in this list, each row with the record that it belongs to. */
-function formOfRow(row: Row | undefined) {
+/** Returns the form for a row, which is a currency exchange, an invoice that was paid in cash, or a cash slip. */
+function formOfRow(row: Row | undefined): RecordForm {
   return exchangeFormOf(row) ?? (hasKey(row?._key_scf_fatura) ? cashInvoiceForm : cashSlipForm);
 }
 
-/** Goods that left with an invoice may go with it, or stay as they are. */
-async function askWhatToDelete(row: Row, _: ListContext) {
+/**
+ * Returns the parameters for deleting a row, and deletes nothing itself. For an invoice, asks the user whether its
+ * dispatch notes are deleted, too; undefined if he leaves or cancels.
+ */
+async function askWhatToDelete(row: Row): Promise<{ deleteIrsaliyeler: boolean } | undefined> {
   if (!hasKey(row._key_scf_fatura)) return { deleteIrsaliyeler: false };
   const answer = await askUser({
     type: 'Warning',
@@ -55,7 +59,10 @@ async function askWhatToDelete(row: Row, _: ListContext) {
   return !answer || answer === 'Vazgeç' ? undefined : { deleteIrsaliyeler: answer === 'Sil' };
 }
 
-/** What a hotel's guest has paid is owed again, also when he has long left. */
+/**
+ * Returns a warning for whoever deletes a hotel payment of a guest who has checked out, because his account is closed.
+ * '' for all other slips, and if the server doesn't answer.
+ */
 async function fetchStayWarning({ _key, turu }: Pick<CashSlipRow, 'turu'> & Row): Promise<string> {
   if (turu !== 'OTAH' && turu !== 'OODM') return '';
   const slip = resultOf<Row>(
@@ -64,6 +71,7 @@ async function fetchStayWarning({ _key, turu }: Pick<CashSlipRow, 'turu'> & Row)
   return fetchCheckedOutWarning(keyOf(slip?._key_ote_rezervasyonkarti), appServices.callServer);
 }
 
+/** Money that has gone in or out of all cash boxes. Users add cash slips of all kinds here. */
 export const CashSlipList = defineList<CashSlipRow>({
   code: 'Scf3100',
   title: 'Kasa Fişleri Listesi',
@@ -96,7 +104,7 @@ export const CashSlipList = defineList<CashSlipRow>({
   reports: [recordReportAction('scf3101a', 'Kasa Fişi', 'scf.scf3100.01')],
   remove: {
     method: 'scf_kasaislemleri_sil',
-    // An invoice that was paid in cash goes as a whole. Paid in parts it stands in several rows, each with its own sum.
+    // An invoice that was paid in parts has a row for each part. All of them are deleted with it.
     entityName: row => (hasKey(row._key_scf_fatura) ? 'Tüm ödemeleriyle fatura' : formOfRow(row).title),
     describeContents: fetchStayWarning,
     askParams: askWhatToDelete,

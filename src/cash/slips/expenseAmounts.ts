@@ -1,30 +1,47 @@
 import { Big, divideOrZero, toBigOrZero, truncateDecimals } from '@/core/numbers';
-import type { Values } from '@/framework/form/types';
+import { decimalsFor } from '@/core/parameters';
+import { typedByUser } from '@/framework/form/origins';
+import type { LinkedFields, Values } from '@/framework/form/types';
+import { kindCodeOf } from './slipKinds';
 
-/** Of 100, in tenths: "5/10" withholds half of the VAT. The part behind the stroke is always 10. */
+/**
+ * Amounts of an expense. The total paid (`alacak`) is the net amount (`matrah`), plus VAT (`kdv…`) and a special tax
+ * (`ov…`), minus the part of the VAT (`tevkifat…`) and the income tax (`stopaj…`) that the company withholds.
+ */
+
+/** Returns which part of the VAT is withheld: 0.5 for "5/10". The number after the slash always counts as 10. */
 function withheldShare(ratio: unknown): Big {
-  const [tenths, stroke] = String(ratio ?? '').split('/');
-  return stroke === undefined ? new Big(0) : toBigOrZero(tenths).div(10);
+  const [tenths, denominator] = String(ratio ?? '').split('/');
+  return denominator === undefined ? new Big(0) : toBigOrZero(tenths).div(10);
 }
 
+/** Returns 0.2 for "20". */
 const percentage = (value: unknown): Big => toBigOrZero(value).div(100);
+
+/** Returns the special tax if VAT is charged on it, else 0. */
 const specialTaxWithVat = (values: Values): Big =>
   values.kdvdurum === 'E' ? toBigOrZero(values.ovtutari) : new Big(0);
 
-/** VAT, withholding and stoppage of an expense, from its net amount. */
+/**
+ * Returns VAT and withheld taxes for this net amount, under their field names. Further decimals are cut off, except of
+ * the withheld VAT.
+ */
 function computeTaxes(values: Values, net: Big, decimals: number) {
-  const vat = percentage(values.kdvoran);
-  const special = specialTaxWithVat(values);
-  const tevkifattutari = vat.times(net.plus(special)).times(withheldShare(values.tevkifatorani));
-  const onSpecial = truncateDecimals(vat.times(special), decimals);
+  const vatRate = percentage(values.kdvoran);
+  const specialTax = specialTaxWithVat(values);
+  const withheldVat = vatRate.times(net.plus(specialTax)).times(withheldShare(values.tevkifatorani));
+  const vatOnSpecialTax = truncateDecimals(vatRate.times(specialTax), decimals);
   return {
-    tevkifattutari: tevkifattutari.toFixed(),
-    kdvtutari: truncateDecimals(vat.times(net).minus(tevkifattutari).plus(onSpecial), decimals),
+    tevkifattutari: withheldVat.toFixed(),
+    kdvtutari: truncateDecimals(vatRate.times(net).minus(withheldVat).plus(vatOnSpecialTax), decimals),
     stopajtutari: truncateDecimals(percentage(values.stopajorani).times(net), decimals),
   };
 }
 
-/** An expense was entered by its net amount or its rates: taxes and total follow. */
+/**
+ * Returns an expense's total and taxes, computed from its net amount and tax rates, under their field names. Further
+ * decimals are cut off, not rounded. Changes nothing in `values`.
+ */
 export function computeFromNet(values: Values, decimals: number): Values {
   const net = toBigOrZero(values.matrah);
   const taxes = computeTaxes(values, net, decimals);
@@ -33,17 +50,43 @@ export function computeFromNet(values: Values, decimals: number): Values {
 }
 
 /**
- * An expense that was entered by what was paid: the net amount follows, and the VAT is what remains, to the last kuruş.
+ * Returns an expense's net amount and taxes, computed from its total and tax rates, under their field names. The VAT is
+ * what the other amounts leave of the total, so that they add up exactly. Changes nothing in `values`.
  */
 export function computeFromTotal(values: Values, decimals: number): Values {
-  const vat = percentage(values.kdvoran).times(new Big(1).minus(withheldShare(values.tevkifatorani)));
-  const [paid, special] = [toBigOrZero(values.alacak), toBigOrZero(values.ovtutari)];
-  const share = vat.plus(1).minus(percentage(values.stopajorani));
+  const vatRate = percentage(values.kdvoran).times(new Big(1).minus(withheldShare(values.tevkifatorani)));
+  const [total, specialTax] = [toBigOrZero(values.alacak), toBigOrZero(values.ovtutari)];
+  const totalPerNet = vatRate.plus(1).minus(percentage(values.stopajorani));
   const net = truncateDecimals(
-    divideOrZero(paid.minus(special).minus(specialTaxWithVat(values).times(vat)), share),
+    divideOrZero(total.minus(specialTax).minus(specialTaxWithVat(values).times(vatRate)), totalPerNet),
     decimals,
   );
   const taxes = computeTaxes(values, new Big(net), decimals);
-  const rest = paid.minus(net).plus(taxes.stopajtutari).minus(special);
-  return { ...taxes, matrah: net, ...(!share.eq(0) && { kdvtutari: truncateDecimals(rest, decimals) }) };
+  const vat = total.minus(net).plus(taxes.stopajtutari).minus(specialTax);
+  return { ...taxes, matrah: net, ...(!totalPerNet.eq(0) && { kdvtutari: truncateDecimals(vat, decimals) }) };
 }
+
+const TAX_FIELDS = ['kdvoran', 'stopajorani', 'ovtutari', 'tevkifatorani', 'kdvdurum'];
+
+/**
+ * Links net amount, total and taxes of an expense. When a tax changes, the amount that the user has typed last stays. In a
+ * stored expense nobody knows which one that was: then the total stays if he corrects the VAT rate, and the net amount if
+ * he corrects another tax.
+ */
+export const expenseAmounts: LinkedFields = {
+  fields: ['matrah', 'alacak', 'kdvtutari', 'tevkifattutari', 'stopajtutari'],
+  defaultSources: ['matrah', 'alacak'],
+  dependsOn: TAX_FIELDS,
+  applies: form => kindCodeOf(form) === 'HZMT',
+  compute(form, _, origins) {
+    const amountFields = ['matrah', 'alacak'];
+    const [changedTax] = typedByUser(origins, TAX_FIELDS);
+    const [amountToKeep = changedTax === 'kdvoran' ? 'alacak' : 'matrah'] = typedByUser(
+      origins,
+      amountFields,
+    );
+    if (amountFields.every(name => toBigOrZero(form.values[name]).eq(0))) return undefined;
+    const compute = amountToKeep === 'alacak' ? computeFromTotal : computeFromNet;
+    return compute(form.values, decimalsFor('para', form.parameter));
+  },
+};

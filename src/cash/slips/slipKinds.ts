@@ -1,21 +1,22 @@
 import { documentKinds } from '@/core/documentKinds';
+import type { Form } from '@/framework/form/types';
 
-/**
- * The kinds of cash slips, by the code that a slip carries as `turu`. Which fields a kind of slip has stands
- * here; what depends on what is typed, in `look` of Scf3101.ts.
- */
+/** A kind of cash slip, such as a collection from an account. */
 export interface SlipKind {
   name: string;
-  /** Right to add one; a kind without it comes into being elsewhere. */
+  /** The right to add such a slip. Undefined if users can't add one here. */
   addRight?: string;
-  /** Which of the fields below the slip has. "*" must be filled, "!" can't be typed into. Other fields are common to all. */
+  /**
+   * Which of the `kindSpecificFields` such a slip has, as one text. A name with "*" is required, one with "!" is locked.
+   * What also depends on the values is in `fieldStates` of cashSlipForm.ts.
+   */
   fields: string;
-  /** Stands at the period's first moment, before all other slips. */
+  /** Dated at the first moment of the fiscal period, before all other slips. */
   isOpeningBalance?: true;
 }
 
-/** Fields that a slip only has where its kind names them. */
-export const fieldsByKind = `
+/** Fields that a slip only has if its kind names them. All other fields are on every slip. */
+export const kindSpecificFields = `
   _key_scf_carikart _key_sis_doviz_cari _key_scf_satiselemani _key_bcs_bankahesabi _key_scf_hizmetkart
   borc borc_cari alacak alacak_cari
   matrah kdvoran kdvdurum kdvtutari tevkifatorani tevkifattutari stopajorani stopajtutari ovtutari
@@ -28,7 +29,10 @@ const TAX_FIELDS =
   '*matrah *kdvoran kdvdurum !kdvtutari tevkifatorani !tevkifattutari stopajorani !stopajtutari ovtutari';
 const STAY_FIELDS = '!_key_ote_rezervasyonkarti islemyapan odemeturu';
 
-// Money that comes into the box is its debit ("borc"), money that goes out its credit ("alacak").
+/**
+ * By the code that a slip has as `turu`. Money that comes into the cash box is its debit ("borc"), money that goes out its
+ * credit ("alacak").
+ */
 export const slipKinds: Record<string, SlipKind> = {
   TAH: {
     name: 'Cari Hesap Tahsilat',
@@ -70,12 +74,21 @@ export const slipKinds: Record<string, SlipKind> = {
   OODM: { name: 'Otel Ödeme', fields: `*alacak ${STAY_FIELDS}` },
 };
 
+/** Names of the kinds, by their code. */
 export const slipKindNames: Record<string, string> = Object.fromEntries(
   Object.entries(slipKinds).map(([turu, { name }]) => [turu, name]),
 );
 
-/** In lists, where invoices that were paid in cash stand among the slips. */
+/** The same, with the kinds of invoices: lists also show those that were paid in cash. */
 export const cashRowKindNames: Record<string, string> = {
   ...Object.fromEntries(documentKinds.FAT.subKinds.map(({ turu, name }) => [turu, name])),
   ...slipKindNames,
 };
+
+/** Returns the code of the kind that an open slip has, such as "TAH". */
+export const kindCodeOf = (form: Form): string =>
+  form.record.turu ?? form.screenParams.fisTuru ?? form.values.turu;
+
+/** Returns the kind of an open slip. A kind that the app doesn't know has all fields. */
+export const kindOf = (form: Form): SlipKind =>
+  slipKinds[kindCodeOf(form)] ?? { name: '', fields: kindSpecificFields.join(' ') };

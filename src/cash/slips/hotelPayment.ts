@@ -1,0 +1,145 @@
+import { data } from '@/core/data';
+import { hasKey, keyOf, sameKey } from '@/core/keys';
+import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
+import { translate } from '@/core/translate';
+import { resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
+import type { FieldRule, Form, LinkedFields, Values } from '@/framework/form/types';
+import {
+  fetchStayAccount,
+  fetchTotalOwed,
+  findPayer,
+  linkRateToAmount,
+  type Payer,
+  paymentRatesOfForm,
+  RATE_FIELDS,
+  totalOwed,
+} from '@/framework/records/hotelStay';
+import { kindCodeOf } from './slipKinds';
+
+/** What cash slips do only when a hotel's guest, or the agency that has booked for him, pays or gets money back. */
+
+const REFUND = 'OODM';
+
+/** Returns whether the slip is a payment for a hotel stay, or a refund of one. */
+export const isHotelPayment = (form: Form): boolean => ['OTAH', REFUND].includes(kindCodeOf(form));
+const isRefund = (form: Form): boolean => kindCodeOf(form) === REFUND;
+
+/** Form values with the accounts of guest and agency, as `loadStay` has read them for a new slip. */
+const STAY_ACCOUNTS = ['$extras', '$agency'];
+const stayAccountOf = ({ values }: Form, payer: Payer | null): Values[] | undefined =>
+  payer ? (payer === 'A' ? values.$agency : values.$extras) : undefined;
+
+/** Returns what the payer owes in the main currency; for a refund, what he has paid too much. 0 if that isn't known. */
+const amountDue = (form: Form, payer: Payer | null): Big =>
+  toBigOrZero(totalOwed(stayAccountOf(form, payer))).times(isRefund(form) ? -1 : 1);
+
+/** Returns the rates at which this payment counts for the stay. `given`: as `LinkedFields.compute` gets it. */
+function ratesForPayment(form: Form, given: readonly string[]): ReturnType<typeof paymentRatesOfForm> {
+  const account = stayAccountOf(form, form.values.odemeturu);
+  // For a refund debit and credit change places.
+  const accountToSettle = isRefund(form)
+    ? account?.map(({ dovizadi, alt_borc, alt_alacak, alt_yerelbakiye }) => ({
+        dovizadi,
+        alt_borc: alt_alacak,
+        alt_alacak: alt_borc,
+        alt_yerelbakiye: toBigOrZero(alt_yerelbakiye).times(-1),
+      }))
+    : account;
+  const currency = data.dovizKurList.find(one => sameKey(one._key, keyOf(form.values._key_sis_doviz)));
+  return paymentRatesOfForm(form, given, accountToSettle, currency?.adi);
+}
+
+/**
+ * Fills in the amount that the payer owes, or gets back, in the slip's currency. An amount that the user has typed stays.
+ * If nothing is due, the amount of a new slip is emptied.
+ */
+const hotelAmount: LinkedFields = {
+  fields: ['borc', 'alacak', ...RATE_FIELDS],
+  dependsOn: [...STAY_ACCOUNTS, 'odemeturu'],
+  applies: isHotelPayment,
+  compute(form, given) {
+    const typedField = given.find(name => !RATE_FIELDS.includes(name));
+    if (typedField) return { borc: form.values[typedField], alacak: form.values[typedField] };
+    const due = amountDue(form, form.values.odemeturu);
+    if (!due.gt(0)) return form.mode === 'New' ? { borc: null, alacak: null } : undefined;
+    // A guest who owes a few kuruş can't check out, one who has paid them too much can.
+    const rounding = isRefund(form) ? Big.roundDown : Big.roundUp;
+    const decimals = decimalsFor('para', form.parameter);
+    // Rates that were computed from an amount aren't exact: without the first rounding the second one could add a kuruş.
+    const exactAmount =
+      toBigOrZero(form.values.dovizkuru).gt(0) && ratesForPayment(form, given).amountFor(due).round(6);
+    const amount = exactAmount ? exactAmount.round(decimals, rounding).toFixed(decimals) : null;
+    return { borc: amount, alacak: amount };
+  },
+};
+
+/**
+ * Sets who pays a new slip: the guest, if he owes at least this amount or no agency can pay. Otherwise the payer is
+ * emptied and the user has to choose, because an agency's advance must not pay for the guest's extras.
+ */
+const hotelPayer: LinkedFields = {
+  fields: ['odemeturu'],
+  dependsOn: ['borc', 'dovizkuru', '$isShared'],
+  applies: form => isHotelPayment(form) && form.mode === 'New',
+  compute(form, [chosenByUser]) {
+    if (chosenByUser) return undefined;
+    const { borc, dovizkuru, $isShared } = form.values;
+    const paid = toBigOrZero(borc).times(toBigOrZero(dovizkuru));
+    return { odemeturu: findPayer(paid, amountDue(form, 'E'), dovizkuru, !!$isShared) };
+  },
+};
+
+/** Amount, payer and rate of a hotel payment. They don't apply to other slips. */
+export const hotelLinkedFields: LinkedFields[] = [
+  hotelAmount,
+  hotelPayer,
+  linkRateToAmount('borc', [...STAY_ACCOUNTS, 'odemeturu'], ratesForPayment, isHotelPayment),
+];
+
+/**
+ * Rule: when a hotel payment opens, fetches the names of the guests (`$guests`). For a new one also what the guest owes
+ * (`$extras`), whether an agency can pay (`$isShared`), and what that owes (`$agency`).
+ */
+export const loadStay: FieldRule = {
+  on: 'open',
+  async run(form, app) {
+    if (!isHotelPayment(form)) return;
+    const isNew = form.mode === 'New';
+    const key = keyOf(isNew ? form.row : form.record._key_ote_rezervasyonkarti);
+    if (!hasKey(key)) return;
+    const [stay, $extras] = await Promise.all([
+      app.callServer('ote_rezervasyonkarti_getir', { key }).then(resultOf<Values>),
+      isNew ? fetchStayAccount(key, app.callServer) : undefined,
+    ]);
+    const $guests = (stay?.m_misafirler ?? []).map((guest: Values) => [
+      guest._key,
+      `${guest.adi} ${guest.soyadi}`,
+    ]);
+    if (!isNew) return { set: { $guests } };
+    const $isShared = !stay || hasKey(keyOf(stay._key_ote_acenta));
+    const agencyAccount = $isShared && fetchStayAccount(key, app.callServer, undefined, 'A');
+    return {
+      set: { $guests, $extras, $isShared },
+      ...(agencyAccount && { later: agencyAccount.then($agency => ({ set: { $agency } })) }),
+    };
+  },
+};
+
+/**
+ * Fetches again what the payer of a new hotel payment owes. If that has changed since the slip was opened, because a
+ * colleague may have taken the money, asks the user whether to save all the same; false if not. Returns true without
+ * asking for other slips, without an answer, or if the slip's amount is what is owed now.
+ */
+export async function confirmStillOwed(form: Form, app: AppServices): Promise<boolean> {
+  const key = keyOf(form.values._key_ote_rezervasyonkarti);
+  const { odemeturu, borc, dovizkuru } = form.values;
+  const owedAtOpening = isHotelPayment(form) ? totalOwed(stayAccountOf(form, odemeturu)) : undefined;
+  if (owedAtOpening === undefined || !sameKey(key, form.row._key)) return true;
+  const owedNow = await fetchTotalOwed(key, app.callServer, undefined, odemeturu);
+  const knownAmounts = [toBigOrZero(owedAtOpening), toBigOrZero(borc).times(toBigOrZero(dovizkuru))];
+  if (owedNow === undefined || knownAmounts.some(known => known.eq(toBigOrZero(owedNow)))) return true;
+  const text = `${translate._('Odanın hesabı bu arada değişmiş:')} ${formatNumber(owedAtOpening, 2)} → ${formatNumber(owedNow, 2)}`;
+  return (await app.askUser('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning')) === 'Devam Et';
+}
