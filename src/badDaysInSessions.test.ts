@@ -14,7 +14,7 @@ import type { Values } from '@/framework/form/types';
 import { removeLine } from '@/framework/session/editContext';
 import type { SessionRecord } from '@/framework/session/sessionRecord';
 import { storage } from '@/platform/storage';
-import { OpenServiceForm } from '@/service/form/openService';
+import { OpenServiceForm } from '@/service/form/openServiceForm';
 import { ODD } from '../demo-server/odd.ts';
 import type { Fault } from '../demo-server/switches.ts';
 import { aMinutePasses, clockOfTests, company, savingDays, secondsPass } from '../demo-server/testing.ts';

@@ -8,7 +8,7 @@ import { appServices } from '@/framework/appServices';
 import type { FormModel } from '@/framework/form/formModel';
 import { OpenForm } from '@/framework/form/openForm';
 import { valueName } from '@/framework/form/template';
-import { OpenServiceForm } from '@/service/form/openService';
+import { OpenServiceForm } from '@/service/form/openServiceForm';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { enter } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';

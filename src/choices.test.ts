@@ -7,7 +7,7 @@ import { OpenForm } from '@/framework/form/openForm';
 import { choicesOf, valueName } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
-import { OpenServiceForm } from '@/service/form/openService';
+import { OpenServiceForm } from '@/service/form/openServiceForm';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { company } from '../demo-server/testing.ts';

@@ -17,7 +17,7 @@ import {
 import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { OpenServiceForm } from '@/service/form/openService';
+import { OpenServiceForm } from '@/service/form/openServiceForm';
 import { Scf2191 } from '@/stock/brands/Scf2191';
 
 // A killed app holds no names.

@@ -4,7 +4,7 @@ import type { OpenDocument } from '@/documents/page/openDocument';
 import type { FormModel } from '@/framework/form/formModel';
 import type { FormStage } from '@/framework/form/openForm';
 import { LineEditor } from '@/framework/session/lineEditor';
-import type { OpenServiceForm } from '@/service/form/openService';
+import type { OpenServiceForm } from '@/service/form/openServiceForm';
 import { addNote, type DrawnScreen, drawScreen, fetchRow, type Row, wait, waitUntil } from './app';
 
 export type RecordScreen<Model = OpenDocument | OpenServiceForm> = DrawnScreen<Model>;

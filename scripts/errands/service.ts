@@ -1,6 +1,6 @@
 import { sameKey } from '@/core/keys';
-import { OpenServiceForm } from '@/service/form/openService';
-import type { MaterialLineScreen } from '@/service/form/Shy1001MalzemeHizmet';
+import type { MaterialLineScreen } from '@/service/form/MaterialLineScreen';
+import { OpenServiceForm } from '@/service/form/openServiceForm';
 import {
   addActions,
   day,

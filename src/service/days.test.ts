@@ -179,10 +179,10 @@ async function walk(seed: number, where: number): Promise<void> {
     const { run } = mockDevice;
     const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
-    const form = jest.requireActual<typeof import('./form/openService')>('./form/openService');
-    const list = jest.requireActual<typeof import('./list/changeProcess')>('./list/changeProcess');
+    const form = jest.requireActual<typeof import('./form/openServiceForm')>('./form/openServiceForm');
+    const list = jest.requireActual<typeof import('./list/formChanges')>('./list/formChanges');
     const signature = jest.requireActual<typeof import('./signature')>('./signature');
-    const row = jest.requireActual<typeof import('./row')>('./row');
+    const row = jest.requireActual<typeof import('./serviceFormRow')>('./serviceFormRow');
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
     Object.assign(data, chosen, { session_id: 'in' });
     const pop = jest.spyOn(navigation, 'pop').mockReturnValue();

@@ -21,16 +21,21 @@ import { toLookupResult as chosenOf, type LookupTarget } from '@/ui/lookup/looku
 import { writeJson } from '../../demo-server/json.ts';
 import { aMinutePasses } from '../../demo-server/testing.ts';
 import { createWorld } from '../../demo-server/world.ts';
-import { ACCOUNT, computeTotals, STEP } from './form/header';
-import { reasonNotInTotal } from './form/LeftOut';
-import { amountToCharge, PurchasedServiceLineForm, valuesFromInvoiceLine, WorkLineForm } from './form/lines';
-import { OpenServiceForm } from './form/openService';
-import { lineFieldStates } from './form/Shy1001MalzemeHizmet';
-import { changeToUserWarehouse } from './form/warehouse';
-import { addWork, changeStep, followForm } from './list/changeProcess';
-import { ServiceFormList } from './list/Shy1000';
-import type { ServiceStep } from './process';
-import { type ServiceFormRow, textToSign } from './row';
+import { ACCOUNT, computeTotals, STEP } from './form/formDefinition';
+import {
+  amountToCharge,
+  PurchasedServiceLineForm,
+  valuesFromInvoiceLine,
+  WorkLineForm,
+} from './form/lineForms';
+import { lineFieldStates } from './form/MaterialLineScreen';
+import { reasonNotInTotal } from './form/NotInTotalNotice';
+import { OpenServiceForm } from './form/openServiceForm';
+import { changeToUserWarehouse } from './form/partsWarehouse';
+import { addWork, changeStep, followForm } from './list/formChanges';
+import { ServiceFormList } from './list/serviceFormList';
+import { type ServiceFormRow, textToSign } from './serviceFormRow';
+import type { ServiceStep } from './serviceSteps';
 import { decideOnSignature, finishPendingSignatures, signSavedForm } from './signature';
 
 // As in a browser: only there the network doubles anything.

@@ -15,7 +15,7 @@ import {
   sendOnce,
 } from '@/framework/sending/sendOnce';
 import { waitingForLoginDecision } from '@/framework/session/loginDecision';
-import { amountOwed, fetchRow, formatTotal, type ServiceFormRow, textToSign } from './row';
+import { amountOwed, fetchRow, formatTotal, type ServiceFormRow, textToSign } from './serviceFormRow';
 
 /** A signature as the server has it. */
 export interface Signature {

@@ -20,8 +20,8 @@ import { hasLinesForLots } from '@/framework/session/lotQuantities';
 import { SessionLines } from '@/framework/session/SessionLines';
 import { useSession } from '@/framework/session/useSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import type { OpenServiceForm } from './openService';
-import { changeToUserWarehouse, PARTS_LEAVE_FROM, partsWarehouse } from './warehouse';
+import type { OpenServiceForm } from './openServiceForm';
+import { changeToUserWarehouse, PARTS_LEAVE_FROM, partsWarehouse } from './partsWarehouse';
 
 const CODE_MODES = ['B', 'H'];
 const BARCODE_ONLY_MODE: ScanMode = { ...BARCODE_MODE, entryFields: undefined };

@@ -10,7 +10,7 @@ import { LoadFailure } from '@/shell/ScreenState';
 import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { MaterialTab } from './MaterialTab';
-import { OpenServiceForm } from './openService';
+import { OpenServiceForm } from './openServiceForm';
 
 /** What a technician writes down at the customer's device, and has signed. */
 export function ServiceFormScreen(props: FormOpenProps & { componentId: string }) {
@@ -26,7 +26,7 @@ export function ServiceFormScreen(props: FormOpenProps & { componentId: string }
   const isReady = stage.at === 'ready';
   useEffect(() => {
     // As the form does for the lines that are its own.
-    if (isReady) import('./Shy1001MalzemeHizmet').catch(() => {});
+    if (isReady) import('./MaterialLineScreen').catch(() => {});
   }, [isReady]);
   const leave = useLeaveScreen(() => service.leave());
   return (

@@ -7,7 +7,7 @@ import { useObservable } from '@/core/observable';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { Draft } from '@/framework/drafts/draft';
-import { HAS_DRAFT_TEXT, hasDraft, type ServiceFormRow } from '../row';
+import { HAS_DRAFT_TEXT, hasDraft, type ServiceFormRow } from '@/service/serviceFormRow';
 
 /**
  * Says under a form that this device has changes of it, and perhaps its signature: they were kept when the app was closed, and

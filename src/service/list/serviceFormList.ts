@@ -30,10 +30,6 @@ import {
 import { newTaskAction, recordReportAction, tasksAction } from '@/framework/records/menuActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { pickOption } from '@/ui/dialogs/dialogs';
-import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
-import { askSignature } from '@/ui/signature/askSignature';
-import { fetchSteps } from '../process';
 import {
   describeCustomer,
   describeEndedWarranty,
@@ -41,9 +37,13 @@ import {
   MAIN_ADDRESS_NAME,
   type ServiceFormRow,
   UNDER_WARRANTY,
-} from '../row';
-import { fetchSignatures, finishPendingSignatures } from '../signature';
-import { openWorkDialog, type SolutionChoice, type WorkDone } from './askWork';
+} from '@/service/serviceFormRow';
+import { fetchSteps } from '@/service/serviceSteps';
+import { fetchSignatures, finishPendingSignatures } from '@/service/signature';
+import { pickOption } from '@/ui/dialogs/dialogs';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
+import { askSignature } from '@/ui/signature/askSignature';
+import { DraftNotice } from './DraftNotice';
 import {
   addWork,
   changeStep,
@@ -51,9 +51,9 @@ import {
   followForm,
   refuseIfClosed,
   updateListedValues,
-} from './changeProcess';
-import { showSignatures } from './showSignatures';
-import { DraftNotice } from './Unsaved';
+} from './formChanges';
+import { showSignatures } from './SignaturesDialog';
+import { openWorkDialog, type SolutionChoice, type WorkDone } from './WorkDialog';
 
 async function fetchDepartmentChoices(): Promise<Choice[]> {
   const rows = await fetchRows('sis_departman_listele');

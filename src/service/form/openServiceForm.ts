@@ -47,9 +47,8 @@ import type { RecordDraft } from '@/framework/session/recordDraft';
 import { describeAddition } from '@/framework/session/scanLog';
 import { sendAndFinish } from '@/framework/session/sendRecord';
 import { type OpenFailure, type RecordProps, SessionRecord } from '@/framework/session/sessionRecord';
-import { askSignature } from '@/ui/signature/askSignature';
-import { fetchSteps, requiresSignature, type ServiceStep } from '../process';
-import { describeCustomer, draftKindOf, fetchRow } from '../row';
+import { describeCustomer, draftKindOf, fetchRow } from '@/service/serviceFormRow';
+import { fetchSteps, requiresSignature, type ServiceStep } from '@/service/serviceSteps';
 import {
   type AskForSignature,
   cleanUpEarlierSignatures,
@@ -62,7 +61,8 @@ import {
   sendSignature,
   signOlderForm,
   signSavedForm,
-} from '../signature';
+} from '@/service/signature';
+import { askSignature } from '@/ui/signature/askSignature';
 import {
   ACCOUNT,
   arrivalNow,
@@ -79,8 +79,8 @@ import {
   UNKNOWN_TOTALS,
   valuesOfCopy,
   WAREHOUSES,
-} from './header';
-import { serviceConfirmationRules } from './question';
+} from './formDefinition';
+import { serviceConfirmationRules } from './saveConfirmation';
 import { hasAddedMaterial, serviceSession } from './serviceSession';
 
 /** What goes to the device beside the session's journal. */

@@ -7,9 +7,9 @@ import type { AppServices } from '@/framework/appServices';
 import { isMatch } from '@/framework/sending/compare';
 import { type PendingRequest, type SendResult, sendOnce } from '@/framework/sending/sendOnce';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import { serviceSession } from '../form/serviceSession';
-import { requiresSignature, requiresWork, type ServiceStep } from '../process';
-import { fetchRow, HAS_DRAFT_TEXT, hasDraft, type ServiceFormRow } from '../row';
+import { serviceSession } from '@/service/form/serviceSession';
+import { fetchRow, HAS_DRAFT_TEXT, hasDraft, type ServiceFormRow } from '@/service/serviceFormRow';
+import { requiresSignature, requiresWork, type ServiceStep } from '@/service/serviceSteps';
 import {
   type AskForSignature,
   cleanUpEarlierSignatures,
@@ -20,8 +20,8 @@ import {
   type PendingSignature,
   signAndSend,
   startSignatureDraft,
-} from '../signature';
-import type { WorkDone } from './askWork';
+} from '@/service/signature';
+import type { WorkDone } from './WorkDialog';
 
 /** What the user does in between: a signature on the glass, the work done. Nothing of it is sent before all is there. */
 export interface StepDialogs {

@@ -21,9 +21,9 @@ import type {
 } from '@/framework/form/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import type { Row } from '@/framework/session/editingSession';
-import type { ServiceStep } from '../process';
-import { describeEndedWarranty } from '../row';
-import type { OpenServiceForm } from './openService';
+import { describeEndedWarranty } from '@/service/serviceFormRow';
+import type { ServiceStep } from '@/service/serviceSteps';
+import type { OpenServiceForm } from './openServiceForm';
 
 export const ACCOUNT = '_key_scf_carikart';
 const FORM_TYPE = '_key_shy_servisformu_tipi';

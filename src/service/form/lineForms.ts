@@ -7,7 +7,7 @@ import { clearWhenChanged } from '@/framework/form/optionEntries';
 import { fetchDayRate, toMainCurrency } from '@/framework/form/rates';
 import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
 import { toFilterEntry } from '@/framework/list/listRequest';
-import { NotInTotalNotice } from './LeftOut';
+import { NotInTotalNotice } from './NotInTotalNotice';
 
 /** The type says in short what was wrong or done; the user makes it more exact. */
 const copyTypeDescription: FieldRule = {

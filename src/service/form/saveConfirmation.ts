@@ -17,9 +17,9 @@ import type { LineId } from '@/framework/session/editingSession';
 import { lineName, lineUnits, quantityWithUnit } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { missingSerialWarnings } from '@/framework/session/missingSerials';
-import { describeEndedWarranty, formatTotal, UNDER_WARRANTY } from '../row';
+import { describeEndedWarranty, formatTotal, UNDER_WARRANTY } from '@/service/serviceFormRow';
+import { hasWarehouseChanged, PARTS_LEAVE_FROM, partsWarehouse } from './partsWarehouse';
 import { hasAddedMaterial } from './serviceSession';
-import { hasWarehouseChanged, PARTS_LEAVE_FROM, partsWarehouse } from './warehouse';
 
 /** A service form that is about to be saved: all that a rule of its question can read. */
 export interface ServiceFormToConfirm extends EditContext {

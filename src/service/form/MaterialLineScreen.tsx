@@ -10,7 +10,7 @@ import type { LineId, Row } from '@/framework/session/editingSession';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { refreshScanLog } from '@/framework/session/scanLog';
-import type { OpenServiceForm } from './openService';
+import type { OpenServiceForm } from './openServiceForm';
 import { serviceSession } from './serviceSession';
 
 const UNIT = '_key_scf_kalem_birimleri';

@@ -2,7 +2,7 @@ import { type Depo, data, defaultBranch, defaultWarehouseIn, warehouseNameWithBr
 import { findRowByKey, hasKey, keyOf, sameKey } from '@/core/keys';
 import { branchOrWarehouseName } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
-import { BRANCH, WAREHOUSES } from './header';
+import { BRANCH, WAREHOUSES } from './formDefinition';
 
 export const PARTS_LEAVE_FROM = 'Malzemenin çıktığı depo';
 /** The one that the parts leave; the other has the device. */
