@@ -127,7 +127,7 @@ export function StocktakeScreen({ componentId, title, mod, data: listed }: Props
           <Entry
             componentId={componentId}
             stocktake={stocktake}
-            isBehind={!slip || tab === 'lines'}
+            isHidden={!slip || tab === 'lines'}
             onScan={() => setTab('general')}
           />
         </View>
@@ -217,11 +217,12 @@ function hintOf(kind: string, isLot: boolean): string {
 function Entry({
   componentId,
   stocktake,
-  ...bar
+  isHidden,
+  onScan,
 }: {
   componentId: string;
   stocktake: OpenStocktake;
-  isBehind: boolean;
+  isHidden: boolean;
   onScan: () => void;
 }) {
   const [quick, setQuick] = useState(true);
@@ -305,7 +306,8 @@ function Entry({
         onCheckServer={onLook}
         waitReason={useObservable(stocktake.isOffline) ? 'Bekliyor' : undefined}
         lastScanQuantity={isQuick ? stocktake.scans : stocktake.newestProductQuantity}
-        {...bar}
+        isHidden={isHidden}
+        onScan={onScan}
       />
       {isRoomy ? quickly : null}
       {keys ? null : offline}
