@@ -3,7 +3,7 @@ import type { FormCase } from '@/framework/form/testing';
 export const cases: FormCase[] = [
   {
     form: 'Scf3001',
-    does: 'demands a name, whatever the template says',
+    does: 'requires a name, whatever the template says',
     mode: 'Modify',
     edits: { adi: '' },
     expectedMessage: 'Adı alanlarını doldurunuz!',
@@ -17,7 +17,7 @@ export const cases: FormCase[] = [
   },
   {
     form: 'Scf3001',
-    does: 'has another code than the box that it is a copy of',
+    does: 'doesn’t copy the code',
     mode: 'Copy',
     expectedMessage: 'Kasa Kart Kodu alanlarını doldurunuz!',
   },

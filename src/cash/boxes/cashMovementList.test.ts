@@ -2,7 +2,7 @@ import type { Row } from '@/framework/list/types';
 import { company } from '../../../demo-server/testing.ts';
 import { CashMovementList } from './cashMovementList';
 
-test('both ends of an exchange in a cash box lead to it', () => {
+test('both movements of a currency exchange open the exchange', () => {
   const { result, find } = company();
   const { _key } = find('scf_kasakart', 'kasakartkodu', 'K03');
   const rows: Row[] = result('scf_kasakart_hareket_listele', { params: { _key } });

@@ -8,23 +8,28 @@ import {
 } from './paymentMethods';
 
 const card: PaymentMethod = { id: 'p1', title: 'Kredi Kartı', currencyName: 'TL', planKey: 3829 };
-const open: PaymentMethod = { id: 'p2', title: 'Açık Hesap', currencyName: 'TL', planKey: 3843 };
+const openAccount: PaymentMethod = { id: 'p2', title: 'Açık Hesap', currencyName: 'TL', planKey: 3843 };
 const dollars: PaymentMethod = {
   id: 'c1',
   title: 'Nakit - USD',
   currencyName: 'USD',
   cash: { currencyKey: 1835, rate: '41.2' },
 };
-const of = { total: '1000', decimals: 2 };
+const invoice = { total: '1000', decimals: 2 };
 
-test('part card, part dollars at the box’s rate, the rest stays open', () => {
-  let payments: Payments = withPayment(card, '250.5', {}, of)!;
-  payments = withPayment(dollars, '10', payments, of)!;
-  expect(remainingAmount(payments, of).toFixed(2)).toBe('337.50');
-  payments = withPayment(open, paymentOfRemainder(open, payments, of).amount, payments, of)!;
-  expect(remainingAmount(payments, of).toFixed()).toBe('0');
+test('an invoice is paid by card, in dollars at their rate, and on account', () => {
+  let payments: Payments = withPayment(card, '250.5', {}, invoice)!;
+  payments = withPayment(dollars, '10', payments, invoice)!;
+  expect(remainingAmount(payments, invoice).toFixed(2)).toBe('337.50');
+  payments = withPayment(
+    openAccount,
+    paymentOfRemainder(openAccount, payments, invoice).amount,
+    payments,
+    invoice,
+  )!;
+  expect(remainingAmount(payments, invoice).toFixed()).toBe('0');
   const lines = createPaymentLines(
-    [card, open, dollars],
+    [card, openAccount, dollars],
     payments,
     { currency: 1, isForeign: false, rate: '1', decimals: 2 },
     () => undefined,
@@ -58,10 +63,10 @@ test.each([
   ]);
 });
 
-test('a bill can be paid in dollars alone, although no cent equals its last kuruş', () => {
-  expect(paymentOfRemainder(dollars, {}, of).amount).toBe('24.27');
-  expect(remainingAmount(withPayment(dollars, '24.27', {}, of)!, of).toFixed()).toBe('0');
-  expect(remainingAmount(withPayment(dollars, '24.26', {}, of)!, of).toFixed(2)).toBe('0.49');
+test('an invoice in lira can be paid in dollars alone, although they can’t match the last kuruş', () => {
+  expect(paymentOfRemainder(dollars, {}, invoice).amount).toBe('24.27');
+  expect(remainingAmount(withPayment(dollars, '24.27', {}, invoice)!, invoice).toFixed()).toBe('0');
+  expect(remainingAmount(withPayment(dollars, '24.26', {}, invoice)!, invoice).toFixed(2)).toBe('0.49');
 });
 
 test.each([
@@ -71,7 +76,7 @@ test.each([
   ['less than nothing', '-5', '300'],
   ['no number', 'abc', '300'],
 ])('%s', (_, typed, rest) => {
-  const before = withPayment(card, '700', {}, of)!;
-  const after = withPayment(open, typed, before, of);
-  expect(after && remainingAmount(after, of).toFixed()).toBe(rest);
+  const before = withPayment(card, '700', {}, invoice)!;
+  const after = withPayment(openAccount, typed, before, invoice);
+  expect(after && remainingAmount(after, invoice).toFixed()).toBe(rest);
 });

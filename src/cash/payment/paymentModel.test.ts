@@ -15,11 +15,11 @@ import { PaymentModel, type PaymentProps } from './paymentModel';
 jest.mock('@/platform/paymentTerminal', () => ({
   paymentTerminal: { requestPayment: jest.fn(), readAnswer: jest.fn(), deleteAnswer: async () => {} },
 }));
-const sell = jest.mocked(paymentTerminal.requestPayment);
+const requestPayment = jest.mocked(paymentTerminal.requestPayment);
 jest.spyOn(serverKind, 'ensureLoaded').mockResolvedValue(true);
-const heard = jest.mocked(paymentTerminal.readAnswer);
+const readAnswer = jest.mocked(paymentTerminal.readAnswer);
 
-const names: SessionProtocol = {
+const protocol: SessionProtocol = {
   sessionKeyField: 'tsifm_key',
   openKeyField: 'key',
   linesField: 'm_kalemler',
@@ -38,17 +38,17 @@ const names: SessionProtocol = {
   bulkCodeType: '',
 };
 
-const taken = (TotalPrice: number) =>
+const answerOfDevice = (TotalPrice: number) =>
   JSON.stringify({ TotalPrice, Id: 'sale-1', FinancialDocuments: [{ InvoiceNo: 'PVA1', DocumentNo: 'D1' }] });
 
 /** An open invoice of 250 for a cash customer, with a device that takes cards. */
-async function invoice(
+async function openPayment(
   more: TestSetup & {
     document?: Row;
     money?: Row;
     isOwed?: boolean;
     isStored?: boolean;
-    deaf?: () => boolean;
+    isServerSilent?: () => boolean;
   } = {},
 ) {
   const document: Row = {
@@ -61,12 +61,12 @@ async function invoice(
   };
   const call: ServerCall = async (method, args: Row = {}): Promise<CallOutcome<any>> => {
     if (method === 'change') {
-      if (more.deaf?.()) return { state: 'unknown' };
+      if (more.isServerSilent?.()) return { state: 'unknown' };
       document[args.veri_key] = args.deger;
     }
     return { state: 'done', reply: { code: 200, result: { ...document } } };
   };
-  const session = new EditingSession(names, call);
+  const session = new EditingSession(protocol, call);
   await session.open({ key: '0' });
   const app = createTestServices({
     replies: {
@@ -107,14 +107,14 @@ beforeEach(async () => {
   Object.assign(data, { ontanimli_sube_key: 1, ontanimli__key_pos_pos_tanimi: 5, firma_kodu: 1 });
   Object.assign(data, { anadovizkey: '1', anadovizadi: 'TL' });
   for (const name of await storage.keys()) await storage.remove(name);
-  sell.mockReset().mockResolvedValue(taken(250));
-  heard.mockReset().mockResolvedValue(undefined);
+  requestPayment.mockReset().mockResolvedValue(answerOfDevice(250));
+  readAnswer.mockReset().mockResolvedValue(undefined);
 });
 
-test('the device takes the money once, however often "Kaydet" is pressed, and the invoice knows of it', async () => {
-  const { payment, closed, document, session } = await invoice();
+test('the device takes the money once, however often "Kaydet" is pressed, and its answer is written into the invoice', async () => {
+  const { payment, closed, document, session } = await openPayment();
   await Promise.all([payment.finish(), payment.finish()]);
-  expect(sell).toHaveBeenCalledTimes(1);
+  expect(requestPayment).toHaveBeenCalledTimes(1);
   expect(document).toMatchObject({ belgeno2: 'PVA1', ontanimli_uuid: 'D1', _key_pos_pos_tanimi: 5 });
   expect(closed).toHaveBeenCalledWith({
     uuid: 'sale-1',
@@ -122,27 +122,27 @@ test('the device takes the money once, however often "Kaydet" is pressed, and th
   });
   // The save itself was refused: the next one finds the money taken.
   await payment.finish();
-  expect(sell).toHaveBeenCalledTimes(1);
+  expect(requestPayment).toHaveBeenCalledTimes(1);
   expect(closed).toHaveBeenCalledTimes(2);
   await pendingSales.deletePaymentsFor(session.document);
   expect(await pendingSales.list()).toEqual([]);
 });
 
-test('money that could not be written down is only written by the next try', async () => {
-  let deaf = true;
-  const { payment, closed, io: app } = await invoice({ deaf: () => deaf });
+test('if the device’s answer couldn’t be written into the invoice, the next try only does that', async () => {
+  let isServerSilent = true;
+  const { payment, closed, io: app } = await openPayment({ isServerSilent: () => isServerSilent });
   await payment.finish();
   expect(closed).not.toHaveBeenCalled();
   expect(app.questionTitles).toEqual(['Ödeme Cihazı']);
-  deaf = false;
+  isServerSilent = false;
   await payment.finish();
-  expect(sell).toHaveBeenCalledTimes(1);
+  expect(requestPayment).toHaveBeenCalledTimes(1);
   expect(closed).toHaveBeenCalledTimes(1);
 });
 
-test('lists that show whole lira don’t round what is paid', async () => {
+test('payments aren’t rounded in companies whose lists show whole lira', async () => {
   const parameters = { 'sis.ondalik.listepara': '0' };
-  const { payment, closed } = await invoice({ document: { net: '20.52' }, isOwed: false, parameters });
+  const { payment, closed } = await openPayment({ document: { net: '20.52' }, isOwed: false, parameters });
   const [card, cash] = payment.paymentMethods as [PaymentMethod, PaymentMethod];
   payment.enterAmount(card, '20');
   expect(payment.remaining.toFixed()).toBe('0.52');
@@ -151,8 +151,8 @@ test('lists that show whole lira don’t round what is paid', async () => {
   expect(closed.mock.lastCall[0]._odemeler).toMatchObject([{ tutar: 20 }, { tutar: 0.52 }]);
 });
 
-test('after a save that failed the amounts are as they were entered, and the device’s money is named', async () => {
-  const { payment, open, document, io: app } = await invoice();
+test('after a failed save the payments are as entered, and a text names what the device has taken', async () => {
+  const { payment, open, document, io: app } = await openPayment();
   const [card, cash] = payment.paymentMethods as [PaymentMethod, PaymentMethod];
   payment.enterAmount(card, '200');
   payment.enterAmount(cash, '50');
@@ -168,13 +168,13 @@ test('after a save that failed the amounts are as they were entered, and the dev
 
 // It opens with all of it by card, its own plan.
 test.each<[string, [way: number, amount: string][], net: string, string[]]>([
-  ['cash takes the place of what only the app had filled in', [[1, '250']], '250.00', ['0', '250.00']],
-  ['a down payment leaves the rest where it was', [[1, '50']], '250.00', ['200.00', '50']],
-  ['which then also follows a lower total', [[1, '50']], '90.00', ['40.00', '50']],
-  ['who has chosen cash for all has chosen it for the new total, too', [[1, '250']], '90.00', ['0', '90.00']],
-  ['of a higher one the rest is open', [[1, '250']], '300.00', ['0', '250.00']],
+  ['cash replaces the amount that the app has filled in', [[1, '250']], '250.00', ['0', '250.00']],
+  ['a smaller amount of cash leaves the remainder to the card', [[1, '50']], '250.00', ['200.00', '50']],
+  ['then a lower total only lowers the card’s amount', [[1, '50']], '90.00', ['40.00', '50']],
+  ['cash for all pays the lower total, too', [[1, '250']], '90.00', ['0', '90.00']],
+  ['cash for all leaves the rest of a higher total open', [[1, '250']], '300.00', ['0', '250.00']],
   [
-    'who has typed both ways has said what is open',
+    'two typed amounts stay, even if they don’t pay all',
     [
       [1, '50'],
       [0, '100'],
@@ -183,7 +183,7 @@ test.each<[string, [way: number, amount: string][], net: string, string[]]>([
     ['100', '50'],
   ],
 ])('an invoice of 250: %s', async (_, entered, net, expected) => {
-  const { payment, open, document } = await invoice();
+  const { payment, open, document } = await openPayment();
   for (const [way, value] of entered) payment.enterAmount(payment.paymentMethods[way]!, value);
   document.net = net;
   const next = await open();
@@ -198,7 +198,7 @@ test.each([
   'an invoice in lira for goods in euros at %s is paid in as many euros',
   async (rate, euros, said, booked) => {
     const line = { _key_sis_doviz: { _key: 3 }, dovizkuru: rate };
-    const { payment, closed } = await invoice({
+    const { payment, closed } = await openPayment({
       document: {
         net: '1549178.40',
         m_kalemler: [line, line, { _key_sis_doviz: { _key: 1 }, dovizkuru: '1' }],
@@ -222,10 +222,10 @@ test.each([
   },
 );
 
-test('money that was given back at the device isn’t named any more', async () => {
-  sell.mockResolvedValue(taken(249.99));
+test('a payment that was cancelled at the device isn’t shown any more', async () => {
+  requestPayment.mockResolvedValue(answerOfDevice(249.99));
   const answers = { 'Ödeme Cihazı': 'Tamam' };
-  const { payment } = await invoice({ answers });
+  const { payment } = await openPayment({ answers });
   await payment.finish();
   expect(payment.takenPaymentText.get()).toContain('249,99');
   answers['Ödeme Cihazı'] = 'Cihazda İptal Ettim';
@@ -233,30 +233,30 @@ test('money that was given back at the device isn’t named any more', async () 
   expect(payment.takenPaymentText.get()).toBeUndefined();
 });
 
-test('the app was killed while the device took the money: the invoice that is built up again gets it', async () => {
-  sell.mockReturnValue(new Promise(() => {}));
-  const before = await invoice();
+test('the app was closed while the device took the money: the restored invoice gets the payment', async () => {
+  requestPayment.mockReturnValue(new Promise(() => {}));
+  const before = await openPayment();
   void before.payment.finish();
   await jest.requireActual('timers/promises').setTimeout(20);
-  heard.mockResolvedValue(taken(250));
-  const { payment, closed, io: app } = await invoice({ document: { _key: 901 } });
+  readAnswer.mockResolvedValue(answerOfDevice(250));
+  const { payment, closed, io: app } = await openPayment({ document: { _key: 901 } });
   await payment.finish();
   expect(app.questionTitles).toEqual(['Bekleyen Ödeme']);
-  expect(sell).toHaveBeenCalledTimes(1);
+  expect(requestPayment).toHaveBeenCalledTimes(1);
   expect(closed).toHaveBeenCalledWith(expect.objectContaining({ uuid: 'sale-1' }));
 });
 
-test('money of another invoice that was taken for this one’s by mistake stays that one’s', async () => {
-  sell.mockReturnValue(new Promise(() => {}));
-  void (await invoice()).payment.finish();
+test('a payment that the user has assigned to the wrong invoice still belongs to the other one', async () => {
+  requestPayment.mockReturnValue(new Promise(() => {}));
+  void (await openPayment()).payment.finish();
   await jest.requireActual('timers/promises').setTimeout(20);
-  heard.mockResolvedValue(taken(250));
+  readAnswer.mockResolvedValue(answerOfDevice(250));
   const answers = { 'Bekleyen Ödeme': 'Evet', 'Ödeme Cihazı': 'Tamam' };
-  const { payment, closed } = await invoice({ document: { _key: 901, net: '90.00' }, answers });
+  const { payment, closed } = await openPayment({ document: { _key: 901, net: '90.00' }, answers });
   await payment.finish();
   expect(closed).not.toHaveBeenCalled();
   answers['Bekleyen Ödeme'] = 'Başka Faturanın';
-  sell.mockResolvedValue(taken(90));
+  requestPayment.mockResolvedValue(answerOfDevice(90));
   await payment.finish();
   expect(closed).toHaveBeenCalledTimes(1);
   expect((await pendingSales.list()).map(sale => sale.session)).toEqual(['900', '901']);
@@ -266,68 +266,74 @@ test.each([
   ['Yalnız Kaydet', 0, ''],
   ['Ödeme Al', 1, 'sale-1'],
   [null, 0, undefined],
-])('a corrected invoice, whose customer may have paid long ago: "%s"', async (answer, times, uuid) => {
-  const { payment, closed } = await invoice({ isStored: true, answers: { 'Ödeme Cihazı': answer } });
+])('saving a corrected invoice asks whether the device takes money: "%s"', async (answer, times, uuid) => {
+  const { payment, closed } = await openPayment({ isStored: true, answers: { 'Ödeme Cihazı': answer } });
   await payment.finish();
-  expect(sell).toHaveBeenCalledTimes(times);
+  expect(requestPayment).toHaveBeenCalledTimes(times);
   expect(closed.mock.calls.map(([split]) => split.uuid)).toEqual(uuid === undefined ? [] : [uuid]);
 });
 
-test('who spreads a corrected invoice anew reads what its customer may have paid before', async () => {
-  const { open, document } = await invoice({ isStored: true });
+test('for a corrected invoice, a text names the total that was saved before', async () => {
+  const { open, document } = await openPayment({ isStored: true });
   document.net = '310.00';
   const { total, takenPaymentText } = await open();
   expect([total, takenPaymentText.get()]).toEqual(['310.00', expect.stringContaining('250,00')]);
 });
 
-test('for goods that come back, or are bought, the device charges nobody', async () => {
-  const { payment, closed } = await invoice({ isOwed: false });
+test('the device takes no money for purchases and returned goods', async () => {
+  const { payment, closed } = await openPayment({ isOwed: false });
   await payment.finish();
-  expect(sell).not.toHaveBeenCalled();
+  expect(requestPayment).not.toHaveBeenCalled();
   expect(closed).toHaveBeenCalledWith(expect.objectContaining({ uuid: '' }));
 });
 
-test('money that was taken is only forgotten by somebody who says so twice', async () => {
-  sell.mockReturnValue(new Promise(() => {}));
-  void (await invoice()).payment.finish();
+test('a payment of unknown origin is only deleted after a second question', async () => {
+  requestPayment.mockReturnValue(new Promise(() => {}));
+  void (await openPayment()).payment.finish();
   await jest.requireActual('timers/promises').setTimeout(20);
-  heard.mockResolvedValue(taken(250));
+  readAnswer.mockResolvedValue(answerOfDevice(250));
   const answers = { 'Bekleyen Ödeme': 'Kapandı', 'Ödeme Kaydı Silinecek': 'Vazgeç' };
-  const { payment, closed } = await invoice({ document: { _key: 901 }, answers });
+  const { payment, closed } = await openPayment({ document: { _key: 901 }, answers });
   await payment.finish();
   expect(await pendingSales.list()).toHaveLength(1);
-  expect(sell).toHaveBeenCalledTimes(1);
+  expect(requestPayment).toHaveBeenCalledTimes(1);
   expect(closed).not.toHaveBeenCalled();
 });
 
 test.each<[string, () => void, TestSetup, number, boolean]>([
-  ['a device that takes another amount', () => sell.mockResolvedValue(taken(249.99)), {}, 1, false],
   [
-    'no answer, and no money taken: the next try starts anew',
-    () => sell.mockResolvedValue(undefined),
+    'the device takes another amount',
+    () => requestPayment.mockResolvedValue(answerOfDevice(249.99)),
+    {},
+    1,
+    false,
+  ],
+  [
+    'no answer, and the user says that no money was taken: the next try starts again',
+    () => requestPayment.mockResolvedValue(undefined),
     { answers: { 'Ödeme Cihazı': 'Alınmadı' } },
     2,
     false,
   ],
   [
-    'no answer, but a receipt',
-    () => sell.mockResolvedValue('garbage'),
+    'no answer, but the user has a receipt',
+    () => requestPayment.mockResolvedValue('garbage'),
     { answers: { 'Ödeme Cihazı': 'Alındı' }, typed: { 'Ödeme Cihazı': ['PVA7'] } },
     1,
     true,
   ],
-  ['the app isn’t there', () => sell.mockRejectedValue(new Error()), {}, 2, false],
+  ['the payment app can’t be opened', () => requestPayment.mockRejectedValue(new Error()), {}, 2, false],
 ])('%s', async (_, device, more, started, goesOn) => {
   device();
-  const { payment, closed } = await invoice(more);
+  const { payment, closed } = await openPayment(more);
   await payment.finish();
   expect(closed).toHaveBeenCalledTimes(goesOn ? 1 : 0);
   await payment.finish();
-  expect(sell).toHaveBeenCalledTimes(started);
+  expect(requestPayment).toHaveBeenCalledTimes(started);
 });
 
-test('without the invoice nothing is paid', async () => {
-  const { payment, session, closed } = await invoice();
+test('nothing can be paid if the invoice can’t be read', async () => {
+  const { payment, session, closed } = await openPayment();
   jest.spyOn(session, 'rereadRecord').mockResolvedValue(false);
   await payment.load();
   expect(payment.stage.get()).toBe('failed');
@@ -338,19 +344,19 @@ test('without the invoice nothing is paid', async () => {
 test.each<CallOutcome>([
   { state: 'unknown' },
   { state: 'refused', reply: { code: 401 }, reasons: [], isLoginLost: true },
-])('nothing is booked while nobody knows whether a device has to take the money: $state', async answer => {
+])('nothing can be paid while it isn’t known whether there is a payment device: $state', async answer => {
   const replies: TestSetup['replies'] = {
     pos_tanimi_getir: () => answer,
     scf_odeme_plani_listele: [{ _key: 3829, aciklama: 'Kredi Kartı' }],
   };
-  const { payment, closed } = await invoice({ replies });
+  const { payment, closed } = await openPayment({ replies });
   await payment.finish();
   expect(payment.stage.get()).toBe('failed');
   expect(closed).not.toHaveBeenCalled();
 });
 
-test('an invoice is paid by its own plan, also where that isn’t offered for others', async () => {
-  const { payment, closed } = await invoice({
+test('the invoice’s own plan is offered, although the app doesn’t offer it for others', async () => {
+  const { payment, closed } = await openPayment({
     document: { _key_scf_odeme_plani: { _key: 3829, kodu: '05', aciklama: '30 Gün' } },
     replies: {
       pos_tanimi_getir: {},
@@ -368,23 +374,23 @@ test('an invoice is paid by its own plan, also where that isn’t offered for ot
 
 test.each<[way: string, plan: Row, cash: string, owed: string, planned: string]>([
   [
-    'by a plan that begins at once may go on for months',
+    'a plan that begins with a payment at once has unknown due dates',
     { ilksatirodemetipi: 'K', elt: 't' },
     '0',
     '0',
     '250',
   ],
-  ['on account is still to come', { ilksatirodemetipi: 'A', elt: 't' }, '0', '250', '0'],
+  ['a payment on account is due later', { ilksatirodemetipi: 'A', elt: 't' }, '0', '250', '0'],
   [
-    'on account is still to come, less what is paid in cash',
+    'a payment on account is due later, without what is paid in cash',
     { ilksatirodemetipi: 'A', elt: 't' },
     '100',
     '150',
     '100',
   ],
-  ['by a plan that only its customer has is still to come', {}, '0', '250', '0'],
+  ['a plan that isn’t offered in the app is due later', {}, '0', '250', '0'],
   [
-    'by a plan with 40 % down is still to come, but for those',
+    'a plan with 40 % at once is due later except for these',
     {
       ilksatirodemetipi: 'N',
       elt: 't',
@@ -398,9 +404,9 @@ test.each<[way: string, plan: Row, cash: string, owed: string, planned: string]>
     '150',
     '0',
   ],
-])('what goes %s', async (_, { elt, m_kalemler, ...plan }, cash, owed, planned) => {
+])('%s', async (_, { elt, m_kalemler, ...plan }, cash, owed, planned) => {
   const own = { _key: 3829, aciklama: 'Plan', ...plan };
-  const { payment } = await invoice({
+  const { payment } = await openPayment({
     document: { _key_scf_odeme_plani: own },
     replies: {
       scf_odeme_plani_getir: { m_kalemler },
@@ -422,11 +428,17 @@ const customer = { _key: 8, unvan: 'Ayşe Çınar', tckimlikno: '10364274601' };
 test.each<[string, Row, TestSetup & { isStored?: boolean }, text: string | undefined, paid: string[]]>([
   ['a deposit', {}, {}, 'Müşterinin alacağı: 100,00 TL', ['150.00', '100']],
   ['more than it costs', { bakiye: '400' }, {}, 'Müşterinin alacağı: 400,00 TL', ['0', '250.00']],
-  ['a deposit that the user may not see', {}, { rights: [] }, 'Müşterinin alacağı var', ['250.00', '0']],
+  [
+    'a deposit whose amount the user may not see',
+    {},
+    { rights: [] },
+    'Müşterinin alacağı var',
+    ['250.00', '0'],
+  ],
   ['a debt', { ba: '(B)' }, {}, undefined, ['250.00', '0']],
-  ['a deposit, when it is corrected', {}, { isStored: true }, undefined, ['250.00', '0']],
+  ['a deposit, but the invoice is being corrected', {}, { isStored: true }, undefined, ['250.00', '0']],
 ])('a sale of 250 to a customer with %s', async (_, account, more, text, paid) => {
-  const { payment, io: app } = await invoice({
+  const { payment, io: app } = await openPayment({
     document: { _key_scf_carikart: customer },
     money: { sifTur: '2', fromKasa: false },
     replies: {
@@ -447,8 +459,8 @@ test.each<[string, Row, TestSetup & { isStored?: boolean }, text: string | undef
   expect(app.messages).toEqual([]);
 });
 
-test('a payment device charges the whole sale, so no deposit is taken off beside it', async () => {
-  const { payment } = await invoice({
+test('a deposit can’t be used if a payment device charges the whole invoice', async () => {
+  const { payment } = await openPayment({
     document: { _key_scf_carikart: customer },
     money: { sifTur: '2' },
     replies: {
@@ -464,8 +476,8 @@ test('a payment device charges the whole sale, so no deposit is taken off beside
   ]);
 });
 
-test('cash in the main currency is taken before anybody has published the day’s rates', async () => {
-  const { payment } = await invoice({
+test('cash in the main currency is offered although the day has no rates yet', async () => {
+  const { payment } = await openPayment({
     money: { plan: 0 },
     parameters: { 'scf.sif.hizlisatis.odemeplanikutulari': 'E' },
     replies: { scf_odeme_plani_listele: [], [methods.dovizKurlari]: [] },
@@ -475,8 +487,8 @@ test('cash in the main currency is taken before anybody has published the day’
   ]);
 });
 
-test('an invoice in dollars is paid in dollars, or in as much other money as they are worth', async () => {
-  const { payment } = await invoice({
+test('an invoice in dollars can be paid in dollars, or in lira at the rate', async () => {
+  const { payment } = await openPayment({
     document: { _key_sis_doviz: { _key: 2, adi: 'USD' } },
     money: { fisDovizi: 2, fisDovizkuru: '40', plan: 0 },
     parameters: { 'scf.sif.hizlisatis.odemeplanikutulari': 'E' },
@@ -496,8 +508,8 @@ test('an invoice in dollars is paid in dollars, or in as much other money as the
   ]);
 });
 
-test('the device, which knows lira only, takes nothing for an invoice in dollars', async () => {
-  const { payment, closed } = await invoice({
+test('the payment device takes nothing for an invoice in dollars', async () => {
+  const { payment, closed } = await openPayment({
     money: { fisDovizi: 2, fisDovizkuru: '40' },
     replies: {
       pos_tanimi_getir: { posturu: 2008 },
@@ -508,14 +520,14 @@ test('the device, which knows lira only, takes nothing for an invoice in dollars
   });
   payment.enterAmount(payment.paymentMethods[0]!, '250');
   await payment.finish();
-  expect(sell).not.toHaveBeenCalled();
+  expect(requestPayment).not.toHaveBeenCalled();
   expect(closed).not.toHaveBeenCalled();
 });
 
-test('money in another currency isn’t entered again by itself when its rate has changed', async () => {
+test('cash in another currency isn’t kept if its rate has changed', async () => {
   const dollar = { _key: 2, adi: 'USD', kur1: '40' };
   const lira = { _key: 1, adi: 'TL', kur1: '1' };
-  const { payment, open } = await invoice({
+  const { payment, open } = await openPayment({
     money: { plan: 0 },
     parameters: { 'scf.sif.hizlisatis.odemeplanikutulari': 'E' },
     replies: { scf_odeme_plani_listele: [], [methods.dovizKurlari]: [dollar, lira] },
@@ -528,11 +540,11 @@ test('money in another currency isn’t entered again by itself when its rate ha
 });
 
 test.each([
-  ['dollars by card aren’t lira by card once the invoice is in lira', { fisDovizi: 1 }, '0'],
-  ['a plan that was chosen since takes it all', { plan: 3840 }, '153.90'],
+  ['payments aren’t kept if the invoice has another currency now', { fisDovizi: 1 }, '0'],
+  ['payments aren’t kept if the invoice has another plan now, which pays all', { plan: 3840 }, '153.90'],
 ])('%s', async (_, change, byPlan) => {
   const money = { fisDovizi: 2, fisDovizkuru: '1', plan: 0 };
-  const { payment, open, document } = await invoice({
+  const { payment, open, document } = await openPayment({
     document: { net: '3.73' },
     money,
     replies: {

@@ -3,12 +3,12 @@ import { computeFromNet, computeFromTotal } from './expenseAmounts';
 const half = { tevkifatorani: '5/10', kdvoran: '20', matrah: '1000', stopajorani: '0', ovtutari: '' };
 
 test.each([
-  ['cut, not rounded', { matrah: '100.015', kdvoran: 18 }, '0 18.00 0.00 118.01'],
+  ['further decimals are cut off', { matrah: '100.015', kdvoran: 18 }, '0 18.00 0.00 118.01'],
   ['half of the VAT withheld', half, '100 100.00 0.00 1100.00'],
   ['with a taxed special tax', { ...half, kdvdurum: 'E', ovtutari: '50' }, '105 105.00 0.00 1155.00'],
-  ['the stroke is what counts', { ...half, tevkifatorani: '9/3' }, '180 20.00 0.00 1020.00'],
-  ['no ratio withholds nothing', { ...half, tevkifatorani: '5' }, '0 200.00 0.00 1200.00'],
-  ['stoppage lowers the total', { matrah: '1000', stopajorani: '20' }, '0 0.00 200.00 800.00'],
+  ['the number after the slash doesn’t count', { ...half, tevkifatorani: '9/3' }, '180 20.00 0.00 1020.00'],
+  ['nothing is withheld without a slash', { ...half, tevkifatorani: '5' }, '0 200.00 0.00 1200.00'],
+  ['withheld income tax lowers the total', { matrah: '1000', stopajorani: '20' }, '0 0.00 200.00 800.00'],
   ['nothing entered', {}, '0 0.00 0.00 0.00'],
 ])('%s', (_, entered, expected) => {
   const { tevkifattutari, kdvtutari, stopajtutari, alacak } = computeFromNet(entered, 2);
@@ -25,7 +25,7 @@ test.each([
   ['100', { kdvoran: '20', stopajorani: '20' }, '100.00 20.00'],
   ['999.99', { kdvoran: '18', stopajorani: '7', ovtutari: '0.01' }, '900.88 162.16'],
   ['100', { stopajorani: '100' }, '0.00 0.00'],
-])('%s paid', (alacak, rates, expected) => {
+])('a total of %s gives net amount and VAT', (alacak, rates, expected) => {
   const { matrah, kdvtutari } = computeFromTotal({ ...rates, alacak }, 2);
   expect([matrah, kdvtutari].join(' ')).toBe(expected);
 });

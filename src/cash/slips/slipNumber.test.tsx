@@ -6,23 +6,23 @@ import { createTestServices } from '@/framework/form/testing';
 import { company } from '../../../demo-server/testing.ts';
 import { CashSlipForm } from './cashSlipForm';
 
-const there = company();
-const box = (code: string) => there.find('scf_kasakart', 'kasakartkodu', code);
+const demo = company();
+const box = (code: string) => demo.find('scf_kasakart', 'kasakartkodu', code);
 
 test.each([
-  ['a new one is numbered by its branch', { mod: 'New', parameters: { fisTuru: 'TAH' } }, '', 1],
+  ['a new slip gets a number of that branch', { mod: 'New', parameters: { fisTuru: 'TAH' } }, '', 1],
   ['a number typed from a receipt stays', { mod: 'New', parameters: { fisTuru: 'TAH' } }, 'A-17', 0],
   [
-    'a stored one keeps its number',
-    { mod: 'Modify', data: there.find('scf_kasaislemleri', 'turu', 'TAH') },
+    'a stored slip keeps its number',
+    { mod: 'Modify', data: demo.find('scf_kasaislemleri', 'turu', 'TAH') },
     '',
     0,
   ],
-] as const)('a cash slip moves to the box of another branch: %s', async (_, props, typed, drawn) => {
+] as const)('the user chooses a cash box of another branch: %s', async (_, props, typed, drawn) => {
   const drawing = jest
     .spyOn(webservice, 'call')
-    .mockImplementation(async (method, args) => there.send(method, args));
-  const open = new OpenForm(CashSlipForm.def, props, createTestServices({ server: there.send }), () => {});
+    .mockImplementation(async (method, args) => demo.send(method, args));
+  const open = new OpenForm(CashSlipForm.def, props, createTestServices({ server: demo.send }), () => {});
   await open.load();
   const form = open.form!;
   await render(<Fields form={form} names={['scf_kasaislemleri.fisno']} />);
