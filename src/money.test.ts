@@ -19,11 +19,11 @@ import { toLookupResult } from '@/ui/lookup/lookup';
 import { company, type Dice, dice } from '../demo-server/testing.ts';
 import { Muh1201, Muh1201Kalemler } from './accounting/vouchers/Muh1201';
 import { Scf1301, Scf1301Kalemler } from './accounts/slips/Scf1301';
-import { Bcs1101, Bcs1101Kalemler } from './bank/slips/Bcs1101';
+import { BankSlipForm, BankSlipLineForm } from './bank/slips/bankSlipForm';
 import { ExchangeForm } from './cash/exchange/exchangeForm';
 import { CashSlipForm } from './cash/slips/cashSlipForm';
 import { computeFromNet } from './cash/slips/expenseAmounts';
-import { Bcs2101, Bcs2101Kalemler } from './cheques/Bcs2101';
+import { ChequeSlipForm, ChequeSlipLineForm } from './cheques/chequeSlipForm';
 
 const [LIRA, DOLLAR, EURO] = ['9223365439785136625', '1835', '1837'];
 const CURRENCIES = [LIRA, DOLLAR, EURO];
@@ -524,11 +524,15 @@ const kinds: Record<string, Kind> = {
     },
   },
   'a transfer': {
-    def: Bcs1101.def,
+    def: BankSlipForm.def,
     parameters: { fisTur: 'GEHVL' },
     kept: { _key_bcs_cs_bordro: 0 },
     head: 'tarih',
-    line: ['m_kalemler', Bcs1101Kalemler.line, '_key_bcs_bankahesabi _key_scf_cari borc borc_cari dovizkuru'],
+    line: [
+      'm_kalemler',
+      BankSlipLineForm.line,
+      '_key_bcs_bankahesabi _key_scf_cari borc borc_cari dovizkuru',
+    ],
     rest: { _key_bcs_bankahesabi: accounts[0], _key_scf_cari: customer, borc: '88' },
     money: {
       own: 'borc',
@@ -540,12 +544,12 @@ const kinds: Record<string, Kind> = {
     },
   },
   'a cheque': {
-    def: Bcs2101.def,
+    def: ChequeSlipForm.def,
     parameters: { turu: 'CG', kalemturu: 'CEK_MST' },
     head: '_key_kodu bordrotarihi',
     line: [
       'm_ceksenet',
-      Bcs2101Kalemler.line,
+      ChequeSlipLineForm.line,
       '_key_sis_doviz tutar toplamtutar tutar_cari dovizkuru_iliski',
     ],
     rest: { _key_kodu: customer, tutar: '88', serino: number, vade: '2026-09-01', borclu: 'X' },
@@ -559,12 +563,12 @@ const kinds: Record<string, Kind> = {
     },
   },
   'an own cheque': {
-    def: Bcs2101.def,
+    def: ChequeSlipForm.def,
     parameters: { turu: 'CC_CH', kalemturu: 'CEK_KND' },
     head: '_key_kodu bordrotarihi',
     line: [
       'm_ceksenet',
-      Bcs2101Kalemler.line,
+      ChequeSlipLineForm.line,
       '_key_bcs_bankahesabi tutar toplamtutar tutar_cari dovizkuru_iliski',
     ],
     rest: {

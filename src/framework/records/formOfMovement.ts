@@ -1,6 +1,6 @@
 import { hasKey } from '@/core/keys';
 import type { RecordForm, Row } from '@/framework/list/types';
-import { linkedRecordForm, payrollTitle, recordForms } from './recordForms';
+import { chequeSlipTitle, linkedRecordForm, recordForms } from './recordForms';
 
 const invoice = linkedRecordForm(recordForms.invoice, '_key_scf_fatura', '_key_fiskalemi');
 const dispatchNote = linkedRecordForm(recordForms.dispatchNote, '_key_scf_irsaliye', '_key_fiskalemi');
@@ -39,7 +39,7 @@ const FORM_BY_KIND: Record<string, FormOrChooser> = {
   TESLIMAT_FISI: linkedRecordForm(recordForms.delivery, '_key_scf_teslimat_fisi'),
   CARIFIS: linkedRecordForm(recordForms.accountSlip, '_key_carihesap_fisi'),
   BANKA: recordForms.bankSlip,
-  'CEK-SENET': row => ({ ...recordForms.payroll, title: payrollTitle(row.turu) }),
+  'CEK-SENET': row => ({ ...recordForms.chequeSlip, title: chequeSlipTitle(row.turu) }),
   KASAISLEM: cashDocument,
   FAT: goodsDocument,
   IRS_GIRIS: goodsDocument,

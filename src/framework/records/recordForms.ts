@@ -79,15 +79,15 @@ export const accountSlipNames: Record<string, string> = {
 export const addAccountSlipRight = (turu: string): string | undefined =>
   accountSlipNames[turu] && `scf.scf1300.02.0${Object.keys(accountSlipNames).indexOf(turu)}`;
 
-/** Kinds of cheque payrolls that can be added, with the kind of their cheques or bonds. */
-export const payrolls: readonly { turu: string; title: string; kalemturu: string }[] = [
+/** Kinds of cheque slips that can be added, with the kind of their cheques or bonds. */
+export const chequeSlipKinds: readonly { turu: string; title: string; kalemturu: string }[] = [
   { turu: 'CG', title: 'Çek Giriş', kalemturu: 'CEK_MST' },
   { turu: 'CC_CH', title: 'Çek Çıkış - Cari Hesaba', kalemturu: 'CEK_KND' },
   { turu: 'SG', title: 'Senet Giriş', kalemturu: 'SNT_MST' },
   { turu: 'SC_CH', title: 'Senet Çıkış - Cari Hesaba', kalemturu: 'SNT_KND' },
 ];
-/** Finds a kind of payroll by its `turu`. */
-const findPayroll = (turu: unknown) => payrolls.find(one => one.turu === turu);
+/** Finds a kind of cheque slip by its `turu`. */
+const findChequeSlipKind = (turu: unknown) => chequeSlipKinds.find(one => one.turu === turu);
 
 /** Kinds of invoices that can be paid from a cash box, each with the right to add one. */
 export const cashInvoiceRights = new Map(
@@ -136,11 +136,11 @@ export const recordForms = {
     locks: [markedAsLockedLock],
   },
   cheque: simpleForm('Bcs2001', 'Çek-Senet', 'bcs.bcs2000'),
-  /** Cheques and bonds that came in or went out together. They are passed on by now: nothing of it can be changed. */
-  payroll: {
+  /** Cheques and bonds that came in or went out together. They have been passed on, so the slip can never be changed. */
+  chequeSlip: {
     ...simpleForm('Bcs2101', 'Çek-Senet Bordrosu', 'bcs.bcs2100'),
     locks: [lockWhen(() => true)],
-    parameters: row => ({ turu: row?.turu, kalemturu: findPayroll(row?.turu)?.kalemturu ?? '' }),
+    parameters: row => ({ turu: row?.turu, kalemturu: findChequeSlipKind(row?.turu)?.kalemturu ?? '' }),
   },
   voucher: {
     ...simpleForm('Muh1201', 'Muhasebe Fişi Bilgileri', 'muh.muh1200'),
@@ -166,8 +166,9 @@ export const openDocumentForms: Record<SifType, RecordForm> = {
   MAL: recordForms.materialSlip,
 };
 
-/** Returns the title of a kind of payroll; a general one for unknown kinds. */
-export const payrollTitle = (turu: unknown): string => findPayroll(turu)?.title ?? recordForms.payroll.title;
+/** Returns the title of a kind of cheque slip; a general one for unknown kinds. */
+export const chequeSlipTitle = (turu: unknown): string =>
+  findChequeSlipKind(turu)?.title ?? recordForms.chequeSlip.title;
 
 /**
  * Returns the form for a record that a list's row only points to. Its key is in the first of `keyFields` that is set.

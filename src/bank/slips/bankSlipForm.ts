@@ -40,19 +40,27 @@ import {
 } from '@/framework/form/vouchers';
 import { warning } from '@/framework/question/confirmationRules';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { hiddenAmounts, isComplete, kindOf, type Side, sideOf, slipKey, slipNames } from './kinds';
+import {
+  fieldsToHide,
+  isLineComplete,
+  kindCodeOf,
+  type Side,
+  slipKeyOf,
+  slipKindNames,
+  transferSideOf,
+} from './slipKinds';
 
 const LINES = 'm_kalemler';
 /** Group of the authority codes for bank slips. */
-const AUTHORITY = 17;
+const AUTHORITY_GROUP = 17;
 
 /** Lists that don't say which cheques a slip belongs to leave it open: then it stays closed. */
-const madeByCheques = ({ row, screenParams }: Form): boolean =>
+const isMadeByCheques = ({ row, screenParams }: Form): boolean =>
   !screenParams.bcsfisiDuzenlenebilir &&
   (row._key_bcs_cs_bordro === undefined || hasKey(keyOf(row._key_bcs_cs_bordro)));
 
 /** The reporting currency and its rate stand in the lines. */
-function fromLines(record: Values): Values {
+function withReportingRate(record: Values): Values {
   const [line] = record[LINES] ?? [];
   const currency = keyOf(line?._key_sis_doviz_raporlama);
   return {
@@ -63,32 +71,32 @@ function fromLines(record: Values): Values {
 }
 
 /** A transfer moves the bank's side and that of an account, each in its own currency. */
-const transfer = (side: Side): LinkedFields => ({
+const linkTransferAmounts = (side: Side): LinkedFields => ({
   ...linkToAccountCurrency(side, `${side}_cari`),
-  applies: form => sideOf(kindOf(form)) === side,
+  applies: form => transferSideOf(kindCodeOf(form)) === side,
 });
-const linkedFields = [transfer('borc'), transfer('alacak'), hiddenMainAmounts];
+const linkedFields = [linkTransferAmounts('borc'), linkTransferAmounts('alacak'), hiddenMainAmounts];
 
-const hasSide = (form: Form) => !!sideOf(kindOf(form));
-const moved = describeAccountMovements(LINES, {
+const isTransfer = (form: Form) => !!transferSideOf(kindCodeOf(form));
+const describeMovements = describeAccountMovements(LINES, {
   table: 'bcs_banka_fisi_kalemi',
-  isOneSided: hasSide,
+  isOneSided: isTransfer,
   accountField: '_key_scf_cari',
   showsAccountAmount: true,
 });
 
-export const Bcs1101 = defineForm({
+export const BankSlipForm = defineForm({
   code: 'Bcs1101',
   title: 'Banka Fişi Bilgileri',
   template: ['bcs1101', ''],
   api: 'bcs_banka_fisi',
-  recordKey: slipKey,
-  convertRecord: fromLines,
+  recordKey: slipKeyOf,
+  convertRecord: withReportingRate,
   emptiedInCopy: ['fisno'],
   // A new slip has its kind as its title. Of others, too, people see whether the money came or went.
   confirmationRules: [
-    form => form.mode !== 'New' && translate._(slipNames[kindOf(form)] ?? ''),
-    moved,
+    form => form.mode !== 'New' && translate._(slipKindNames[kindCodeOf(form)] ?? ''),
+    describeMovements,
     warnOfUnusualRates(LINES),
     // Opened from a guest's stay, a slip has its customer account only: at the check-out he would be asked for it again.
     ({ screenParams: { folyo } }) =>
@@ -97,7 +105,7 @@ export const Bcs1101 = defineForm({
   changeDateRight: CHANGE_DATE_RIGHT,
   locks: [
     [
-      form => kindOf(form) === 'KF',
+      form => kindCodeOf(form) === 'KF',
       'Kur Farkı Fişi',
       'Kur Farkı Fişi ile ilgili sadece istemciden değişiklik yapabilirsiniz!',
       true,
@@ -107,7 +115,11 @@ export const Bcs1101 = defineForm({
       'Muhasebeleştirilmiş!',
       'Banka fişi muhasebeleştirilmiş, değiştirmek için önce muhasebeleşme işaretini kaldırmalısınız!',
     ],
-    [madeByCheques, 'Çek-Senet Bağlantısı', 'Çek-Senet işlemi sonucu oluşturulan banka fişi değiştirilemez!'],
+    [
+      isMadeByCheques,
+      'Çek-Senet Bağlantısı',
+      'Çek-Senet işlemi sonucu oluşturulan banka fişi değiştirilemez!',
+    ],
     [
       form => form.lines(LINES)[0]?.m_borcalacakesleme_baglantilari?.length,
       'BA Eşleme',
@@ -115,13 +127,13 @@ export const Bcs1101 = defineForm({
     ],
   ],
   initialValues: form => ({
-    ...initialVoucherValues(form, AUTHORITY),
-    turu: kindOf(form),
-    ...(kindOf(form) === 'ACLS' && openingDateAndTime(form)),
+    ...initialVoucherValues(form, AUTHORITY_GROUP),
+    turu: kindCodeOf(form),
+    ...(kindCodeOf(form) === 'ACLS' && openingDateAndTime(form)),
   }),
   fieldStates: form => ({
     turu: { locked: true },
-    ...(kindOf(form) === 'ACLS' && statesFor('tarih saat', { locked: true })),
+    ...(kindCodeOf(form) === 'ACLS' && statesFor('tarih saat', { locked: true })),
     // A copy takes a number of its own, as a new slip does.
     ...(form.mode !== 'New' &&
       !form.isCopy &&
@@ -137,7 +149,7 @@ export const Bcs1101 = defineForm({
       rateFields: VOUCHER_AND_ACCOUNT_RATES,
       reportingRateParameter: 'sis.doviz.genel',
     }),
-    adjustRateToBalance(LINES, form => kindOf(form) === 'VRM', linkedFields, { isExchange: true }),
+    adjustRateToBalance(LINES, form => kindCodeOf(form) === 'VRM', linkedFields, { isExchange: true }),
     {
       on: 'open',
       async run(form, app) {
@@ -166,7 +178,7 @@ export const Bcs1101 = defineForm({
       },
     },
   ],
-  components: { bar: createBalanceBar(LINES, { isShown: form => kindOf(form) === 'VRM' }) },
+  components: { bar: createBalanceBar(LINES, { isShown: form => kindCodeOf(form) === 'VRM' }) },
   tabs: [
     {
       linesField: LINES,
@@ -187,7 +199,7 @@ export const Bcs1101 = defineForm({
     form => (form.lines(LINES).length ? undefined : 'Kalemler boş bırakılamaz!!'),
     'requiredFields',
     form =>
-      kindOf(form) === 'VRM' && isUnbalanced(form, LINES)
+      kindCodeOf(form) === 'VRM' && isUnbalanced(form, LINES)
         ? 'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!'
         : undefined,
   ],
@@ -202,27 +214,27 @@ export const Bcs1101 = defineForm({
 });
 
 const SERVICE = 'HZMT';
-const isService = (form: Form) => keyOf(form.values.detay) === SERVICE;
+const isForService = (form: Form) => keyOf(form.values.detay) === SERVICE;
 
-const reportingRate = rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru');
+const reportingRateRule = rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru');
 
 /** A plain slip's line has one amount: the one that was typed. */
-const oneSide: FieldRule = {
+const keepOneSide: FieldRule = {
   on: ['borc', 'alacak'],
   run: (form, _, { field, value }) =>
-    kindOf(form) === 'BNK' && !toBigOrZero(value).eq(0)
+    kindCodeOf(form) === 'BNK' && !toBigOrZero(value).eq(0)
       ? { set: { [field === 'borc' ? 'alacak' : 'borc']: '0.00' } }
       : undefined,
 };
 
 /** The server gives a line's reporting rate as the default of the field at this place. */
-const REPORTING_RATE_AT = 16;
+const REPORTING_RATE_INDEX = 16;
 
-export const Bcs1101Kalemler = defineLineForm({
+export const BankSlipLineForm = defineLineForm({
   code: 'Bcs1101Kalemler',
   keptForNextLine: ['$account'],
   adaptPages([page], form) {
-    const field = page?.alanlar[REPORTING_RATE_AT];
+    const field = page?.alanlar[REPORTING_RATE_INDEX];
     if (field?.widgettype === 'numeric' && valueName(field.fieldname) !== 'raporlamadovizkuru')
       form.values.$reportingRate = field.default;
   },
@@ -234,17 +246,18 @@ export const Bcs1101Kalemler = defineLineForm({
   }),
   fieldStates: form => ({
     // The account's side only says something in another currency.
-    ...(sideOf(kindOf(form)) &&
+    ...(transferSideOf(kindCodeOf(form)) &&
       (isInAccountCurrency(form)
-        ? statesFor(`${sideOf(kindOf(form))}_cari _key_sis_doviz_cari`, { shown: false })
-        : { [`${sideOf(kindOf(form))}_cari`]: { required: needsAccountAmount(form) } })),
-    ...statesFor(hiddenAmounts(kindOf(form)).join(' '), { shown: false }),
+        ? statesFor(`${transferSideOf(kindCodeOf(form))}_cari _key_sis_doviz_cari`, { shown: false })
+        : { [`${transferSideOf(kindCodeOf(form))}_cari`]: { required: needsAccountAmount(form) } })),
+    ...statesFor(fieldsToHide(kindCodeOf(form)).join(' '), { shown: false }),
     _key_sis_doviz: { locked: true },
     dovizkuru: { locked: isRateLocked(form), required: true },
     raporlamadovizkuru: { locked: isInMainCurrency(form, '_key_sis_doviz_raporlama') },
     _key_scf_cari: {
-      ...(!sideOf(kindOf(form)) && lockedWhen('_key_scf_cari', !isService(form))._key_scf_cari),
-      ...(isService(form)
+      ...(!transferSideOf(kindCodeOf(form)) &&
+        lockedWhen('_key_scf_cari', !isForService(form))._key_scf_cari),
+      ...(isForService(form)
         ? {
             lookupScreen: 'scf2800',
             lookupField: 'hizmetkartkodu',
@@ -283,29 +296,29 @@ export const Bcs1101Kalemler = defineLineForm({
           hasKey(keyOf(form.values._key_bcs_bankahesabi));
         return has && toBigOrZero(form.values.$reportingRate).gt(0)
           ? { set: { raporlamadovizkuru: form.values.$reportingRate } }
-          : reportingRate.run(form, app, change);
+          : reportingRateRule.run(form, app, change);
       },
     },
     clearWhenChanged('detay', '_key_scf_cari'),
     {
       on: '_key_scf_cari',
       run(form, app, { row }) {
-        if (!row || isService(form)) return undefined;
+        if (!row || isForService(form)) return undefined;
         if (isYes(form.parameter('bcs.bordro.not.bilgi')) && row.note)
           void app.askUser('Cari Hesap Notu', String(row.note), ['Tamam'], 'Information');
         const currency = keyOf(row._key_sis_doviz);
         return {
-          set: sideOf(kindOf(form)) && hasKey(currency) ? { _key_sis_doviz_cari: currency } : {},
+          set: transferSideOf(kindCodeOf(form)) && hasKey(currency) ? { _key_sis_doviz_cari: currency } : {},
           later: salespersonFromAccount(form, app, row).then(person => ({
             set: { ...person, $account: person },
           })),
         };
       },
     },
-    oneSide,
+    keepOneSide,
   ],
   saveChecks: [
     'requiredFields',
-    form => (isComplete(kindOf(form), form.values) ? undefined : 'Eksik veya Hatalı Giriş!'),
+    form => (isLineComplete(kindCodeOf(form), form.values) ? undefined : 'Eksik veya Hatalı Giriş!'),
   ],
 });

@@ -5,7 +5,7 @@ import { type ListOption, resolveValue } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-interface Payroll {
+interface ChequeSlipRow {
   bordrono: string;
   turuack: string;
   bordrotarihi: string;
@@ -17,23 +17,23 @@ interface Payroll {
   firmaadi: string;
 }
 
-const seen = movementBranchOption('_key_sis_sube_source');
+const standardBranchOption = movementBranchOption('_key_sis_sube_source');
 /** One branch is asked for by another field than all of them. */
-const branch: ListOption = {
-  ...seen,
+const branchOption: ListOption = {
+  ...standardBranchOption,
   requestPart: (value, list) =>
-    value === resolveValue(seen.initialValue, list)
-      ? seen.requestPart!(value, list)
+    value === resolveValue(standardBranchOption.initialValue, list)
+      ? standardBranchOption.requestPart!(value, list)
       : { filters: [['_key_sis_sube', '=', value]] },
 };
 
-export const Bcs2100 = defineList<Payroll>({
+export const ChequeSlipList = defineList<ChequeSlipRow>({
   code: 'Bcs2100',
   title: 'Çek-Senet Bordro Listesi',
   method: 'bcs_cs_bordro_listele',
   rights: { list: true },
   searchFields: ['firmaadi', 'hesapkodu', 'aciklama'],
-  options: [branch],
+  options: [branchOption],
   row: {
     nameField: 'bordrono',
     design: rowDesign(
@@ -42,7 +42,7 @@ export const Bcs2100 = defineList<Payroll>({
       ['aciklama black 12 left 5', 'yok', 'toplamtutar TEXTDARK 14 bold right 2 para'],
     ),
   },
-  record: row => ({ ...recordForms.payroll, title: row?.turuack ?? recordForms.payroll.title }),
+  record: row => ({ ...recordForms.chequeSlip, title: row?.turuack ?? recordForms.chequeSlip.title }),
   tapAction: viewOnTap,
   rowMenu: [designAction],
 });

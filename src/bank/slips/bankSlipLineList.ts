@@ -4,9 +4,9 @@ import type { Row } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { slipKey } from './kinds';
+import { slipKeyOf } from './slipKinds';
 
-interface LineRow {
+interface BankSlipLineRow {
   fisno: string;
   turu: string;
   turuack: string;
@@ -21,7 +21,7 @@ interface LineRow {
 }
 
 /** Bank slips line by line. A line is looked at and removed with its slip. */
-export const Bcs1110 = defineList<LineRow>({
+export const BankSlipLineList = defineList<BankSlipLineRow>({
   code: 'Bcs1110',
   title: 'Banka Fişleri Listesi Ayrıntılı',
   method: 'bcs_banka_fisi_listele_ayrintili',
@@ -42,5 +42,5 @@ export const Bcs1110 = defineList<LineRow>({
     viewAction,
     designAction,
   ],
-  remove: { method: 'bcs_banka_fisi_sil', entityName: 'Tüm satırlarıyla banka fişi', keyOf: slipKey },
+  remove: { method: 'bcs_banka_fisi_sil', entityName: 'Tüm satırlarıyla banka fişi', keyOf: slipKeyOf },
 });

@@ -8,7 +8,7 @@ import type { LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
 
 /** What lies on the counter, to be compared with what was entered: how many, and how much together. */
-export function Totals({ form }: { form: LiveForm }) {
+export function ChequeTotals({ form }: { form: LiveForm }) {
   const lines = useForm(form, f => f.lines('m_ceksenet'));
   return (
     <View style={styles.bar}>

@@ -4,24 +4,24 @@ import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 import { statesFor } from '@/framework/form/vouchers';
 
-const BANK = 'bankaadi subekodu hesapno iban';
-const SURETIES = 'kefil kefilbilgi kefil2 kefil2bilgi';
-const OWN_ACCOUNT = '_key_bcs_bankahesabi';
-const LINK = '_key_scf_malzeme_baglantisi';
+const BANK_FIELDS = 'bankaadi subekodu hesapno iban';
+const GUARANTOR_FIELDS = 'kefil kefilbilgi kefil2 kefil2bilgi';
+const OWN_BANK_ACCOUNT = '_key_bcs_bankahesabi';
+const MATERIAL_LINK = '_key_scf_malzeme_baglantisi';
 
 /** What a kind of cheque or bond doesn't have, and what is settled for good once it was passed on. */
-const kinds: Record<string, [without: string, settled: string]> = {
-  CEK_MST: [`pul senettarihi ${SURETIES} ${LINK} ${OWN_ACCOUNT}`, 'iban'],
-  CEK_KND: [`pul cirolu senettarihi ${BANK} ${SURETIES}`, OWN_ACCOUNT],
-  SNT_MST: [`${BANK} ${OWN_ACCOUNT}`, 'senettarihi'],
-  SNT_KND: [`${BANK} ${SURETIES} ${LINK} ${OWN_ACCOUNT}`, 'senettarihi'],
+const FIELDS_BY_KIND: Record<string, [without: string, settled: string]> = {
+  CEK_MST: [`pul senettarihi ${GUARANTOR_FIELDS} ${MATERIAL_LINK} ${OWN_BANK_ACCOUNT}`, 'iban'],
+  CEK_KND: [`pul cirolu senettarihi ${BANK_FIELDS} ${GUARANTOR_FIELDS}`, OWN_BANK_ACCOUNT],
+  SNT_MST: [`${BANK_FIELDS} ${OWN_BANK_ACCOUNT}`, 'senettarihi'],
+  SNT_KND: [`${BANK_FIELDS} ${GUARANTOR_FIELDS} ${MATERIAL_LINK} ${OWN_BANK_ACCOUNT}`, 'senettarihi'],
 };
-const kindOf = (form: Form) => kinds[form.row.turu ?? form.record.turu] ?? ['', ''];
+const fieldsOfKind = (form: Form) => FIELDS_BY_KIND[form.row.turu ?? form.record.turu] ?? ['', ''];
 
 /** More than the payroll that brought it has moved it. */
-const isProcessed = (form: Form): boolean => form.mode === 'Modify' && Number(form.row.bordrosayisi) > 1;
+const wasPassedOn = (form: Form): boolean => form.mode === 'Modify' && Number(form.row.bordrosayisi) > 1;
 
-function withTotal(pages: Page[]) {
+function addTotalField(pages: Page[]) {
   for (const { alanlar } of pages) {
     const rate = alanlar.findIndex(({ fieldname }) => valueName(fieldname) === 'dovizkuru');
     const more = { maxlen: 32, default: '0.00', precision: 5, leastprecision: 2 };
@@ -30,18 +30,18 @@ function withTotal(pages: Page[]) {
   }
 }
 
-export const Bcs2001 = defineForm({
+export const ChequeForm = defineForm({
   code: 'Bcs2001',
   leadingFields: ['borclu', 'tutar', 'vade', 'serino'],
   title: 'Çek-Senet',
   template: ['bcs2001', ''],
   api: 'bcs_ceksenet',
-  adaptPages: withTotal,
+  adaptPages: addTotalField,
   fieldStates(form) {
-    const [without, settled] = kindOf(form);
+    const [without, settled] = fieldsOfKind(form);
     return {
       dovizkuru: { required: true, locked: isRateLocked(form) },
-      ...(isProcessed(form) && {
+      ...(wasPassedOn(form) && {
         ...statesFor(`_key_muh_masrafmerkezi toplamtutar vade _key_sis_doviz dovizkuru tutar ${settled}`, {
           locked: true,
         }),
@@ -57,7 +57,7 @@ export const Bcs2001 = defineForm({
       on: 'open',
       run(form, app) {
         const text = 'İşlem görmüş çek-senetlerin sadece sabit bilgileri değiştirilebilir!';
-        if (isProcessed(form)) void app.askUser('İşlem Görmüş!', text, ['Tamam'], 'Information');
+        if (wasPassedOn(form)) void app.askUser('İşlem Görmüş!', text, ['Tamam'], 'Information');
       },
     },
     rateRule('_key_sis_doviz', 'dovizkuru', { day: form => form.defaults.today }),

@@ -1,3 +1,9 @@
+import {
+  type BankAccountSummary,
+  statementAction,
+  VIEW_MOVEMENTS_RIGHT,
+} from '@/bank/accounts/bankAccountStatement';
+import { slipKindNames } from '@/bank/slips/slipKinds';
 import { hasKey } from '@/core/keys';
 import { yesNoOption } from '@/framework/list/commonOptions';
 import { createHeading } from '@/framework/list/createHeading';
@@ -7,10 +13,8 @@ import type { ListContext, RequestPart, Row } from '@/framework/list/types';
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { type BankAccount, MOVEMENTS, statement } from '../accounts/account';
-import { slipNames } from '../slips/kinds';
 
-interface Movement {
+interface BankMovementRow {
   fisno: string;
   subeadi: string;
   tarih: string;
@@ -25,38 +29,38 @@ interface Movement {
   bilgi: string;
 }
 
-const accountOf = ({ screenParams }: ListContext): BankAccount | undefined =>
+const bankAccountOf = ({ screenParams }: ListContext): BankAccountSummary | undefined =>
   screenParams.parameters?.dataScreen;
 
 /** Without an account the list would show everybody's. */
-function movementsOf(list: ListContext): RequestPart {
-  const account = accountOf(list);
+function createBaseRequest(list: ListContext): RequestPart {
+  const account = bankAccountOf(list);
   return hasKey(account?._key) ? { params: { _key: account!._key } } : { matchesNothing: true };
 }
 
-const slip = {
+const bankSlipForm = {
   ...recordForms.bankSlip,
   parameters: (row?: Row) => ({ fisTur: row?.turu, bcsfisiDuzenlenebilir: true }),
 };
 
 /** Cash that was taken to the bank, or fetched there, has its slip in the cash box. */
-function recordOf(row: Row | undefined) {
-  if (row?.bilgi === 'Ç') return { ...recordForms.payroll, title: row.turu };
-  return row?.tip === 'KASAISLEM' ? formOfMovement(row) : slip;
+function formOfRow(row: Row | undefined) {
+  if (row?.bilgi === 'Ç') return { ...recordForms.chequeSlip, title: row.turu };
+  return row?.tip === 'KASAISLEM' ? formOfMovement(row) : bankSlipForm;
 }
 
-export const Bcs1010 = defineList<Movement>({
+export const BankMovementList = defineList<BankMovementRow>({
   code: 'Bcs1010',
   title: 'Banka Hesap Hareketleri Listesi',
   method: 'bcs_bankahesap_hareket_listele',
   rights: { list: 'bcs.bcs1100.00', view: 'bcs.bcs1100.01', change: 'bcs.bcs1100.03' },
-  baseRequest: movementsOf,
-  headers: [createHeading(list => [accountOf(list)?.hesapadi, accountOf(list)?.hesapkodu])],
+  baseRequest: createBaseRequest,
+  headers: [createHeading(list => [bankAccountOf(list)?.hesapadi, bankAccountOf(list)?.hesapkodu])],
   searchFields: ['fisno', 'turu'],
   options: [yesNoOption('ceksenetislemlerigoster', 'Çek Senetleri Dahil Et', 'False')],
   row: {
     nameField: 'fisno',
-    valueTexts: { turu: slipNames },
+    valueTexts: { turu: slipKindNames },
     // Slips and payrolls each count their keys on their own.
     identityOf: (row: Row) => `${row.bilgi}/${movementId(row)}`,
     design: rowDesign(
@@ -71,13 +75,18 @@ export const Bcs1010 = defineList<Movement>({
       ['aciklama #1C2733 10 left 6', 'yok', 'doviz #1C2733 10 right 2'],
     ),
   },
-  record: recordOf,
+  record: formOfRow,
   tapAction: {
     key: 'duzenle',
     text: 'Düzenle',
-    right: MOVEMENTS,
+    right: VIEW_MOVEMENTS_RIGHT,
     run: (row, list) => list.openRecord('Modify', row),
   },
   rowMenu: [viewAction, designAction],
-  reports: [{ ...statement, run: (_: Row, list: ListContext) => statement.run(accountOf(list)!, list) }],
+  reports: [
+    {
+      ...statementAction,
+      run: (_: Row, list: ListContext) => statementAction.run(bankAccountOf(list)!, list),
+    },
+  ],
 });

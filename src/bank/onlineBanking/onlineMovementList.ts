@@ -2,9 +2,9 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-const CODE = 'bcs5030';
+const STORAGE_CODE = 'bcs5030';
 
-interface Movement {
+interface OnlineMovementRow {
   ebankaadi: string;
   bankasubeismi: string;
   islemturu_txt: string;
@@ -17,13 +17,13 @@ interface Movement {
 }
 
 /** What moved at one e-bank, or on one of its accounts, as the bank told it. Its opener says which. */
-export const Bcs5000Hareketler = defineList<Movement>({
+export const OnlineMovementList = defineList<OnlineMovementRow>({
   code: 'Bcs5000Hareketler',
   title: 'Hesap Hareketleri',
   method: 'bcs_ebanka_hareket_listele',
-  fieldListCode: CODE,
-  storageName: CODE,
-  filterStorageName: CODE,
+  fieldListCode: STORAGE_CODE,
+  storageName: STORAGE_CODE,
+  filterStorageName: STORAGE_CODE,
   rights: { list: 'ote.ote1060.00', view: 'ote.ote1060.01' },
   searchFields: ['ebankaadi', 'bankasubeismi'],
   row: {

@@ -2,7 +2,7 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-interface BankBranch {
+interface BankBranchRow {
   bankakodu: string;
   bankaadi: string;
   subekodu: string;
@@ -10,7 +10,7 @@ interface BankBranch {
 }
 
 /** Every branch of every bank in the country: cheques name theirs. */
-export const Bcs2130 = defineList<BankBranch>({
+export const BankBranchList = defineList<BankBranchRow>({
   code: 'Bcs2130',
   title: 'TCMB Kayıtlı Banka Şube Listesi',
   method: 'bcs_kayitli_banka_sube_listele',

@@ -4,7 +4,7 @@ import type { Form } from '@/framework/form/types';
 export const rateDecimals = (form: Form): number => decimalsFor('doviz', form.parameter);
 
 /** The next leaf of a cheque book: "A0099" is followed by "A0100". */
-export function nextSerial(serial: unknown): string {
+export function nextChequeNumber(serial: unknown): string {
   const text = String(serial ?? '');
   const [digits] = /\d+$/.exec(text) ?? [];
   if (!digits) return text && `${text}000001`;

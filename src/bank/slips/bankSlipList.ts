@@ -9,9 +9,9 @@ import {
 } from '@/framework/list/standardActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { codeOf, slipKinds } from './kinds';
+import { findKindCode, slipKinds } from './slipKinds';
 
-interface SlipRow {
+interface BankSlipRow {
   fisno: string;
   turu: string;
   turuack: string;
@@ -23,7 +23,7 @@ interface SlipRow {
   kilitli: string;
 }
 
-export const Bcs1100 = defineList<SlipRow>({
+export const BankSlipList = defineList<BankSlipRow>({
   code: 'Bcs1100',
   title: 'Banka Fişleri Listesi',
   method: 'bcs_banka_fisi_listele',
@@ -39,11 +39,11 @@ export const Bcs1100 = defineList<SlipRow>({
       ['yok', 'yok', '"Alacak:"+alacak black 14 right 4'],
     ),
   },
-  record: { ...recordForms.bankSlip, addRight: ({ turu }) => slipKinds[codeOf(turu)]?.right },
-  addMenu: Object.entries(slipKinds).flatMap(([fisTur, { name, right }]) =>
-    right
+  record: { ...recordForms.bankSlip, addRight: ({ turu }) => slipKinds[findKindCode(turu)]?.addRight },
+  addMenu: Object.entries(slipKinds).flatMap(([fisTur, { name, addRight }]) =>
+    addRight
       ? {
-          ...newRecordAction(fisTur, name, {}, { right, icon: 'receipt-outline' }),
+          ...newRecordAction(fisTur, name, {}, { right: addRight, icon: 'receipt-outline' }),
           run: (_, list) =>
             openRecord({ ...recordForms.bankSlip, title: name }, 'New', undefined, list, { fisTur }),
         }

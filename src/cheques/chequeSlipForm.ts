@@ -28,39 +28,39 @@ import {
 } from '@/framework/form/vouchers';
 import { large } from '@/framework/question/confirmationRules';
 import { foreignCurrencyOf } from '@/framework/records/amountCurrency';
-import { payrolls } from '@/framework/records/recordForms';
+import { chequeSlipKinds } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { nextSerial, rateDecimals } from './amounts';
-import { Totals } from './Totals';
+import { ChequeTotals } from './ChequeTotals';
+import { nextChequeNumber, rateDecimals } from './chequeNumber';
 
 const LINES = 'm_ceksenet';
 /** Group of authority codes for payrolls. */
-const PAYROLL_AUTHORITY = 19;
+const AUTHORITY_GROUP = 19;
 
-const BANK = 'bankaadi subekodu hesapno iban';
-const OWN_ACCOUNT = '_key_bcs_bankahesabi';
+const BANK_FIELDS = 'bankaadi subekodu hesapno iban';
+const OWN_BANK_ACCOUNT = '_key_bcs_bankahesabi';
 /** What a kind of cheque or bond doesn't have. */
-const without: Record<string, string> = {
-  CEK_MST: OWN_ACCOUNT,
-  CEK_KND: BANK,
-  SNT_MST: `${BANK} ${OWN_ACCOUNT}`,
-  SNT_KND: `${BANK} ${OWN_ACCOUNT} cirolu`,
+const HIDDEN_FIELDS: Record<string, string> = {
+  CEK_MST: OWN_BANK_ACCOUNT,
+  CEK_KND: BANK_FIELDS,
+  SNT_MST: `${BANK_FIELDS} ${OWN_BANK_ACCOUNT}`,
+  SNT_KND: `${BANK_FIELDS} ${OWN_BANK_ACCOUNT} cirolu`,
 };
 
 /** The codes of payroll and lines; some openers only name the kind. */
-function kindOf({ screenParams }: Form) {
+function kindCodesOf({ screenParams }: Form) {
   const { turu, kalemturu, helperTitle } = screenParams;
-  const named = helperTitle && payrolls.find(({ title }) => title.startsWith(helperTitle));
+  const named = helperTitle && chequeSlipKinds.find(({ title }) => title.startsWith(helperTitle));
   return { turu: turu || named?.turu, kalemturu: kalemturu ?? named?.kalemturu ?? '' };
 }
 
-const payrollDay = (form: Form): unknown =>
+const slipDateOf = (form: Form): unknown =>
   (form.parentForm ?? form).values.bordrotarihi || form.defaults.today;
 /** The payroll's account as the user picked it, with its title and currency. */
 const accountOf = ({ values }: Form): Values => values.$hesap ?? {};
 
 /** The server describes what it stores; what follows from it is added, and a bank is looked up. */
-function completeLines(pages: Page[], form: Form) {
+function addMissingFields(pages: Page[], form: Form) {
   const fields = pages.find(page => page.tagname === LINES)?.alanlar ?? [];
   const at = (name: string) => fields.findIndex(({ fieldname }) => valueName(fieldname) === name);
   const more = { default: '0.00', maxlen: 32, precision: rateDecimals(form), leastprecision: 2 };
@@ -81,29 +81,37 @@ function completeLines(pages: Page[], form: Form) {
     });
 }
 
-const RATE = 'dovizkuru_iliski';
+const RATE_FIELD = 'dovizkuru_iliski';
 /** What a cheque is worth: in the main currency, and for the account that it comes from or goes to. */
 const linkedFields: LinkedFields[] = [
-  { ...linkToMainCurrency('tutar', 'toplamtutar', RATE), applies: form => 'toplamtutar' in form.values },
   {
-    ...linkToAccountCurrency('tutar', 'tutar_cari', RATE, 'toplamtutar'),
+    ...linkToMainCurrency('tutar', 'toplamtutar', RATE_FIELD),
+    applies: form => 'toplamtutar' in form.values,
+  },
+  {
+    ...linkToAccountCurrency('tutar', 'tutar_cari', RATE_FIELD, 'toplamtutar'),
     applies: form => 'tutar_cari' in form.values,
   },
 ];
 
 /** A lira cheque, too, is worth something else for an account in another currency. */
-const followsDate = (line: Values): boolean =>
-  !integerPart(line.tutar).eq(0) && [line[RATE], line.$carikuru ?? 1].some(rate => !integerPart(rate).eq(1));
+const dependsOnDate = (line: Values): boolean =>
+  !integerPart(line.tutar).eq(0) &&
+  [line[RATE_FIELD], line.$carikuru ?? 1].some(rate => !integerPart(rate).eq(1));
 
 /** What the account's currency is worth on the payroll's day, also when that becomes another one meanwhile. */
-async function accountWorth(form: Form, app: AppServices, currency: unknown): Promise<string | undefined> {
-  const day = payrollDay(form);
+async function fetchAccountRate(
+  form: Form,
+  app: AppServices,
+  currency: unknown,
+): Promise<string | undefined> {
+  const day = slipDateOf(form);
   const rate = await fetchDayRate(form, app, currency, day);
-  return payrollDay(form) === day ? rate : accountWorth(form, app, currency);
+  return slipDateOf(form) === day ? rate : fetchAccountRate(form, app, currency);
 }
 
 /** The lines were entered for the account before: its name and currency stand in them. */
-const changeAccount: FieldRule = {
+const updateLinesWithAccount: FieldRule = {
   on: '_key_kodu',
   run(form, app, { row }) {
     if (!row) return undefined;
@@ -113,7 +121,7 @@ const changeAccount: FieldRule = {
     const later = async (): Promise<FormPatch> => {
       const person = await salespersonFromAccount(form, app, row);
       const $carikuru =
-        (form.lines(LINES).some(differs) && (await accountWorth(form, app, currency))) || null;
+        (form.lines(LINES).some(differs) && (await fetchAccountRate(form, app, currency))) || null;
       const changes = { _key_sis_doviz_cari: currency, $carikuru };
       return {
         set: person,
@@ -131,7 +139,7 @@ const changeAccount: FieldRule = {
 };
 
 /** Cheques or bonds that pass between the company and one account together. */
-export const Bcs2101 = defineForm({
+export const ChequeSlipForm = defineForm({
   code: 'Bcs2101',
   title: 'Çek-Senet Bordrosu',
   listScreen: 'Bcs2100',
@@ -144,9 +152,9 @@ export const Bcs2101 = defineForm({
     form => `${translate._('Çek-Senetler')}: ${form.lines(LINES).length}`,
     form => large(formatInMainCurrency(sumField(form.lines(LINES), 'toplamtutar')), 'Toplam'),
   ],
-  adaptPages: completeLines,
+  adaptPages: addMissingFields,
   initialValues(form) {
-    const { tarih, ...own } = initialVoucherValues(form, PAYROLL_AUTHORITY);
+    const { tarih, ...own } = initialVoucherValues(form, AUTHORITY_GROUP);
     const { cariData, carikartkodu } = form.screenParams;
     const account = cariData?.carikartkodu ? cariData : carikartkodu;
     return {
@@ -167,17 +175,17 @@ export const Bcs2101 = defineForm({
     closeWithoutOperationRight,
     presetSalesperson(),
     rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru', {
-      day: payrollDay,
+      day: slipDateOf,
       rateParameter: 'sis.doviz.raporlama',
     }),
-    changeAccount,
+    updateLinesWithAccount,
     updateLinesWithDate(LINES, {
       dateField: 'bordrotarihi',
       question: 'Fiş kalemlerinde bu dövize ait kurları değiştirmek istiyor musunuz?',
       title: 'Döviz Kur Değişikliği!',
       linkedFields,
-      rateFields: { [RATE]: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' },
-      followsDate,
+      rateFields: { [RATE_FIELD]: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' },
+      followsDate: dependsOnDate,
       reportingRateParameter: 'sis.doviz.raporlama',
     }),
   ],
@@ -196,7 +204,7 @@ export const Bcs2101 = defineForm({
       ),
     },
   ],
-  components: { bar: Totals },
+  components: { bar: ChequeTotals },
   saveChecks: [
     form => {
       const lines = form.lines(LINES);
@@ -207,7 +215,7 @@ export const Bcs2101 = defineForm({
     'requiredFields',
   ],
   prepareBody(body, form) {
-    const { turu, kalemturu } = kindOf(form);
+    const { turu, kalemturu } = kindCodesOf(form);
     const lines = body[LINES].map((line: Values) => ({
       ...line,
       // Looked up, but stored by its name: without a bank that is empty, not the key 0.
@@ -219,51 +227,51 @@ export const Bcs2101 = defineForm({
 });
 
 /** What the leaves of one cheque book have in common. */
-const BOOK = [
-  ...BANK.split(' '),
-  ...['muhabirsube', OWN_ACCOUNT, 'bankahesapdovizi', '$hesapdovizi', '_key_sis_doviz'],
+const CHEQUE_BOOK_FIELDS = [
+  ...BANK_FIELDS.split(' '),
+  ...['muhabirsube', OWN_BANK_ACCOUNT, 'bankahesapdovizi', '$hesapdovizi', '_key_sis_doviz'],
 ];
 
-const others = (form: Form): Values[] =>
+const otherLinesOf = (form: Form): Values[] =>
   form.parentForm?.lines(LINES).filter((_, at) => at !== form.lineIndex) ?? [];
 
-export const Bcs2101Kalemler = defineLineForm({
+export const ChequeSlipLineForm = defineLineForm({
   code: 'Bcs2101Kalemler',
-  keptForNextLine: BOOK,
+  keptForNextLine: CHEQUE_BOOK_FIELDS,
   initialValues(form) {
     const account = accountOf(form.parentForm!);
     const currency = keyOf(account._key_sis_doviz);
     return {
-      serino: nextSerial(others(form).at(-1)?.serino),
-      borclu: kindOf(form).kalemturu.endsWith('_KND') ? data.firma_adi : account.unvan,
+      serino: nextChequeNumber(otherLinesOf(form).at(-1)?.serino),
+      borclu: kindCodesOf(form).kalemturu.endsWith('_KND') ? data.firma_adi : account.unvan,
       _key_sis_doviz_cari: hasKey(currency) ? keyText(currency) : undefined,
     };
   },
   fieldStates(form) {
-    const { kalemturu } = kindOf(form);
+    const { kalemturu } = kindCodesOf(form);
     // It comes along from the cheque before, and its own field stands far below.
     const currency = foreignCurrencyOf('bcs_ceksenet.tutar', { _key_sis_doviz: form.values._key_sis_doviz });
     return {
       ...(currency && { tutar: { title: `${translate._('Tutar')} (${currency})` } }),
-      ...statesFor(without[kalemturu] ?? OWN_ACCOUNT, { shown: false }),
-      ...(kalemturu === 'CEK_KND' && { [OWN_ACCOUNT]: { shown: true, required: true } }),
+      ...statesFor(HIDDEN_FIELDS[kalemturu] ?? OWN_BANK_ACCOUNT, { shown: false }),
+      ...(kalemturu === 'CEK_KND' && { [OWN_BANK_ACCOUNT]: { shown: true, required: true } }),
       // The number of a customer's cheque stands on it; one of our own can be drawn.
       serino: { numberSeries: { kategori: kalemturu.charAt(0), getDataOnStart: false } },
       _key_scf_carikart: { title: 'Borçlu Cari' },
-      [RATE]: { required: true, locked: isRateLocked(form, '_key_sis_doviz', RATE) },
+      [RATE_FIELD]: { required: true, locked: isRateLocked(form, '_key_sis_doviz', RATE_FIELD) },
       ...(needsAccountAmount(form) && { tutar_cari: { required: true } }),
     };
   },
   linkedFields,
   rules: [
-    rateRule('_key_sis_doviz', RATE, { day: payrollDay }),
-    accountRateRule({ day: payrollDay }),
+    rateRule('_key_sis_doviz', RATE_FIELD, { day: slipDateOf }),
+    accountRateRule({ day: slipDateOf }),
     {
       on: 'bankaadi',
       run(form, _, { value, row }) {
         if (!row) return undefined;
         // Account and IBAN that came along from the cheque before belong to its bank.
-        const before = others(form).at(-1) ?? {};
+        const before = otherLinesOf(form).at(-1) ?? {};
         const stale = ['hesapno', 'iban'].filter(
           name => form.values[name] && form.values[name] === before[name],
         );
@@ -277,7 +285,7 @@ export const Bcs2101Kalemler = defineLineForm({
       },
     },
     {
-      on: OWN_ACCOUNT,
+      on: OWN_BANK_ACCOUNT,
       run(form, _, { row }) {
         const currency = keyOf(row?._key_sis_doviz);
         // An own cheque is drawn in its account's currency; whoever has chosen another is told so.
@@ -289,15 +297,15 @@ export const Bcs2101Kalemler = defineLineForm({
   ],
   saveChecks: [
     form => {
-      if (kindOf(form).kalemturu !== 'CEK_KND') return undefined;
-      if (!hasKey(keyOf(form.values[OWN_ACCOUNT]))) return 'Tüm kayıtların banka hesabı seçilmelidir!';
+      if (kindCodesOf(form).kalemturu !== 'CEK_KND') return undefined;
+      if (!hasKey(keyOf(form.values[OWN_BANK_ACCOUNT]))) return 'Tüm kayıtların banka hesabı seçilmelidir!';
       const currency = form.values.$hesapdovizi ?? form.record.$hesapdovizi;
       return hasKey(currency) && !sameKey(currency, keyOf(form.values._key_sis_doviz))
         ? 'Satır dövizi ile banka hesabı dövizi aynı olmalıdır!'
         : undefined;
     },
     form =>
-      others(form).every(line => sameKey(keyOf(line._key_sis_doviz), keyOf(form.values._key_sis_doviz)))
+      otherLinesOf(form).every(line => sameKey(keyOf(line._key_sis_doviz), keyOf(form.values._key_sis_doviz)))
         ? undefined
         : 'Kalemlerin dövizleri aynı olmalıdır!',
     'requiredFields',

@@ -20,23 +20,23 @@ import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import {
-  accountBalance,
   accountTitle,
-  balanceText,
-  type Ebank,
-  type EbankAccount,
-  found,
-  iconFile,
-  totalsOf,
-  totalText,
+  findBanks,
+  formatBalance,
+  formatBalances,
+  formatTotal,
+  iconFileName,
+  type OnlineAccount,
+  type OnlineBank,
+  totalsByCurrency,
   withoutBalances,
-} from './board';
+} from './onlineAccounts';
 
-const ALL = '0';
+const ALL_BRANCHES = '0';
 const branchName = (key: string) => data.subeler.find(one => keyText(one._key) === key)?.subeadi;
 
-const readBanks = (branch: string) =>
-  webservice.call<Ebank[]>(
+const fetchBanks = (branch: string) =>
+  webservice.call<OnlineBank[]>(
     'bcs_ebanka_hesabi_listele',
     {
       filters: '',
@@ -47,7 +47,7 @@ const readBanks = (branch: string) =>
     { callerShowsRefusal: true },
   );
 
-function openMovements(of: object) {
+function openMovements(bankOrAccount: object) {
   navigation.push('Bcs5000Hareketler', {
     mod: 'View',
     title: 'Hesap hareketleri',
@@ -56,27 +56,33 @@ function openMovements(of: object) {
     isLookup: false,
     isMultiLookup: false,
     listFilter: [],
-    paramsDefault: of,
+    paramsDefault: bankOrAccount,
   });
 }
 
 /** What the company has at its banks, as they last told the server. */
-export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: string; title?: string }) {
-  const [banks, setBanks] = useState<readonly Ebank[]>([]);
+export function OnlineBankingScreen({
+  componentId,
+  title = 'E-Banka',
+}: {
+  componentId: string;
+  title?: string;
+}) {
+  const [banks, setBanks] = useState<readonly OnlineBank[]>([]);
   const [problem, setProblem] = useState<string>();
   const [busy, setBusy] = useState(true);
-  const [branch, setBranch] = useState(ALL);
+  const [branch, setBranch] = useState(ALL_BRANCHES);
   const [search, setSearch] = useState('');
   const [open, setOpen] = useState<string>();
   const newest = useTakeLatest();
-  const wanted = useRef(ALL);
+  const wanted = useRef(ALL_BRANCHES);
 
   async function load(fresh = false) {
     setBusy(true);
     setOpen(undefined);
     // Whatever the banks answer, the server may know something new, also of a branch that is chosen meanwhile.
     if (fresh) await webservice.call('bcs_ebanka_guncel_verileri_al');
-    await newest(readBanks(wanted.current), answer => {
+    await newest(fetchBanks(wanted.current), answer => {
       const rows = resultOf(answer) || [];
       setBanks(zxcommon.getAuth(BANK_AMOUNTS_RIGHT) ? rows : rows.map(withoutBalances));
       setProblem(answer.state === 'done' ? undefined : failureReason(answer));
@@ -87,7 +93,7 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
 
   async function chooseBranch() {
     const options: [string, string][] = [
-      [ALL, 'Yetkili Olduğum Şubeler'],
+      [ALL_BRANCHES, 'Yetkili Olduğum Şubeler'],
       ...data.subeler.map((one): [string, string] => [keyText(one._key), one.subeadi]),
     ];
     const chosen = await pickOption({ title: 'Şube', value: branch, options });
@@ -101,7 +107,7 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
     setSearch(text);
     setOpen(undefined);
   };
-  const shown = found(banks, search);
+  const shown = findBanks(banks, search);
   return (
     <View style={styles.page}>
       <NuvNavbar
@@ -127,7 +133,7 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
             }
             style={styles.search}
           />
-          {branch === ALL ? null : (
+          {branch === ALL_BRANCHES ? null : (
             <Text style={styles.branch}>{`${translate._('Şube')}: ${branchName(branch)}`}</Text>
           )}
           <ScrollView
@@ -137,7 +143,7 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
             {shown.map((bank, at) => {
               const key = keyText(bank._key);
               return (
-                <Bank
+                <BankWithAccounts
                   key={key}
                   bank={bank}
                   at={at}
@@ -149,10 +155,10 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
             {shown.length ? null : <Text style={styles.empty}>{translate._('Kayıt bulunamadı.')}</Text>}
           </ScrollView>
           <View style={styles.totals}>
-            {[...totalsOf(banks)].map(([currency, sum]) => (
+            {[...totalsByCurrency(banks)].map(([currency, sum]) => (
               <Text key={currency} style={styles.text}>
                 <Text style={styles.strong}>{`${currency}: `}</Text>
-                {totalText(sum)}
+                {formatTotal(sum)}
               </Text>
             ))}
           </View>
@@ -173,19 +179,19 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
 }
 
 interface BankProps {
-  bank: Ebank;
+  bank: OnlineBank;
   at: number;
   isOpen: boolean;
   onToggle: () => void;
 }
 
-const GROUNDS = [colors.TEXTLIGHT, '#ebebeb'];
-const ground = (at: number) => ({ backgroundColor: GROUNDS[at % 2] });
+const ROW_COLORS = [colors.TEXTLIGHT, '#ebebeb'];
+const rowColor = (at: number) => ({ backgroundColor: ROW_COLORS[at % 2] });
 
-function Bank({ bank, at, isOpen, onToggle }: BankProps) {
+function BankWithAccounts({ bank, at, isOpen, onToggle }: BankProps) {
   return (
     <>
-      <View style={[styles.line, ground(at)]}>
+      <View style={[styles.line, rowColor(at)]}>
         <Pressable
           role="button"
           aria-expanded={isOpen}
@@ -205,7 +211,7 @@ function Bank({ bank, at, isOpen, onToggle }: BankProps) {
             <Text style={[styles.text, styles.strong]}>{bank.aciklama}</Text>
             {bank.bakiyeler ? (
               <Text numberOfLines={2} style={styles.text}>
-                {`${translate._('T.bakiye')}: ${balanceText(bank.bakiyeler)}`}
+                {`${translate._('T.bakiye')}: ${formatBalances(bank.bakiyeler)}`}
               </Text>
             ) : null}
           </View>
@@ -213,7 +219,7 @@ function Bank({ bank, at, isOpen, onToggle }: BankProps) {
       </View>
       {isOpen
         ? bank.hesaplar?.map((account, index) => (
-            <Account key={keyText(account._key)} account={account} at={at + 1 + index} />
+            <AccountRow key={keyText(account._key)} account={account} at={at + 1 + index} />
           ))
         : null}
     </>
@@ -223,13 +229,13 @@ function Bank({ bank, at, isOpen, onToggle }: BankProps) {
 /** Current account, term account, credit card. */
 const ACCOUNT_ICONS: Record<string, string> = { 0: 'cash', 1: 'clock', 2: 'card' };
 
-function Account({ account, at }: { account: EbankAccount; at: number }) {
+function AccountRow({ account, at }: { account: OnlineAccount; at: number }) {
   const icon = ACCOUNT_ICONS[String(account.hesapturu)];
   return (
     <Pressable
       role="button"
       onPress={() => openMovements({ _key_bcs_ebanka_hesaplar: account._key })}
-      style={({ pressed }) => [styles.line, styles.account, ground(at), pressed && styles.pressed]}
+      style={({ pressed }) => [styles.line, styles.account, rowColor(at), pressed && styles.pressed]}
     >
       <View style={styles.icon}>{icon ? <Icon name={icon} /> : null}</View>
       <View style={styles.fill}>
@@ -237,7 +243,7 @@ function Account({ account, at }: { account: EbankAccount; at: number }) {
         {account.bakiye === undefined ? null : (
           <Text style={styles.text}>
             <Text style={styles.strong}>{`${translate._('Bakiye')}: `}</Text>
-            {accountBalance(account)}
+            {formatBalance(account)}
           </Text>
         )}
       </View>
@@ -253,7 +259,7 @@ function BankIcon({ name = '' }: { name?: string }) {
         <Icon name="bank" size={30} color={colors.BUTTONDARK} />
       ) : (
         <Image
-          source={{ uri: appinfo.bankIconsUrl + iconFile(name) }}
+          source={{ uri: appinfo.bankIconsUrl + iconFileName(name) }}
           onError={() => setFailed(true)}
           accessibilityIgnoresInvertColors
           resizeMode="contain"

@@ -6,11 +6,11 @@ import {
   screenAction,
   viewAction,
 } from '@/framework/list/standardActions';
-import { payrolls, recordForms } from '@/framework/records/recordForms';
+import { chequeSlipKinds, recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { MOVEMENTS, ofCheque } from './Bcs2010';
+import { chequeParameter, VIEW_MOVEMENTS_RIGHT } from './chequeMovementList';
 
-interface Cheque {
+interface ChequeRow {
   turu_txt: string;
   durumu: string;
   vade: string;
@@ -23,26 +23,26 @@ interface Cheque {
   durumuack: string;
 }
 
-const movements = (screen: string) =>
+const createMovementsAction = (screen: string) =>
   screenAction(
     screen,
     'Çek-Senet Hareketleri',
     ({ _key, portfoyno }) => ({ parameters: { dataScreen: { _key, portfoyno } } }),
-    { key: 'ceksenethareketler', right: MOVEMENTS },
+    { key: 'ceksenethareketler', right: VIEW_MOVEMENTS_RIGHT },
   );
-const entries = (screen: string) => ({
-  tapAction: movements(screen),
-  rowMenu: [viewAction, movements(screen), filesAction('bcs2000'), designAction],
+const createActions = (screen: string) => ({
+  tapAction: createMovementsAction(screen),
+  rowMenu: [viewAction, createMovementsAction(screen), filesAction('bcs2000'), designAction],
 });
 
-const starts: Record<string, [text: string, icon: string]> = {
+const ADD_MENU_TEXTS: Record<string, [text: string, icon: string]> = {
   CEK_MST: ['Çek (Müşteri)', 'documents-outline'],
   CEK_KND: ['Çek (Kendi)', 'document-outline'],
   SNT_MST: ['Senet (Müşteri)', 'documents-outline'],
   SNT_KND: ['Senet (Kendi)', 'document-outline'],
 };
 
-export const Bcs2000 = defineList<Cheque>({
+export const ChequeList = defineList<ChequeRow>({
   code: 'Bcs2000',
   title: 'Çek-Senet Listesi',
   method: 'bcs_ceksenet_listele',
@@ -62,16 +62,16 @@ export const Bcs2000 = defineList<Cheque>({
     ),
   },
   record: row => ({ ...recordForms.cheque, title: row?.turu_txt ?? recordForms.cheque.title }),
-  ...entries('Bcs2010'),
+  ...createActions('Bcs2010'),
   // Cheques come in and go out by payrolls.
-  addMenu: payrolls.map(({ title, ...parameters }) => {
-    const [text, icon] = starts[parameters.kalemturu]!;
+  addMenu: chequeSlipKinds.map(({ title, ...parameters }) => {
+    const [text, icon] = ADD_MENU_TEXTS[parameters.kalemturu]!;
     const start = screenAction('Bcs2101', text, () => ({ mod: 'New', title, parameters }), {
       key: parameters.kalemturu,
       right: 'bcs.bcs2100.02',
     });
     return { ...start, icon, run: (_, list) => start.run({}, list) };
   }),
-  reports: [reportAction('bcs2001a', 'Çek-Senet Fişi', ofCheque, MOVEMENTS)],
-  functional: entries('Bcs2010Functional'),
+  reports: [reportAction('bcs2001a', 'Çek-Senet Fişi', chequeParameter, VIEW_MOVEMENTS_RIGHT)],
+  functional: createActions('Bcs2010Functional'),
 });

@@ -1,4 +1,11 @@
-import { balanceText, type Ebank, found, iconFile, totalsOf, totalText } from './board';
+import {
+  findBanks,
+  formatBalances,
+  formatTotal,
+  iconFileName,
+  type OnlineBank,
+  totalsByCurrency,
+} from './onlineAccounts';
 
 test.each([
   [{ TL: 1234567.891, USD: 50 }, '1.234.567,89 TL | 50,00 USD'],
@@ -9,7 +16,7 @@ test.each([
   [{ TL: null }, '0,00 TL'],
   [undefined, ''],
 ])('%j reads %s', (balances, text) => {
-  expect(balanceText(balances as any)).toBe(text);
+  expect(formatBalances(balances as any)).toBe(text);
 });
 
 const account = (bankasubeismi: string, dovizadi: string, bakiye: number | string) => ({
@@ -19,7 +26,7 @@ const account = (bankasubeismi: string, dovizadi: string, bakiye: number | strin
   dovizadi,
   bakiye,
 });
-const banks: Ebank[] = [
+const banks: OnlineBank[] = [
   {
     _key: 9223365439785130001n,
     aciklama: 'Göl Bankası (Ana)',
@@ -35,7 +42,7 @@ const banks: Ebank[] = [
 ];
 
 test('the totals are exact', () => {
-  const texts = [...totalsOf(banks)].map(([currency, sum]) => `${currency}: ${totalText(sum)}`);
+  const texts = [...totalsByCurrency(banks)].map(([currency, sum]) => `${currency}: ${formatTotal(sum)}`);
   expect(texts).toEqual(['TL: 1.250,6', 'USD: 10']);
 });
 
@@ -47,9 +54,11 @@ test.each([
   ['1.250,5', ['Şişli Şube', 'Çarşı']],
   ['k.y', []],
 ])('%s finds %j', (text, branches) => {
-  expect(found(banks, text).flatMap(bank => bank.hesaplar!.map(one => one.bankasubeismi))).toEqual(branches);
+  expect(findBanks(banks, text).flatMap(bank => bank.hesaplar!.map(one => one.bankasubeismi))).toEqual(
+    branches,
+  );
 });
 
 test('a bank’s picture', () => {
-  expect(iconFile('Örnek Çiftçi Bankası')).toBe('banka_ornekciftcibankasi.png');
+  expect(iconFileName('Örnek Çiftçi Bankası')).toBe('banka_ornekciftcibankasi.png');
 });

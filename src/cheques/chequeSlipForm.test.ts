@@ -14,8 +14,8 @@ import {
 import type { Values } from '@/framework/form/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../demo-server/testing.ts';
-import { Bcs2001 } from './Bcs2001';
-import { Bcs2101, Bcs2101Kalemler } from './Bcs2101';
+import { ChequeForm } from './chequeForm';
+import { ChequeSlipForm, ChequeSlipLineForm } from './chequeSlipForm';
 
 const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
 const choices = [LIRA, DOLLAR, EURO].map(key => [key, String(key)]) as unknown as string;
@@ -62,10 +62,10 @@ async function enter(
   then?: (form: FormModel, app: ReturnType<typeof createTestServices>) => void,
 ) {
   const all = { ...around, ...more };
-  const waiting = lines.map(line => lineScreen(Bcs2101Kalemler.line, line, all));
+  const waiting = lines.map(line => lineScreen(ChequeSlipLineForm.line, line, all));
   const app = createTestServices({ ...all, screens: { Bcs2101Kalemler: (p: any) => waiting.shift()!(p) } });
   const open = new OpenForm(
-    Bcs2101.def,
+    ChequeSlipForm.def,
     { mod: 'New', title: 'Çek Giriş', parameters: { cariData: customer, ...kind } },
     app,
     () => {},
@@ -166,9 +166,13 @@ test('a wrong customer is put right after the cheques were entered', async () =>
 
 test('a dollar customer who is found only while his first cheque is typed', async () => {
   const other = { _key: 78, carikartkodu: '120.078', unvan: 'Çınar Gıda', _key_sis_doviz: DOLLAR };
-  const { form, line } = await openWithSlowRates(Bcs2101.def, { mod: 'New', parameters: received }, around);
+  const { form, line } = await openWithSlowRates(
+    ChequeSlipForm.def,
+    { mod: 'New', parameters: received },
+    around,
+  );
   await line(
-    Bcs2101Kalemler.line,
+    ChequeSlipLineForm.line,
     'm_ceksenet',
     undefined,
     ['serino', '7'],
@@ -244,13 +248,17 @@ test.each<[string, Steps, Values]>([
 ])('a lira customer’s cheque: %s', async (serino, steps, expected) => {
   const parameters = { ...received, cariData: demo.result('scf_carikart_listele', { limit: 2 })[1] };
   const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
-  const { line, save, open } = await openWithSlowRates(Bcs2101.def, { mod: 'New', parameters }, around);
+  const { line, save, open } = await openWithSlowRates(
+    ChequeSlipForm.def,
+    { mod: 'New', parameters },
+    around,
+  );
   const first: Steps = [
     ['serino', serino],
     ['vade', '2026-09-01'],
     ['borclu', 'X'],
   ];
-  await line(Bcs2101Kalemler.line, 'm_ceksenet', undefined, ...first, ...steps);
+  await line(ChequeSlipLineForm.line, 'm_ceksenet', undefined, ...first, ...steps);
   await save();
   expect(open.problem.get()).toBe('');
   const stored = demo.find('bcs_ceksenet', 'serino', serino);
@@ -281,12 +289,12 @@ test.each<[string, Steps, Steps, Values]>([
     const all: Values[] = demo.result('scf_carikart_listele', { limit: 20 });
     const cariData = all.find(one => String(one._key_sis_doviz) === String(DOLLAR));
     const props = { mod: 'New', parameters: { ...received, cariData } };
-    const { line, act, form } = await openWithSlowRates(Bcs2101.def, props, {
+    const { line, act, form } = await openWithSlowRates(ChequeSlipForm.def, props, {
       server: demo.send,
       defaults: { currency: LIRA_KEY },
     });
     await line(
-      Bcs2101Kalemler.line,
+      ChequeSlipLineForm.line,
       'm_ceksenet',
       undefined,
       ['serino', '1'],
@@ -307,7 +315,7 @@ test.each<[string, Steps, string, string]>([
   const { send: server } = demo;
   const card = demo.find('bcs_ceksenet', 'serino', '0048214');
   const { act, form } = await openWithSlowRates(
-    Bcs2001.def,
+    ChequeForm.def,
     { mod: 'Modify', data: card },
     { server, defaults: { currency: LIRA_KEY } },
   );
@@ -317,7 +325,7 @@ test.each<[string, Steps, string, string]>([
 
 test('whoever corrects a cheque is asked with the name and the number that stand on it', async () => {
   const data = demo.find('bcs_ceksenet', 'serino', '0048211');
-  const { open } = await saveInTest(Bcs2001.def, { mod: 'Modify', data }, { server: demo.send });
+  const { open } = await saveInTest(ChequeForm.def, { mod: 'Modify', data }, { server: demo.send });
   const facts = await recordConfirmationTexts(open);
   expect([facts[0], facts.at(-1)]).toEqual([data.borclu, data.serino]);
 });
@@ -339,7 +347,7 @@ test('who adds a cheque after a lost answer reads that it is missing, and not th
     dovizkuru_iliski: '1',
   });
   const { open, app } = await saveInTest(
-    Bcs2101.def,
+    ChequeSlipForm.def,
     { mod: 'New', parameters: { turu: 'CG', kalemturu: 'CEK_MST' } },
     { server },
     { _key_kodu: demo.find('scf_carikart', 'carikartkodu', '120.001'), m_ceksenet: [cheque('A1')] },

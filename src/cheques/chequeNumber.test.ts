@@ -1,4 +1,4 @@
-import { nextSerial } from './amounts';
+import { nextChequeNumber } from './chequeNumber';
 
 test.each([
   ['', ''],
@@ -10,4 +10,4 @@ test.each([
   ['0048219', '0048220'],
   ['Z99', 'Z100'],
   ['90071992547409930', '90071992547409931'],
-])('after %s comes %s', (serial, next) => expect(nextSerial(serial)).toBe(next));
+])('after %s comes %s', (serial, next) => expect(nextChequeNumber(serial)).toBe(next));

@@ -5,9 +5,9 @@ import { actionsOnRecord, designAction, reportAction } from '@/framework/list/st
 import type { ListContext, Params, Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const MOVEMENTS = 'bcs.bcs2000.05';
+export const VIEW_MOVEMENTS_RIGHT = 'bcs.bcs2000.05';
 
-interface Movement {
+interface ChequeMovementRow {
   bordrono: string;
   turu: string;
   vadetarihi: string;
@@ -21,16 +21,16 @@ interface Movement {
 const chequeOf = ({ screenParams }: ListContext): Row | undefined => screenParams.parameters?.dataScreen;
 
 /** For reports: the cheque that they are about. */
-export const ofCheque = ({ _key, portfoyno }: Row): Params => ({ portfoyno: { _key, portfoyno } });
+export const chequeParameter = ({ _key, portfoyno }: Row): Params => ({ portfoyno: { _key, portfoyno } });
 
-const statement = reportAction('bcs2010a', 'Çek-Senet Ekstresi', ofCheque, MOVEMENTS);
+const statementAction = reportAction('bcs2010a', 'Çek-Senet Ekstresi', chequeParameter, VIEW_MOVEMENTS_RIGHT);
 
 /** The road of one cheque or bond, from hand to hand. */
-export const Bcs2010 = defineList<Movement>({
+export const ChequeMovementList = defineList<ChequeMovementRow>({
   code: 'Bcs2010',
   title: 'Çek-Senet Hareketleri',
   method: 'bcs_ceksenet_hareket_listele',
-  rights: { list: MOVEMENTS },
+  rights: { list: VIEW_MOVEMENTS_RIGHT },
   hasOptionsPage: false,
   // Without a cheque the list would show everybody's.
   baseRequest: list =>
@@ -48,7 +48,7 @@ export const Bcs2010 = defineList<Movement>({
   tapAction: null,
   rowMenu: [designAction],
   addMenu: (_, list) =>
-    chequeOf(list) ? actionsOnRecord([statement], chequeOf(list)!, 'document-attach-outline') : [],
+    chequeOf(list) ? actionsOnRecord([statementAction], chequeOf(list)!, 'document-attach-outline') : [],
   addButton: { label: 'Yazdır', icon: 'reader' },
   functional: {},
 });

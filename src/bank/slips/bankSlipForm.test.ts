@@ -13,8 +13,8 @@ import {
 import type { Values } from '@/framework/form/types';
 import { ruleConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
-import { Bcs1101, Bcs1101Kalemler } from './Bcs1101';
-import { isComplete } from './kinds';
+import { BankSlipForm, BankSlipLineForm } from './bankSlipForm';
+import { isLineComplete } from './slipKinds';
 
 const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
 const all = (table: string, kinds: Record<string, string>) =>
@@ -74,7 +74,7 @@ const around: TestSetup = {
 const stored = { _key: 77, _key_bcs_cs_bordro: 0 };
 const opened = (data: Values, lines: Values[], more: Values = {}, edits: Values = {}, record: Values = {}) =>
   saveInTest(
-    Bcs1101.def,
+    BankSlipForm.def,
     { mod: 'Modify', data, parameters: { fisTur: data.turu ?? 'BNK' }, ...more },
     {
       ...around,
@@ -140,8 +140,8 @@ test('money between own accounts has no customer, also where the company wants e
   wanted[1]!.alanlar.find(one => one.fieldname.endsWith('._key_scf_cari'))!.mandatory = true;
   const replies = { ...around.replies, sis_dinamik_ekran_getir: wanted };
   const props = { mod: 'New', parameters: { fisTur: 'VRM' } };
-  const { form } = await openWithSlowRates(Bcs1101.def, props, { ...around, replies });
-  const enters = lineScreen(Bcs1101Kalemler.line, { _key_bcs_bankahesabi: account(1), borc: '5' }, around);
+  const { form } = await openWithSlowRates(BankSlipForm.def, props, { ...around, replies });
+  const enters = lineScreen(BankSlipLineForm.line, { _key_bcs_bankahesabi: account(1), borc: '5' }, around);
   expect(await enters({ parentForm: form, linesField: 'm_kalemler', mod: 'New', title: '' })).toBeTruthy();
 });
 
@@ -173,10 +173,10 @@ test.each([
   ['dollars become lira', USD, '242.16', TL, '9989.05', true],
 ] as const)('%s', async (_, from, alacak, to, borc, isStored) => {
   const props = { mod: 'New', parameters: { fisTur: 'VRM' } };
-  const { line, open, save } = await openWithSlowRates(Bcs1101.def, props, around);
+  const { line, open, save } = await openWithSlowRates(BankSlipForm.def, props, around);
   const enter = ([currency, rate, typed]: readonly [number, string, string?], side: string, value: string) =>
     line(
-      Bcs1101Kalemler.line,
+      BankSlipLineForm.line,
       'm_kalemler',
       undefined,
       ['_key_bcs_bankahesabi', account(currency, currency)],
@@ -196,7 +196,7 @@ test.each([
 
 test('an opening slip stands before everything else of its year', async () => {
   const props = { mod: 'New', parameters: { fisTur: 'ACLS' } };
-  const { open } = await saveInTest(Bcs1101.def, props, around);
+  const { open } = await saveInTest(BankSlipForm.def, props, around);
   expect(open.form?.values).toMatchObject({ turu: 'ACLS', tarih: '2026-01-01', saat: '00:00:00' });
   for (const name of ['tarih', 'saat'])
     expect(open.form?.observableField(`bcs_banka_fisi.${name}`).get().field.readonly).toBe(true);
@@ -213,9 +213,9 @@ test('another reporting currency brings its rate to every line, opening the slip
 
 /** A line as its form hands it back, or what it says instead. */
 async function added(fisTur: string, edits: Values, more: TestSetup = {}) {
-  const { open } = await saveInTest(Bcs1101.def, { mod: 'New', parameters: { fisTur } }, around);
+  const { open } = await saveInTest(BankSlipForm.def, { mod: 'New', parameters: { fisTur } }, around);
   const opening = { parentForm: open.form!, linesField: 'm_kalemler', mod: 'New' as const, title: '' };
-  return lineScreen(Bcs1101Kalemler.line, edits, { ...around, ...more })(opening);
+  return lineScreen(BankSlipLineForm.line, edits, { ...around, ...more })(opening);
 }
 
 test('dollars come in: currency and rate follow the bank account, the customer gets as much', async () => {
@@ -258,7 +258,7 @@ test('no customer’s money is booked for the salesperson of the one before him,
   });
   const carrier = customer(9, 3, 'Nakliyeci');
   const { line, form } = await openWithSlowRates(
-    Bcs1101.def,
+    BankSlipForm.def,
     { mod: 'New', parameters: { fisTur: 'GEHVL' } },
     {
       ...around,
@@ -272,7 +272,7 @@ test('no customer’s money is booked for the salesperson of the one before him,
   const books = async (...customers: Values[]) => {
     const chosen = customers.map((one): [string, Values] => ['_key_scf_cari', one]);
     const steps: Steps = [['_key_bcs_bankahesabi', account(2)], ['borc', '250'], ...chosen];
-    await line(Bcs1101Kalemler.line, 'm_kalemler', undefined, ...steps);
+    await line(BankSlipLineForm.line, 'm_kalemler', undefined, ...steps);
     const { _key_scf_satiselemani: person, aciklama } = form.lines('m_kalemler').at(-1)!;
     return [person?._key, aciklama || ''];
   };
@@ -293,7 +293,7 @@ test.each<[string, Values, boolean]>([
   ['GOHVL', { borc: '5', _key_scf_cari: { _key: 9 } }, false],
   ['KF', { borc: '5' }, false],
 ])('%s: %j is complete: %s', (code, edits, expected) => {
-  expect(isComplete(code, line(0, edits))).toBe(expected);
+  expect(isLineComplete(code, line(0, edits))).toBe(expected);
 });
 
 test.each<[string, Values, Values]>([
@@ -313,7 +313,7 @@ const dollars = () => demo.find('bcs_bankahesabi', 'hesapkodu', 'B03');
 const customer = (at: number) => demo.result('scf_carikart_listele', { limit: 50 })[at];
 const slow = (fisTur: string, more: Values = {}) =>
   openWithSlowRates(
-    Bcs1101.def,
+    BankSlipForm.def,
     { mod: 'New', parameters: { fisTur }, ...more },
     { server: demo.send, defaults: { currency: LIRA_KEY, today: today() } },
   );
@@ -358,7 +358,7 @@ test.each<[string, Steps, Values, string]>([
     ['_key_bcs_bankahesabi', dollars()],
     ['_key_scf_cari', from],
   ];
-  await line(Bcs1101Kalemler.line, LINES, undefined, ...picked, ...steps);
+  await line(BankSlipLineForm.line, LINES, undefined, ...picked, ...steps);
   expect(form.lines(LINES)).toMatchObject([expected]);
   // The reporting currency is dollars too: its rate was on its way when the line was entered.
   expect((await save())?.m_kalemler).toMatchObject([{ raporlamadovizkuru: '41.2498' }]);
@@ -369,7 +369,7 @@ test.each<[string, Steps, Values, string]>([
 test('a line that is open while another day’s rate arrives is booked at that rate', async () => {
   const { form, line, act } = await slow('GEHVL');
   await line(
-    Bcs1101Kalemler.line,
+    BankSlipLineForm.line,
     LINES,
     undefined,
     ['_key_bcs_bankahesabi', dollars()],
@@ -379,7 +379,7 @@ test('a line that is open while another day’s rate arrives is booked at that r
   );
   await act(['tarih', '2026-02-02']);
   await line(
-    Bcs1101Kalemler.line,
+    BankSlipLineForm.line,
     LINES,
     0,
     ['rate', [DOLLAR, '40']],
@@ -402,7 +402,7 @@ test.each([
   const slip = { ...stored, tarih: '2026-03-01', _key_sis_doviz_raporlama: { _key: DOLLAR } };
   const m_kalemler = [line(1, { borc: '5', _key_sis_doviz: { _key: DOLLAR }, dovizkuru: '40' })];
   const { open } = await saveInTest(
-    Bcs1101.def,
+    BankSlipForm.def,
     { mod: 'Modify', data: stored, parameters: { fisTur: 'BNK' } },
     {
       rates,
@@ -425,7 +425,7 @@ test('a transfer’s line that was corrected is known again when the answer is l
     ['_key_bcs_bankahesabi', dollars()],
     ['_key_scf_cari', from],
   ];
-  await added.line(Bcs1101Kalemler.line, LINES, undefined, ...picked, ['borc', '1000'], usd);
+  await added.line(BankSlipLineForm.line, LINES, undefined, ...picked, ['borc', '1000'], usd);
   await added.save();
   const row = demo.find('bcs_banka_fisi', 'fisno', 'LOST');
   let sent = 0;
@@ -437,11 +437,11 @@ test('a transfer’s line that was corrected is known again when the answer is l
   };
   const data = { ...row, _key_bcs_cs_bordro: 0 };
   const { line, save, open, act } = await openWithSlowRates(
-    Bcs1101.def,
+    BankSlipForm.def,
     { mod: 'Modify', data, parameters: { fisTur: 'GEHVL' } },
     { server, defaults: { currency: LIRA_KEY, today: today() } },
   );
-  await line(Bcs1101Kalemler.line, LINES, 0, ['rate', [LIRA_KEY, '1']], ['borc', '2000']);
+  await line(BankSlipLineForm.line, LINES, 0, ['rate', [LIRA_KEY, '1']], ['borc', '2000']);
   await act(['rate', [DOLLAR, '41.2498']]);
   await save();
   expect([sent, open.problem.get()]).toEqual([1, '']);
@@ -455,14 +455,14 @@ test('whose correction of a transfer holds, holds in lira, too: a colleague’s 
     ['_key_bcs_bankahesabi', lira],
     ['_key_scf_cari', customer(1)],
   ];
-  await added.line(Bcs1101Kalemler.line, LINES, undefined, ...picked, ['borc', '1000'], usd, [
+  await added.line(BankSlipLineForm.line, LINES, undefined, ...picked, ['borc', '1000'], usd, [
     'rate',
     [LIRA_KEY, '1'],
   ]);
   await added.save();
   const row = demo.find('bcs_banka_fisi', 'fisno', 'BOTH');
   const { line, save } = await openWithSlowRates(
-    Bcs1101.def,
+    BankSlipForm.def,
     { mod: 'Modify', data: { ...row, _key_bcs_cs_bordro: 0 }, parameters: { fisTur: 'GEHVL' } },
     {
       server: demo.send,
@@ -470,7 +470,7 @@ test('whose correction of a transfer holds, holds in lira, too: a colleague’s 
       answers: { 'Bu Arada Değişmiş': 'Benimki Kalsın' },
     },
   );
-  await line(Bcs1101Kalemler.line, LINES, 0, ['_key_scf_cari', customer(7)], ['rate', [LIRA_KEY, '1']], usd);
+  await line(BankSlipLineForm.line, LINES, 0, ['_key_scf_cari', customer(7)], ['rate', [LIRA_KEY, '1']], usd);
   const read = (): Values[] => demo.result('bcs_banka_fisi_getir', { key: row._key }).m_kalemler;
   const more = { borc: '1500', borc_cari: '1500', yerelborc: '1500' };
   const m_kalemler = read().map(one => ({ ...one, ...more }));
@@ -485,16 +485,20 @@ test.each([
   ['BNK', [': 5,00 (A)', 'Banka Fişi']],
 ])('before a save people read whether the money came or went: %s', async (turu, said) => {
   const { open } = await opened({ ...stored, turu }, [line(1, { alacak: '5' })]);
-  expect(await ruleConfirmationTexts(Bcs1101.def.confirmationRules, open.form!)).toEqual(said);
+  expect(await ruleConfirmationTexts(BankSlipForm.def.confirmationRules, open.form!)).toEqual(said);
 });
 
 test('a transfer that is entered from a guest’s stay says that his folio doesn’t have it, and is offered again anywhere', async () => {
   const visit = async (adi?: string) => {
     const app = createTestServices(around);
     const parameters = { fisTur: 'GEHVL', ...(adi && { folyo: { adi } }) };
-    const open = new OpenForm(Bcs1101.def, { mod: 'New', parameters }, app, () => {});
+    const open = new OpenForm(BankSlipForm.def, { mod: 'New', parameters }, app, () => {});
     await open.load();
-    return { open, io: app, said: await ruleConfirmationTexts(Bcs1101.def.confirmationRules, open.form!) };
+    return {
+      open,
+      io: app,
+      said: await ruleConfirmationTexts(BankSlipForm.def.confirmationRules, open.form!),
+    };
   };
   const { open, said } = await visit('A09 · S/Y Calypso');
   expect(said).toEqual(['A09 · S/Y Calypso folyosuna işlenmez']);

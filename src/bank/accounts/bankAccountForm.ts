@@ -1,15 +1,15 @@
 import { defineForm } from '@/framework/form/defineForm';
 
 /** Group of the authority codes for bank accounts. */
-const AUTHORITY = 16;
+const AUTHORITY_GROUP = 16;
 
-export const Bcs1001 = defineForm({
+export const BankAccountForm = defineForm({
   code: 'Bcs1001',
   leadingFields: ['hesapadi'],
   title: 'Banka Hesabı',
   template: ['bcs1001', 'SHS'],
   api: 'bcs_bankahesabi',
-  initialValues: form => ({ _key_sis_seviyekodu: form.defaults.authorityCode(AUTHORITY) }),
+  initialValues: form => ({ _key_sis_seviyekodu: form.defaults.authorityCode(AUTHORITY_GROUP) }),
   // What is booked on an account is in its currency.
   fieldStates: form => ({ _key_sis_doviz: { locked: form.mode !== 'New' && !form.isCopy } }),
   emptiedInCopy: ['hesapkodu'],

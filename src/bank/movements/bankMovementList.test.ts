@@ -1,6 +1,6 @@
 import { recordAccess, recordFormOf } from '@/framework/list/openRecord';
 import type { ListContext, Row } from '@/framework/list/types';
-import { Bcs1010 } from './Bcs1010';
+import { BankMovementList } from './bankMovementList';
 
 test.each<[string, Row, string, boolean]>([
   ['a slip', { _key: 9223365439785130005n, turu: 'BNK', bilgi: '' }, 'Bcs1101', true],
@@ -8,7 +8,7 @@ test.each<[string, Row, string, boolean]>([
   ['cheques', { _key: 9223365439785130005n, turu: 'CG', bilgi: 'Ç' }, 'Bcs2101', false],
   ['cash taken to the bank', { _key: 9223365439785130005n, turu: 'YAT', tip: 'KASAISLEM' }, 'Scf3101', true],
 ])('behind a movement: %s', (_, row, screen, changeable) => {
-  const record = recordFormOf(Bcs1010.def, row, {} as ListContext)!;
+  const record = recordFormOf(BankMovementList.def, row, {} as ListContext)!;
   expect(record.screen).toBe(screen);
   expect(recordAccess(row, record, () => false).change).toBe(changeable);
 });

@@ -2,9 +2,9 @@ import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { type BankAccount, MOVEMENTS, statement } from './account';
+import { type BankAccountSummary, statementAction, VIEW_MOVEMENTS_RIGHT } from './bankAccountStatement';
 
-interface AccountRow extends BankAccount {
+interface BankAccountRow extends BankAccountSummary {
   hesapno: string;
   bankaadi: string;
   hesapsubesi: string;
@@ -21,14 +21,14 @@ interface AccountRow extends BankAccount {
   tarih: string;
 }
 
-const movements = screenAction<AccountRow>(
+const movementsAction = screenAction<BankAccountRow>(
   'Bcs1010',
   'Banka Hesap Hareketleri',
   ({ _key, hesapkodu, hesapadi }) => ({ parameters: { dataScreen: { _key, hesapkodu, hesapadi } } }),
-  { key: 'hesaphareket', right: MOVEMENTS },
+  { key: 'hesaphareket', right: VIEW_MOVEMENTS_RIGHT },
 );
 
-export const Bcs1000 = defineList<AccountRow>({
+export const BankAccountList = defineList<BankAccountRow>({
   code: 'Bcs1000',
   title: 'Banka Hesapları Listesi',
   method: 'bcs_bankahesabi_listele',
@@ -44,8 +44,8 @@ export const Bcs1000 = defineList<AccountRow>({
     ),
   },
   record: recordForm('Bcs1001', 'Banka Hesabı'),
-  tapAction: movements,
-  rowMenu: defaultMenu(movements),
-  reports: [statement],
+  tapAction: movementsAction,
+  rowMenu: defaultMenu(movementsAction),
+  reports: [statementAction],
   remove: { method: 'bcs_bankahesabi_sil', entityName: 'Banka Hesabı' },
 });
