@@ -211,7 +211,7 @@ works.push({
       async go() {
         const [failed] = open.scans.failedCodes;
         // Of one without an answer the screen offers only to look what became of it.
-        if (failed?.unsure) await open.resolveUnansweredCode(failed);
+        if (failed?.unsure) await open.codeCounter.resolveUnansweredCode(failed);
         else if (failed) open.scans.retry(failed.id);
         else if (!isAdded) open.scans.add('multi_barcode', { no: tea!.barkodu, miktar: '1' });
         isAdded = true;

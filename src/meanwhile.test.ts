@@ -381,7 +381,9 @@ test.each<[where: string, open: (removed: (row?: Row) => unknown) => Promise<Lis
       const [{ _key: key }] = there.result('scf_sayimfisi_listele');
       return openList(
         '',
-        createLineList({ key, handleDeletedLine: removed, forgetSums: () => removed() } as any, false),
+        createLineList({ key, handleDeletedLine: removed, forgetSums: () => removed() } as any, {
+          isReadOnly: false,
+        }),
         {},
       );
     },

@@ -150,8 +150,8 @@ const stocktakes: ReleaseCase[] = [
       arrived(TEA!, '2', colleague);
       const stocktake = await openStocktake();
       const [unsure, refused] = stocktake.scans.failedCodes;
-      const isKnown = await stocktake.resolveUnansweredCode(unsure!);
-      const found = await stocktake.fetchCountedText(unsure!);
+      const isKnown = await stocktake.codeCounter.resolveUnansweredCode(unsure!);
+      const found = await stocktake.codeCounter.fetchCountedText(unsure!);
       stocktake.scans.retryAll();
       await stocktake.scans.waitUntilSent();
       return [
@@ -192,11 +192,11 @@ const stocktakes: ReleaseCase[] = [
     },
     async () => {
       const stocktake = await openStocktake();
-      const { by, barcode } = stocktake.expectedNumber.get()!;
+      const { by, barcode } = stocktake.expectedNumbers.requested.get()!;
       stocktake.scans.add('multi_serial', {
         no: 'PEY-3',
         turu: by,
-        miktar: stocktake.expectedLotQuantity,
+        miktar: stocktake.expectedNumbers.requestedQuantity,
         barcode,
       });
       for (const { no, miktar } of stocktake.collectedCodes.get())

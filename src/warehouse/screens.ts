@@ -12,7 +12,7 @@ export const screens: ScreenTable = {
   Scf2401: () => import('./serials/serialOrLot').then(m => m.SerialOrLotForm),
   Scf2440: () => import('./serials/serialAndLotLists').then(m => m.LotList),
   Scf2440Functional: () => import('./serials/serialAndLotLists').then(m => m.LotList.functional),
-  Scf2420: () => import('./serials/serialAndLotLists').then(m => m.BarcodeDefinitionList),
+  Scf2420: () => import('./serials/barcodeDefinitionList').then(m => m.BarcodeDefinitionList),
   Scf2700: () => import('./slips/materialSlipList').then(m => m.MaterialSlipList),
   Scf2700Functional: () => import('./slips/materialSlipList').then(m => m.MaterialSlipList.functional),
   Scf2750: () => import('./slips/productionSlipList').then(m => m.ProductionSlipList),

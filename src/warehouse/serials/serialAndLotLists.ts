@@ -1,6 +1,5 @@
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
-import { methods } from '@/core/methods';
 import { sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { statusOption } from '@/framework/list/commonOptions';
@@ -9,7 +8,6 @@ import { createSearchPart } from '@/framework/list/listRequest';
 import type { LotSelection } from '@/framework/list/rowSelection';
 import {
   defaultMenu,
-  designAction,
   filesAction,
   recordForm,
   reportAction,
@@ -19,29 +17,34 @@ import type { Choice, ListContext, ListDefinition, ListOption, Row } from '@/fra
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { quantityWithUnit } from '@/framework/session/lineInfo';
 
-const warehouseChoices = () =>
+/** Returns the user's warehouses as choices of an option: key and "branch-warehouse". */
+const warehouseChoices = (): Choice[] =>
   data.depolar.map((row): Choice => [keyText(row._key), `${row.subeadi ?? ''}-${row.depoadi}`]);
 
+/** Returns the parameter with which a report is about this serial or lot. */
 const reportParameter = (row: Row) => ({ numarasi: { _key: row._key, numarasi: row.numarasi } });
 const statementReport = reportAction('scf2410a', 'Seri-Lot Ekstresi', reportParameter, 'list');
 
+/** Returns the form that opens a row or, with `tipi`, a new record: "serinumarası" for a serial, else a lot. */
 const serialOrLotRecord = (title: string, tipi: string) =>
   recordForm('Scf2401', title, {
     parameters: row => ({ ...(!row && { tipi }), hizliSeriGuncelleme: false }),
   });
 
-/** Serials and lots are records of one kind; these hold for both lists. */
+/** What both lists share. */
 const COMMON_PARTS = {
   rights: standardRights('scf.scf2400'),
   searchFields: ['stokkodu', 'aciklama', 'numarasi'],
 } satisfies Partial<ListDefinition>;
 
-const ROWS = [
+/** Parts of the row designs: the product, who it was bought from, who it was sold to. */
+const [PRODUCT, SUPPLIER, CUSTOMER] = [
   'stokkodu+stokaciklama black 12 left 5',
   'aliscariunvan #00994C 14 left 5',
   'satiscariunvan red 14 right 5',
 ] as const;
 
+/** Users look up serials here, and see who each was bought from and sold to. */
 export const SerialList = defineList({
   ...COMMON_PARTS,
   code: 'Scf2400',
@@ -53,8 +56,8 @@ export const SerialList = defineList({
     design: rowDesign(
       ['numarasi #FF6D00 14 left 5', 'aciklama black 14 center 4', 'miktar black 14 right 4 miktar'],
       ['sldurumu black 12 left 1', 'subeadi+"/"+depoadi black 14 center 2', 'tarih black 14 center 1'],
-      [ROWS[0]],
-      [ROWS[1], ROWS[2]],
+      [PRODUCT],
+      [SUPPLIER, CUSTOMER],
     ),
   },
   record: serialOrLotRecord('Seri Bilgileri', 'serinumarası'),
@@ -74,10 +77,12 @@ export const SerialList = defineList({
   },
 });
 
-/** All of the user's warehouses, and none: a new serial has been nowhere yet. */
-const everyWarehouse = () => `${data.depolar.map(row => keyText(row._key)).join(',')},0`;
+/**
+ * Returns the filter value for all of the user's warehouses and none, as a new serial isn't in a warehouse yet: "1,2,0".
+ */
+const everyWarehouse = (): string => `${data.depolar.map(row => keyText(row._key)).join(',')},0`;
 
-/** Not which lots are shown, but in which warehouse their quantity is asked for. */
+/** Returns the option that chooses the warehouse whose quantities are shown. It doesn't hide lots. */
 const quantityWarehouseOption = (initialValue: ListOption['initialValue']): ListOption => ({
   key: 'miktarDepoKey',
   title: 'Depo',
@@ -86,6 +91,7 @@ const quantityWarehouseOption = (initialValue: ListOption['initialValue']): List
   requestPart: miktarDepoKey => ({ params: { miktarDepoKey } }),
 });
 
+/** Users look up lots here with their quantities, or pick lots with quantities for a line. */
 export const LotList = defineList({
   ...COMMON_PARTS,
   code: 'Scf2440',
@@ -97,21 +103,21 @@ export const LotList = defineList({
     design: rowDesign(
       ['numarasi #FF6D00 14 left 5', 'aciklama black 14 center 4', 'miktar black 15 bold right 4 miktar'],
       ['sldurumu black 12 left 1', 'tarih black 14 right 1'],
-      [ROWS[0]],
-      [ROWS[1], ROWS[2]],
+      [PRODUCT],
+      [SUPPLIER, CUSTOMER],
     ),
   },
   record: serialOrLotRecord('Lot Bilgileri', 'lotnumarası'),
   pick: {
     describeSelection(rows, { screenParams }) {
       const lots: LotSelection | undefined = screenParams.props.lots;
-      const left = toBigOrZero(lots?.lacks).minus(sumField(rows, 'selectedMiktar'));
-      return lots ? `${translate._('Kalan')}: ${quantityWithUnit(left, lots.unit)}` : '';
+      const missingQuantity = toBigOrZero(lots?.lacks).minus(sumField(rows, 'selectedMiktar'));
+      return lots ? `${translate._('Kalan')}: ${quantityWithUnit(missingQuantity, lots.unit)}` : '';
     },
-    // The line is full, or the lot empty: only the user knows how much he wants.
+    // No quantity was proposed, as the line needs no more or the lot is used up. The user has to enter one.
     createAnswer(rows, { screenParams }) {
-      const empty = screenParams.props.lots && rows.find(row => !row.selectedMiktar);
-      return empty ? `${empty.numarasi}: ${translate._('miktar girin.')}` : rows;
+      const withoutQuantity = screenParams.props.lots && rows.find(row => !row.selectedMiktar);
+      return withoutQuantity ? `${withoutQuantity.numarasi}: ${translate._('miktar girin.')}` : rows;
     },
   },
   rowMenu: defaultMenu(filesAction('scf2440')),
@@ -120,20 +126,4 @@ export const LotList = defineList({
   functional: {
     options: [quantityWarehouseOption('0'), statusOption()],
   },
-});
-
-/** The company's own definitions of square codes: kept on the desktop, only read here. */
-export const BarcodeDefinitionList = defineList({
-  code: 'Scf2420',
-  title: 'Kare Barkod Tanımı Listesi',
-  method: methods.kareBarkodListele,
-  rights: {
-    list: 'scf.scf2420.00',
-    view: 'scf.scf2420.01',
-    change: 'scf.scf2420.03',
-    remove: 'scf.scf2420.04',
-  },
-  searchFields: ['kodu', 'aciklama', 'ekleyenkullaniciadi'],
-  row: { nameField: 'kodu', design: rowDesign(['kodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']) },
-  rowMenu: [designAction],
 });

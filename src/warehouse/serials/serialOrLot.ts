@@ -3,18 +3,24 @@ import { defineForm } from '@/framework/form/defineForm';
 import { field, isSameFieldValue, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 
-/** One number after the other is picked, mended and saved, without going back to the list. */
+/**
+ * Returns whether the form was opened from the menu to update serials (S) or lots (L) one after the other, without going
+ * back to the list. Undefined if it was opened for one record.
+ */
 const quickUpdateKind = ({ screenParams }: Pick<Form, 'screenParams'>): 'S' | 'L' | undefined =>
   screenParams.hizliSeriGuncelleme ? 'S' : screenParams.hizliLotGuncelleme ? 'L' : undefined;
 
-/** Something else than which number it is about. */
+/** Returns whether the user has changed the record. Which record he has picked doesn't count. */
 const hasChanges = ({ mode, values, record }: Form): boolean =>
   mode === 'Modify' &&
   Object.keys(values).some(name => name !== '$secilen' && !isSameFieldValue(values[name], record[name]));
 
-const KINDS = { S: 'Seri Numarası', L: 'Lot Numarası' };
+const KIND_NAMES = { S: 'Seri Numarası', L: 'Lot Numarası' };
 
-/** A serial or lot. */
+/**
+ * Users see and change a serial or lot here. Opened from the menu, the form saves one after the other: the first field picks
+ * the next number.
+ */
 export const SerialOrLotForm = defineForm({
   code: 'Scf2401',
   title: 'Seri Bilgileri',
@@ -31,7 +37,7 @@ export const SerialOrLotForm = defineForm({
     for (const one of fields) if (/^tarih\d?$/.test(valueName(one.fieldname))) one.default = '';
     const kind = quickUpdateKind(form);
     if (!kind) return;
-    // Nothing but a number can be chosen until there is a record to change.
+    // Until a number is picked, there is no record to change.
     if (form.mode === 'New')
       for (const one of fields) Object.assign(one, { readonly: true, mandatory: false });
     fields.unshift(
@@ -50,7 +56,7 @@ export const SerialOrLotForm = defineForm({
   }),
   fieldStates: form => {
     const kind = quickUpdateKind(form);
-    return { turu: { locked: true, ...(kind && { choices: [[kind, KINDS[kind]]] }) } };
+    return { turu: { locked: true, ...(kind && { choices: [[kind, KIND_NAMES[kind]]] }) } };
   },
   rules: [
     {
@@ -60,10 +66,10 @@ export const SerialOrLotForm = defineForm({
           recordToLoad: row,
           async askToStay() {
             const text = 'Yaptığınız değişiklikler kaydedilmedi. Diğer numaraya geçilsin mi?';
-            const isFree =
+            const mayLoadNext =
               !hasChanges(form) ||
               (await app.askUser('Değişiklik Kaydedilmedi', text, ['Geç', 'Vazgeç'])) === 'Geç';
-            return isFree ? undefined : { $secilen: form.record.$secilen };
+            return mayLoadNext ? undefined : { $secilen: form.record.$secilen };
           },
         },
     },

@@ -16,25 +16,32 @@ import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 
-const TRANSFER = '1';
-const INCOMING = ['2', '5', '6', '8'];
+/** Kinds of material slips (`turu`). */
+const TRANSFER_KIND = '1';
+const INCOMING_KINDS = ['2', '5', '6', '8'];
 
-/** What the slip has moved is put onto its shelves, or taken from them. */
-const createShelfSlipAction: ListAction = {
+/**
+ * Opens a new shelf slip, with which the user puts the slip's products onto shelves or takes them from there. Tells him that
+ * this isn't possible for a transfer.
+ */
+const shelfSlipAction: ListAction = {
   key: 'rafyerifisiolustur',
   text: 'Raf Yeri Fişi Oluştur',
   right: 'scf.scf7100.02',
   screen: 'Scf7101',
   run(row, list) {
     const turu = String(row.turu);
-    if (turu === TRANSFER) return askUser({ type: 'Warning', title: 'Hata', text: 'scf03227' });
+    if (turu === TRANSFER_KIND) return askUser({ type: 'Warning', title: 'Hata', text: 'scf03227' });
     return pushScreen(
       'Scf7101',
       {
         mod: 'New',
         title: 'Raf Yeri Fişi',
         isDataCopy: false,
-        data: { surec: '1', turu: INCOMING.includes(turu) ? shelfSlipKinds.entry : shelfSlipKinds.exit },
+        data: {
+          surec: '1',
+          turu: INCOMING_KINDS.includes(turu) ? shelfSlipKinds.entry : shelfSlipKinds.exit,
+        },
         aktarPrms: {
           fisno: row.fisno,
           _key_sis_depo: row._key_sis_depo,
@@ -46,7 +53,10 @@ const createShelfSlipAction: ListAction = {
   },
 };
 
-/** What moved without a trade document: transfers, production, consumption, surplus and shortage of counts. */
+/**
+ * Users see and add slips for products that move without being bought or sold: transfers, production, consumption, and what
+ * a stocktake has found missing or surplus.
+ */
 export const MaterialSlipList = defineList({
   code: 'Scf2700',
   title: 'Malzeme Fişleri Listesi',
@@ -57,7 +67,7 @@ export const MaterialSlipList = defineList({
   options: [movementBranchOption()],
   row: {
     nameField: 'fisno',
-    // Its name stands beside it.
+    // Hides the kind's number, as `turukisa` shows its name.
     valueTexts: { turu: Object.fromEntries(documentKinds.MAL.subKinds.map(({ turu }) => [turu, ''])) },
     design: rowDesign(
       ['"Fiş :"+fisno #FF6D00 14 left 1', '"Bel :"+belgeno #FF6D00 14 left 1', 'tarih #00994C 14 right 1'],
@@ -75,7 +85,7 @@ export const MaterialSlipList = defineList({
       ? newRecordAction(turu, name, { sifTur: turu, sifType: 'MAL' }, { right, icon: 'receipt-outline' })
       : [],
   ),
-  rowMenu: defaultMenu(documentTasksAction('scf2700'), createShelfSlipAction),
+  rowMenu: defaultMenu(documentTasksAction('scf2700'), shelfSlipAction),
   reports: [reportAction('scf2701a', 'Malzeme Fişi', slipParameter, 'scf.scf2700.01')],
   remove: { method: 'scf_malzeme_fisi_sil', entityName: 'Malzeme Fişi' },
 });

@@ -18,34 +18,39 @@ import { COST_RIGHTS } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 const LINES_FIELD = 'm_kalemler';
+/** Kinds of products (`stokkartturu`) that can be produced. */
 const PRODUCED_KINDS = ['KK', 'MML', 'YMML'];
 
-const UNIT = '_key_scf_stokkart_birimleri';
+const UNIT_FIELD = '_key_scf_stokkart_birimleri';
+/** Returns units as choices of a field: key and name. */
 const unitChoices = (units: Values[] | undefined): [any, string][] | undefined =>
   units?.map(unit => [unit._key, unit.birimkod]);
 
-/** A unit arrives as a list of all units that ends with the chosen one. */
+/** Returns a line of the server with the chosen unit's key in place of a list of all units, which ends with that key. */
 const withChosenUnit = (line: Values): Values => {
   const unit = line._key_scf_stokkart_birimleri;
   return Array.isArray(unit) ? { ...line, _key_scf_stokkart_birimleri: unit.at(-1) } : line;
 };
 
-/** What one piece costs: the materials with what is lost of them, and the percentage on top. */
+/**
+ * Returns what one produced piece costs: the amounts of all materials with their waste, divided by the quantity, plus a
+ * percentage. Undefined if the quantity is 0.
+ */
 export function computeUnitPrice(
   lines: readonly Values[],
-  quantity: unknown,
-  percent: unknown,
+  producedQuantity: unknown,
+  surchargePercent: unknown,
 ): string | undefined {
-  const many = toBigOrZero(quantity);
-  if (many.eq(0)) return undefined;
-  const sum = lines.reduce<Big>(
-    (all, line) => all.plus(toBigOrZero(line.tutari).times(toBigOrZero(line.fireorani).plus(100)).div(100)),
+  const quantity = toBigOrZero(producedQuantity);
+  if (quantity.eq(0)) return undefined;
+  const materialCosts = lines.reduce<Big>(
+    (sum, line) => sum.plus(toBigOrZero(line.tutari).times(toBigOrZero(line.fireorani).plus(100)).div(100)),
     new Big(0),
   );
-  return sum.div(many).times(toBigOrZero(percent).plus(100)).div(100).toFixed();
+  return materialCosts.div(quantity).times(toBigOrZero(surchargePercent).plus(100)).div(100).toFixed();
 }
 
-/** All that the materials of a stock depend on, with its words for the user. */
+/** The fields from which the server computes the materials, besides the product, with their labels. */
 const MATERIAL_INPUTS = {
   miktar: 'Miktar',
   _key_scf_stokkart_birimleri: 'Birim',
@@ -56,6 +61,7 @@ const MATERIAL_INPUTS = {
 };
 type MaterialInputs = Record<keyof typeof MATERIAL_INPUTS, string>;
 
+/** Returns these fields in a form that can be compared. */
 const materialInputsOf = (v: Values): MaterialInputs => ({
   miktar: toBigOrZero(v.miktar).toFixed(),
   _key_scf_stokkart_birimleri: keyText(keyOf(v._key_scf_stokkart_birimleri)),
@@ -65,7 +71,7 @@ const materialInputsOf = (v: Values): MaterialInputs => ({
   fiyatturu: String(v.fiyatturu ?? ''),
 });
 
-/** What has changed since the materials were worked out, or the slip was stored with them. */
+/** Returns the labels of the fields that have changed since the materials were computed or stored. */
 function changedInputs(form: Form): string[] {
   const [before, now]: MaterialInputs[] = [
     form.values.$soruldu ?? materialInputsOf(form.record),
@@ -76,18 +82,24 @@ function changedInputs(form: Form): string[] {
   );
 }
 
+/** Returns products and amounts of the materials as one text, to compare them. */
 const amountsText = (lines: readonly Values[]): string =>
   lines.map(line => `${keyText(keyOf(line._key_scf_stokkart))} ${toBigOrZero(line.tutari).toFixed()}`).join();
 
-/** The server works the materials out. Without its answer the lines that are there stay. */
+/**
+ * Lets the server compute the materials of the product, and returns them as new lines with the unit price. Undefined without
+ * an answer, or if product or quantity are missing; the user is told. `changes`: values that the form doesn't have yet.
+ */
 async function fetchMaterials(
   form: Form,
   app: AppServices,
-  stock = keyOf(form.values._key_scf_stokkart),
-  more: Values = {},
+  {
+    productKey = keyOf(form.values._key_scf_stokkart),
+    changes = {},
+  }: { productKey?: unknown; changes?: Values } = {},
 ): Promise<FormPatch | undefined> {
-  const v = { ...form.values, ...more };
-  if (!hasKey(stock) || toBigOrZero(v.miktar).lte(0)) {
+  const v = { ...form.values, ...changes };
+  if (!hasKey(productKey) || toBigOrZero(v.miktar).lte(0)) {
     app.showMessage('Önce ana malzemeyi ve miktarı girin.');
     return undefined;
   }
@@ -96,7 +108,7 @@ async function fetchMaterials(
       kart: {
         tarih: v.tarih,
         miktar: v.miktar,
-        _key_scf_stokkart: stock,
+        _key_scf_stokkart: productKey,
         _key_scf_stokkart_birimleri: keyOf(v._key_scf_stokkart_birimleri),
         _key_sis_depo: keyOf(v._key_sis_depo),
         _key_sis_sube: keyOf(v._key_sis_sube),
@@ -111,7 +123,7 @@ async function fetchMaterials(
     lines: { [LINES_FIELD]: lines },
     set: {
       hesaplananfiyat: computeUnitPrice(lines, v.miktar, v.fiyatyuzde),
-      $hesaplanan: keyText(stock),
+      $hesaplanan: keyText(productKey),
       $tutarlar: amountsText(lines),
       $soruldu: materialInputsOf(v),
       $bekleyen: undefined,
@@ -121,31 +133,38 @@ async function fetchMaterials(
 
 const PRICES_WILL_BE_LOST = 'Düzelttiğiniz fiyatlar silinir.';
 
-/** Somebody has set prices of his own. Of a stored slip nobody knows it. */
+/** Returns whether the user may have corrected prices of materials. Always true for a stored slip, as it isn't known there. */
 const hasCorrectedPrices = (form: Form): boolean =>
   form.lines(LINES_FIELD).length > 0 && form.values.$tutarlar !== amountsText(form.lines(LINES_FIELD));
 
+/**
+ * Computes the materials again when the user has pressed the button for it, and tells him the result. Asks before, if his
+ * corrected prices would be lost.
+ */
 async function confirmAndFetchMaterials(form: Form, app: AppServices): Promise<FormPatch | undefined> {
   const text = `Malzemeler yeniden hesaplansın mı? ${PRICES_WILL_BE_LOST}`;
-  const mayGo =
+  const mayReplace =
     !hasCorrectedPrices(form) || (await app.askUser('Hesapla', text, ['Hesapla', 'Vazgeç'])) === 'Hesapla';
-  const done = mayGo ? await fetchMaterials(form, app) : undefined;
-  // What has come of it stands further down, and on another tab.
-  if (done?.set) {
-    const count = done.lines![LINES_FIELD]!.length;
+  const patch = mayReplace ? await fetchMaterials(form, app) : undefined;
+  // The price is further down in the form, and the materials are on another tab.
+  if (patch?.set) {
+    const count = patch.lines![LINES_FIELD]!.length;
     const text = maySeeCosts(form)
-      ? `${translate._('malzeme hesaplandı. Birim fiyat:')} ${formatPrice(done.set.hesaplananfiyat)}`
+      ? `${translate._('malzeme hesaplandı. Birim fiyat:')} ${formatPrice(patch.set.hesaplananfiyat)}`
       : translate._('malzeme hesaplandı.');
     app.showMessage(`${count} ${text}`, 'Success');
   }
-  return done;
+  return patch;
 }
 
-/** Nobody has worked the materials out: the slip would take nothing out of stock. */
+/** Returns whether a new slip has no materials because they weren't computed. It would take nothing out of stock. */
 const lacksMaterials = (form: Form): boolean =>
   form.mode === 'New' && !form.lines(LINES_FIELD).length && !hasKey(form.values.$hesaplanan);
 
-/** Just before the save: what is produced and what it is made of belong together. */
+/**
+ * Makes sure before a save that the materials fit the slip. Computes them if there are none; if the quantity or another input
+ * has changed since, asks the user whether to compute them again. If he leaves, `$bekleyen` keeps the slip from being saved.
+ */
 async function updateMaterialsBeforeSave(form: Form, app: AppServices): Promise<FormPatch | undefined> {
   if (lacksMaterials(form)) return fetchMaterials(form, app);
   const changed = changedInputs(form);
@@ -159,37 +178,58 @@ async function updateMaterialsBeforeSave(form: Form, app: AppServices): Promise<
   return computed ?? { set: { $bekleyen: now } };
 }
 
-/** Another main material has other units, another usual place, and is made of other things. */
-async function changeProduct(
+/**
+ * Returns what another product changes in the slip: its units, usual branch and warehouse and, once the server has computed
+ * them, its materials. `scanned`: the product's record and unit, if the user has scanned its barcode.
+ */
+async function fetchChangesForProduct(
   form: Form,
   app: AppServices,
-  stock: unknown,
-  card?: Values,
-  unit?: unknown,
+  productKey: unknown,
+  scanned?: { product: Values; unitKey: unknown },
 ): Promise<FormPatch> {
-  const units = await fetchProductUnits(stock, app);
-  const [first] = units ?? [];
-  const read = units?.find(one => sameKey(one._key, unit));
+  const units = await fetchProductUnits(productKey, app);
+  const [firstUnit] = units ?? [];
+  const scannedUnit = scanned && units?.find(unit => sameKey(unit._key, scanned.unitKey));
   const set: Values = {
-    ...(card && { _key_scf_stokkart: card }),
+    ...(scanned && { _key_scf_stokkart: scanned.product }),
     $birimler: units,
-    [UNIT]: card
-      ? (read ?? first)?._key
-      : keyOfSameName(form.values[UNIT], unitChoices(form.values.$birimler), unitChoices(units), first?._key),
-    ...(hasKey(first?._alt_key_sis_sube) && { _key_sis_sube: first!._alt_key_sis_sube }),
-    ...(hasKey(first?._alt_key_sis_depo) && { _key_sis_depo: first!._alt_key_sis_depo }),
+    [UNIT_FIELD]: scanned
+      ? (scannedUnit ?? firstUnit)?._key
+      : keyOfSameName(
+          form.values[UNIT_FIELD],
+          unitChoices(form.values.$birimler),
+          unitChoices(units),
+          firstUnit?._key,
+        ),
+    ...(hasKey(firstUnit?._alt_key_sis_sube) && { _key_sis_sube: firstUnit!._alt_key_sis_sube }),
+    ...(hasKey(firstUnit?._alt_key_sis_depo) && { _key_sis_depo: firstUnit!._alt_key_sis_depo }),
   };
-  return { set, later: form.lines(LINES_FIELD).length ? fetchMaterials(form, app, stock, set) : undefined };
+  return {
+    set,
+    later: form.lines(LINES_FIELD).length
+      ? fetchMaterials(form, app, { productKey, changes: set })
+      : undefined,
+  };
 }
 
+/** Fields of a material that tell what it costs. */
 const PRICE_FIELDS = ['birimfiyati', 'yerelbirimfiyati', 'tutari'];
-/** The price of what is made tells what its materials were bought for. */
+/** Returns whether the user may see what materials cost, and so the price of what is made of them. */
 const maySeeCosts = (form: Form): boolean => COST_RIGHTS.every(form.hasRight);
 
-/** What was produced: its materials and its price come from the recipe. */
+/**
+ * Users enter here what was produced. The server computes materials and price from the recipe. Values of the form itself:
+ *
+ * - `$birimler`: the product's units;
+ * - `$hesaplanan`: key of the product whose materials were computed;
+ * - `$soruldu`: the `MaterialInputs` from which they were computed, or that the user has accepted for them;
+ * - `$tutarlar`: the `amountsText` of the computed materials;
+ * - `$bekleyen`: the `MaterialInputs` with which the slip can't be saved, as the materials don't fit them.
+ */
 export const ProductionSlipForm = defineForm({
   code: 'Scf2751',
-  leadingFields: ['_key_scf_stokkart', 'miktar', UNIT],
+  leadingFields: ['_key_scf_stokkart', 'miktar', UNIT_FIELD],
   title: 'Üretim Fişi',
   template: ['scf2751', 'SHS'],
   api: 'scf_uretim_fisi',
@@ -210,21 +250,25 @@ export const ProductionSlipForm = defineForm({
   }),
   rules: [
     {
-      // If they couldn't be read, a save needs them: the stock would go by the quantity from before, or no unit could be chosen.
+      // If the units couldn't be read at first, they are read before a save. It needs them for the quantity in the main unit.
       on: ['open', 'missing', 'press:malzemeler'],
       run: async (form, app) =>
         form.values.$birimler
           ? undefined
           : { set: { $birimler: await fetchProductUnits(keyOf(form.values._key_scf_stokkart), app) } },
     },
-    // Prices have changed since.
+    // A copy gets today's prices.
     { on: 'open', run: (form, app) => (form.isCopy ? fetchMaterials(form, app) : undefined) },
     {
       on: '_key_scf_stokkart',
       async run(form, app, { value }) {
-        const patch = await changeProduct(form, app, keyOf(value));
-        // A unit of other goods is replaced even if it was picked since; the rest gives way to what was typed.
-        return { set: { [UNIT]: patch.set![UNIT] }, overridesUser: true, later: Promise.resolve(patch) };
+        const patch = await fetchChangesForProduct(form, app, keyOf(value));
+        // The unit of another product is replaced even if the user has picked it meanwhile. His other values stay.
+        return {
+          set: { [UNIT_FIELD]: patch.set![UNIT_FIELD] },
+          overridesUser: true,
+          later: Promise.resolve(patch),
+        };
       },
     },
     {
@@ -249,13 +293,14 @@ export const ProductionSlipForm = defineForm({
       on: 'scan',
       async run(form, app, { value }) {
         const args = { barkodtipi: 'BARKOD', barkodlist: [value.no] };
-        const found = resultOf(await app.callServer(methods.barkodOku, args));
-        const { stokkart: card, _key_secilibirim: unit } = found?.[0] ?? {};
+        const results = resultOf(await app.callServer(methods.barkodOku, args));
+        const { stokkart: card, _key_secilibirim: unitKey } = results?.[0] ?? {};
         if (PRODUCED_KINDS.includes(card?.stokkartturu)) {
           const { _key, stokkartkodu, aciklama } = card;
-          return changeProduct(form, app, _key, { _key, stokkartkodu, aciklama }, unit);
+          const product = { _key, stokkartkodu, aciklama };
+          return fetchChangesForProduct(form, app, _key, { product, unitKey });
         }
-        if (found) app.showMessage(card ? 'scf03730' : 'Barkod bulunamadı');
+        if (results) app.showMessage(card ? 'scf03730' : 'Barkod bulunamadı');
         return undefined;
       },
     },
@@ -309,11 +354,11 @@ export const ProductionSlipForm = defineForm({
   },
 });
 
-/** One material of it: its price can be corrected. */
+/** Users see a material of a production slip here, and can correct its price. */
 export const ProductionSlipLineForm = defineLineForm({
   code: 'Scf2751Kalemler',
   adaptPages(pages) {
-    // The server shows some numbers a second time, under a name of their own: here the number itself is shown.
+    // The template has some numbers twice, once as `__private`. Only one of them is shown, with the number's own name.
     for (const page of pages) {
       for (const one of page.alanlar) one.fieldname = one.fieldname.replace('.__private.', '.');
       page.alanlar = page.alanlar.filter(
@@ -342,11 +387,11 @@ export const ProductionSlipLineForm = defineLineForm({
       on: ['birimfiyati', 'dovizkuru'],
       alsoRunsFor: 'form',
       run(form) {
-        const local = toBigOrZero(form.values.birimfiyati).times(toBigOrZero(form.values.dovizkuru));
+        const localPrice = toBigOrZero(form.values.birimfiyati).times(toBigOrZero(form.values.dovizkuru));
         return {
           set: {
-            yerelbirimfiyati: local.toFixed(),
-            tutari: local.times(toBigOrZero(form.values.miktar)).toFixed(),
+            yerelbirimfiyati: localPrice.toFixed(),
+            tutari: localPrice.times(toBigOrZero(form.values.miktar)).toFixed(),
           },
         };
       },

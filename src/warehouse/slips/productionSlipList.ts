@@ -3,7 +3,7 @@ import { defineList } from '@/framework/list/defineList';
 import { recordForm, reportAction, slipParameter } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** What was produced, out of which materials. */
+/** Users see and add slips about what was produced, and from which materials. */
 export const ProductionSlipList = defineList({
   code: 'Scf2750',
   title: 'Üretim Fişleri Listesi',

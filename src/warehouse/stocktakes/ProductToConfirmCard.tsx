@@ -9,39 +9,46 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { formatCountedQuantity } from './countedQuantity';
-import { describeScannedVariants, type ProductToConfirm } from './countingJob';
+import { describeScannedVariants, type ProductToConfirm } from './countingRequests';
 import type { OpenStocktake } from './openStocktake';
 
-/** A stock that was read, with what is there of it. It is counted when its quantity is confirmed. */
+/**
+ * Shows a scanned product with its stock level and what was counted of it. The user enters quantity and unit, and a button
+ * counts it.
+ */
 export function ProductToConfirmCard({
   stocktake,
-  shown,
+  product,
 }: {
   stocktake: OpenStocktake;
-  shown: ProductToConfirm;
+  product: ProductToConfirm;
 }) {
-  const { reading } = shown;
-  const stock = reading.stokkart!;
+  const { reading } = product;
+  const card = reading.stokkart!;
   const variants = describeScannedVariants(reading);
-  const [there, setThere] = useState<{ booked?: Big; counted?: Big; unit?: string }>({});
+  const [quantities, setQuantities] = useState<{ stockLevel?: Big; counted?: Big; unitName?: string }>({});
   useEffect(() => {
     void Promise.all([
-      stocktake.fetchStockLevel(stock._key),
-      stocktake.contents.fetchProductQuantity(stock._key),
-    ]).then(([{ amount: booked, unit }, counted]) => setThere({ booked, counted, unit }));
-  }, [stocktake, stock._key]);
-  const { booked, counted, unit } = there;
-  const much = (amount: Big) => [formatCountedQuantity(amount), unit].filter(Boolean).join(' ');
-  const difference = booked && counted && booked.minus(counted);
+      stocktake.fetchStockLevel(card._key),
+      stocktake.contents.fetchProductQuantity(card._key),
+    ]).then(([{ quantity: stockLevel, unitName }, counted]) =>
+      setQuantities({ stockLevel, counted, unitName }),
+    );
+  }, [stocktake, card._key]);
+  const { stockLevel, counted, unitName } = quantities;
+  /** Returns a quantity with the main unit: "12,00 Adet". */
+  const describeQuantity = (quantity: Big) =>
+    [formatCountedQuantity(quantity), unitName].filter(Boolean).join(' ');
+  const difference = stockLevel && counted && stockLevel.minus(counted);
   return (
     <View style={styles.card}>
       <View style={styles.line}>
-        <Text style={styles.name}>{`${stock.stokkartkodu} - ${stock.aciklama}`}</Text>
+        <Text style={styles.name}>{`${card.stokkartkodu} - ${card.aciklama}`}</Text>
         <NuvButton
           icon="close"
-          label={`${stock.aciklama}: ${translate._('Kaldır')}`}
+          label={`${card.aciklama}: ${translate._('Kaldır')}`}
           color={colors.LISTGRAYDARK}
-          onPress={() => stocktake.dismissProductToConfirm(shown)}
+          onPress={() => stocktake.dismissProductToConfirm(product)}
         />
       </View>
       {variants.map(text => (
@@ -53,14 +60,16 @@ export function ProductToConfirmCard({
         {stocktake.hidesStockLevels ? null : (
           <>
             <Text style={styles.bold}>{`${translate._('Stokta')}: `}</Text>
-            {booked ? much(booked) : '…'}
+            {stockLevel ? describeQuantity(stockLevel) : '…'}
             {'   '}
           </>
         )}
         <Text style={styles.bold}>{`${translate._('Sayılan')}: `}</Text>
-        {counted ? much(counted) : '…'}
+        {counted ? describeQuantity(counted) : '…'}
         {!stocktake.hidesStockLevels && difference && !difference.eq(0) ? (
-          <Text style={styles.difference}>{`   ${translate._('Fark')}: ${much(difference)}`}</Text>
+          <Text
+            style={styles.difference}
+          >{`   ${translate._('Fark')}: ${describeQuantity(difference)}`}</Text>
         ) : null}
       </Text>
       <View style={styles.line}>
@@ -70,8 +79,8 @@ export function ProductToConfirmCard({
           hideLabel
           min={-999_999}
           decimals={decimalsFor('miktar')}
-          value={shown.amount}
-          onChange={amount => stocktake.changeProductToConfirm(shown, { amount })}
+          value={product.amount}
+          onChange={amount => stocktake.changeProductToConfirm(product, { amount })}
           testID="depo-sayim-miktar-input"
           style={styles.amount}
         />
@@ -80,15 +89,15 @@ export function ProductToConfirmCard({
           hideLabel
           readonly={variants.length > 0}
           options={(reading.birimcomboinit ?? []) as [string, string][]}
-          value={shown.unit ?? reading._key_secilibirim}
-          onChange={unit => stocktake.changeProductToConfirm(shown, { unit })}
+          value={product.unit ?? reading._key_secilibirim}
+          onChange={unit => stocktake.changeProductToConfirm(product, { unit })}
           style={styles.unit}
         />
       </View>
       <NuvButton
         text={translate._('Ekle')}
         testID="depo-sayim-ekle-btn"
-        onPress={() => stocktake.countConfirmedProduct(shown)}
+        onPress={() => stocktake.countConfirmedProduct(product)}
       />
     </View>
   );

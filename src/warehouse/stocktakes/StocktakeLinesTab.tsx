@@ -16,13 +16,15 @@ import { holdCodeForScreen } from '@/ui/scanner/keyRouting';
 import { formatCountedQuantity } from './countedQuantity';
 import type { OpenStocktake } from './openStocktake';
 
-const KINDS = {
+/** What the screen for a line is opened with, and the menu entry that does it, by the kind of line. */
+const LINE_KINDS = {
   variant: { text: 'Varyantlar', title: ['Varyant Görüntüle', 'Varyant Düzenle'], seriMod: 'varyant' },
   serial: { text: 'Seriler', title: ['Seri', 'Seri'], seriMod: 'seri' },
   lot: { text: 'Lotlar', title: ['Lot', 'Lot'], seriMod: 'seri' },
   plain: { text: 'Düzenle', title: ['Kalem Görüntüle', 'Kalem İncele'], seriMod: 'barkod' },
 } as const;
-const lineKind = (row: Row): keyof typeof KINDS =>
+/** Returns what a line is made of: variants, serials, lots, or just a quantity. */
+const lineKindOf = (row: Row): keyof typeof LINE_KINDS =>
   Number(row.ozelliksayisi) > 0
     ? 'variant'
     : row.takip === 'S'
@@ -31,18 +33,18 @@ const lineKind = (row: Row): keyof typeof KINDS =>
         ? 'lot'
         : 'plain';
 
-/** Opens a line to be mended. */
+/** Opens a line, in which the user corrects what was counted. Reads the list again when he comes back. */
 async function openLine(
   stocktake: OpenStocktake,
   row: Row,
   list: ListContext,
-  isViewed: boolean,
+  { isReadOnly }: { isReadOnly: boolean },
 ): Promise<void> {
-  const kind = lineKind(row);
+  const kind = lineKindOf(row);
   await navigation.openScreen('Scf2361KalemDuzenle', {
-    mod: isViewed ? 'View' : 'Modify',
-    seriMod: KINDS[kind].seriMod,
-    title: KINDS[kind].title[isViewed ? 0 : 1],
+    mod: isReadOnly ? 'View' : 'Modify',
+    seriMod: LINE_KINDS[kind].seriMod,
+    title: LINE_KINDS[kind].title[isReadOnly ? 0 : 1],
     parameters: {
       stokkartkodu: row.stokkodu,
       stokaciklama: row.stokadi,
@@ -62,13 +64,21 @@ async function openLine(
   await list.reload();
 }
 
-const LINES = 'scf_sayimfisi_kalemi_listele';
+const LIST_METHOD = 'scf_sayimfisi_kalemi_listele';
+/** Returns the filter that finds only this row. */
 const keyFilterOf = ({ _key }: Row) => ({ field: '_key', operator: '=', value: _key });
 
-export const createLineList = (stocktake: OpenStocktake, isViewed: boolean): ListDefinition => ({
+/**
+ * Returns the definition of the list of a stocktake's lines, with a menu to open or delete one. With `isReadOnly` lines can
+ * only be looked at.
+ */
+export const createLineList = (
+  stocktake: OpenStocktake,
+  { isReadOnly }: { isReadOnly: boolean },
+): ListDefinition => ({
   code: 'sayimFisiKalem',
   title: 'Kalemler',
-  method: LINES,
+  method: LIST_METHOD,
   fieldListCode: false,
   rights: { list: true },
   baseRequest: { filters: [['_key_scf_sayimfisi', '=', stocktake.key]] },
@@ -78,7 +88,7 @@ export const createLineList = (stocktake: OpenStocktake, isViewed: boolean): Lis
   row: {
     nameField: 'stokkodu',
     fieldTypes: { sayimmiktari: 'numeric' },
-    badge: row => ({ variant: 'V', serial: 'S', lot: 'L', plain: undefined })[lineKind(row)],
+    badge: row => ({ variant: 'V', serial: 'S', lot: 'L', plain: undefined })[lineKindOf(row)],
     design: rowDesign(
       ['stokadi black 14 bold left 3', 'stokkodu #1E8CCC 12 right 1'],
       ['sayimmiktari+birimadi black 18 bold left 1 miktar'],
@@ -86,7 +96,7 @@ export const createLineList = (stocktake: OpenStocktake, isViewed: boolean): Lis
   },
   tapAction: openMenuOnTap,
   rowMenu: row => [
-    ...(isViewed
+    ...(isReadOnly
       ? []
       : [
           {
@@ -94,45 +104,57 @@ export const createLineList = (stocktake: OpenStocktake, isViewed: boolean): Lis
             text: 'Sil',
             icon: 'trash-outline',
             async run(_: Row, list: ListContext) {
-              const may = await confirmWithLines(appServices, DELETE_QUESTION, async () => {
-                const now = findRowByKey(await fetchRows(LINES, { filters: [keyFilterOf(row)] }), row._key);
+              const mayDelete = await confirmWithLines(appServices, DELETE_QUESTION, async () => {
+                // Colleagues can have counted more since the list was read.
+                const now = findRowByKey(
+                  await fetchRows(LIST_METHOD, { filters: [keyFilterOf(row)] }),
+                  row._key,
+                );
                 return now && `${now.stokadi} (${formatCountedQuantity(now.sayimmiktari)} ${now.birimadi})`;
               });
-              if (!may) return list.reload();
-              const isGone = await list.sendRowChange(row, 'scf_sayimfisi_kalemi_sil', {
+              if (!mayDelete) return list.reload();
+              const isDeleted = await list.sendRowChange(row, 'scf_sayimfisi_kalemi_sil', {
                 key: row._key,
                 params: '',
               });
-              if (isGone) stocktake.handleDeletedLine(row);
+              if (isDeleted) stocktake.handleDeletedLine(row);
               else stocktake.forgetSums();
             },
           },
         ]),
     {
       key: 'modify',
-      text: isViewed && lineKind(row) === 'plain' ? 'Görüntüle' : KINDS[lineKind(row)].text,
+      text: isReadOnly && lineKindOf(row) === 'plain' ? 'Görüntüle' : LINE_KINDS[lineKindOf(row)].text,
       icon: 'create-outline',
-      run: (_: Row, list: ListContext) => openLine(stocktake, row, list, isViewed),
+      run: (_: Row, list: ListContext) => openLine(stocktake, row, list, { isReadOnly }),
     },
   ],
 });
 
-/** All that has been counted on the slip, whoever counted it. */
-export function StocktakeLines(p: { componentId: string; stocktake: OpenStocktake; isViewed: boolean }) {
-  const [def] = useState(() => createLineList(p.stocktake, p.isViewed));
-  const { model, state } = useList(def, 'class', { componentId: p.componentId });
-  const [text, setText] = useState('');
-  // A code that was still on its way when the lines were opened has come in: they hold it now.
-  const left = useObservable(p.stocktake.scans.codes, scans => scans.length);
-  const before = useRef(left);
+/** Lists all lines of a stocktake, also those that colleagues have counted, with a field to search them. */
+export function StocktakeLinesTab({
+  componentId,
+  stocktake,
+  isReadOnly,
+}: {
+  componentId: string;
+  stocktake: OpenStocktake;
+  isReadOnly: boolean;
+}) {
+  const [definition] = useState(() => createLineList(stocktake, { isReadOnly }));
+  const { model, state } = useList(definition, 'class', { componentId });
+  const [searchText, setSearchText] = useState('');
+  // Codes are still being counted while the lines are shown. After each the list is read again.
+  const codeCount = useObservable(stocktake.scans.codes, codes => codes.length);
+  const lastCodeCount = useRef(codeCount);
   useEffect(() => {
-    if (left < before.current) void model?.reload();
-    before.current = left;
-  }, [left, model]);
+    if (codeCount < lastCodeCount.current) void model?.reload();
+    lastCodeCount.current = codeCount;
+  }, [codeCount, model]);
   if (!model || !state) return null;
-  const search = (wanted: string) => {
-    setText(wanted);
-    model.searchFor(wanted);
+  const search = (text: string) => {
+    setSearchText(text);
+    model.searchFor(text);
   };
   return (
     <View style={styles.fill}>
@@ -141,10 +163,10 @@ export function StocktakeLines(p: { componentId: string; stocktake: OpenStocktak
         hideLabel
         placeholder="Arama"
         upper={false}
-        value={text}
-        onChange={setText}
+        value={searchText}
+        onChange={setSearchText}
         onDone={search}
-        actions={text ? [{ icon: 'close', label: 'Aramayı temizle', onPress: () => search('') }] : []}
+        actions={searchText ? [{ icon: 'close', label: 'Aramayı temizle', onPress: () => search('') }] : []}
         testID="deposayim-kalemara"
         style={styles.search}
       />

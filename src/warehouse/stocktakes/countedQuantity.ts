@@ -1,8 +1,11 @@
 import { Big, formatNumber, toBig } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 
-/** Cut, never rounded: nobody has counted what rounding would add. */
-export function formatCountedQuantity(value: unknown): string {
+/**
+ * Returns a quantity as the user reads it: "12,50". Further decimals are cut off, not rounded, as nobody has counted what
+ * rounding would add.
+ */
+export function formatCountedQuantity(quantity: unknown): string {
   const decimals = decimalsFor('miktar');
-  return formatNumber(toBig(value)?.round(decimals, Big.roundDown), decimals);
+  return formatNumber(toBig(quantity)?.round(decimals, Big.roundDown), decimals);
 }

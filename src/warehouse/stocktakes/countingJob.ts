@@ -1,82 +1,56 @@
-import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
+import { type Key, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { toBigOrZero as amountOf, Big, formatNumber, toBig } from '@/core/numbers';
+import { formatNumber } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import type { ScanLogEntry, ScanLogText } from '@/framework/barcode/scanQueue';
+import type { ScanEntry, ScanLogText } from '@/framework/barcode/scanQueue';
 import { findBarcodeOfUnit, parseWeight } from '@/framework/barcode/weightBarcodes';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
+import {
+  type BarcodeResult,
+  type CountingRequest,
+  createNumberRequest,
+  multiply,
+  type ProductToConfirm,
+  requestsToCorrect,
+  requestsToCount,
+  withLogText,
+  withoutTrailingZeros,
+} from './countingRequests';
+
+/** Whether a product is counted by serials (S) or lots (L). */
+export type Tracking = 'S' | 'L';
 
 /**
- * The way of one code into a count, without screen or network: `begin` and `next` say what is to be asked of the server,
- * and `next` takes its answer. Every code has a job of its own, so that none can mix with another.
+ * What a scanned code still needs to be counted, and what has come of it. The functions here only compute the next job
+ * from the last one; `CodeCounter` sends the requests. Stored in drafts, so its fields keep their names.
  */
-
-export interface BarcodeResult {
-  stokkart?: Row;
-  /** [unit, name] */
-  birimcomboinit?: [Key, string][];
-  _key_secilibirim?: Key;
-  varyantbilgi?: Row[];
-  takip?: string;
-  numarasi?: string;
-  miktar?: string;
-}
-
-export interface CountingRequest {
-  method: string;
-  args: Row;
-  /** The call only reads, so it can be repeated. */
-  reads?: true;
-  /** What it adds, for the log. */
-  said?: ScanLogText;
-  /** How much of it was in the count before this was sent. */
-  was?: string;
-}
-
-/** What a step adds to, and how much; undefined for numbers, which count once. */
-export function additionOf({ args: { kart } }: CountingRequest): { name: string; quantity: Big } | undefined {
-  const quantity = toBig(kart?.sayimmiktari);
-  if (!quantity || !hasKey(kart._key_scf_stokkart)) return undefined;
-  return { name: productUnitId(kart), quantity };
-}
-/** A stock has one line in a count for each of its units. */
-export const productUnitId = (row: Row): string =>
-  [row._key_scf_stokkart, row._key_scf_stokkart_birimleri].map(key => keyText(keyOf(key))).join('/');
-
-/** A stock that was read and waits for its quantity to be confirmed. */
-export interface ProductToConfirm {
-  id: number;
-  code: string;
-  reading: BarcodeResult;
-  amount: string;
-  /** None: the one that was read. */
-  unit?: Key;
-  definition: string;
-}
-
-export type Tracking = 'S' | 'L';
 export interface CountingJob {
+  /** Key of the stocktake. */
   slip: Key;
-  /** The code as it was read. */
+  /** The code as it was scanned; a range of serials as "first - last". */
   name: string;
-  /** Still to be sent; the first of them is the next. */
+  /** The requests that are still to be sent, in this order. */
   todo: CountingRequest[];
-  /** What has got into the count, and what was said about it. */
+  /** Texts for the scan log about what was counted, newest first. */
   log: ScanLogText[];
-  /** Why it stopped. */
+  /** Why the code couldn't be counted, or not all of it. A text for the user. */
   reason?: string;
-  /** It is counted by its serials or lots, and a printed barcode names none. */
+  /** Set if the code is a product's barcode, but its serial or lot has to be scanned. */
   by?: Tracking;
-  /** So much of it was read, in its main unit: what the lot takes that is read next. */
+  /** Only with `by`: the scanned quantity, in the main unit. The lot that is scanned next gets it. */
   wanted?: string;
-  /** Its last step was sent, and nobody knows whether it was carried out. */
+  /** The first request of `todo` was sent without an answer, so it may be counted or not. */
   unsure?: true;
+  /** The scanned product, if the user has to confirm its quantity first. */
   shown?: Omit<ProductToConfirm, 'id'>;
-  /** The stock, once it is known. */
+  /** The product, once the server has found it for a barcode. */
   stock?: Row;
-  /** The code that is being read. `fixed`: its quantity was entered with it and counts as it stands. */
+  /**
+   * The barcode, until the server has found its product. `quick`: count it without a confirmation. `fixed`: `amount` is
+   * the whole quantity, also if the barcode stands for a pack.
+   */
   code?: Omit<ProductToConfirm, 'id' | 'reading'> & { quick: boolean; fixed: boolean };
-  /** Id of the read whose quantity is corrected. */
+  /** Id of the log entry whose quantity is corrected. */
   corrects?: number;
 }
 
@@ -84,251 +58,153 @@ const NUMBER_NEEDED: Record<Tracking, string> = {
   S: 'Seri numarasıyla sayılır. Seri numarasını okutun.',
   L: 'Lot numarasıyla sayılır. Lot numarasını okutun.',
 };
+/** The server's answer to an unknown serial or lot. */
 export const NUMBER_NOT_FOUND = 'Seri bulunamadı!';
 export const PASSIVE_PRODUCTS = 'Seçilen stok/stoklar pasiftir. İşlem yapılamaz! Lütfen kontrol ediniz.';
 const NOT_COUNTED = 'Sunucudan yanıt gelmedi, sayıma eklenmemiş.';
 const MAYBE_COUNTED = 'Sunucudan yanıt gelmedi. Sayıma eklenip eklenmediği bilinmiyor.';
 
-const PROPERTY_NUMBERS = Array.from({ length: 9 }, (_, at) => at + 1);
-const propertyKeysOf = (variant: Row): Key[] =>
-  PROPERTY_NUMBERS.map(at => variant[`_key_scf_stokkart_ozellik${at}`]).filter(hasKey);
-const propertyNamesOf = (variant: Row): string[] =>
-  PROPERTY_NUMBERS.map(at => variant[`aciklama${at}`]).filter(Boolean);
-
-/** So much of the selected unit is behind a code: a printed code can stand for a whole pack, or carry its weight. */
-function quantityPerScan(code: string, reading: BarcodeResult): string {
-  if (code.length !== 13 || findBarcodeOfUnit(code, reading)?.turu !== 'M') return '1';
-  const { stokkart, _key_secilibirim } = reading;
-  const unit = stokkart!.m_birimler.find((one: Row) => sameKey(one._key, _key_secilibirim));
-  return parseWeight(code, reading) ?? String(unit.miktar);
+/** Returns the request that counts all serials of a scanned range. Without check digits, if the entry has them. */
+function createRangeRequest(stocktakeKey: Key, { start, end, check_digit }: Row): CountingRequest {
+  const withoutCheckDigit = (serial: string) => (check_digit ? serial.slice(0, -1) : serial);
+  const lastNumber = withoutCheckDigit(end);
+  return {
+    ...createNumberRequest(stocktakeKey, 'SERIARALIK', withoutCheckDigit(start), { lastNumber }),
+    said: { name: `${start} - ${end}`, detail: 'numaralı seriler eklendi' },
+  };
 }
 
-const multiply = (a: unknown, b: unknown): string => (toBig(a) ?? new Big(0)).times(toBig(b) ?? 0).toFixed();
-
-/** The variants behind a code, each with its quantity: "Kırmızı - M (2)". */
-export const describeScannedVariants = ({ varyantbilgi = [] }: BarcodeResult): string[] =>
-  varyantbilgi.map(one => `${propertyNamesOf(one).join(' - ')} (${withoutTrailingZeros(one.miktar)})`);
-
-/** A quantity as it is read aloud: "12.0000000000" is 12. */
-export const withoutTrailingZeros = (value: unknown): string => toBig(value)?.toFixed() ?? '';
-
-const createLineFields = (slip: Key, stock: Row, unit: unknown, definition: string) => ({
-  _key_scf_sayimfisi: slip,
-  _key_scf_stokkart: stock._key,
-  _key_scf_stokkart_birimleri: unit,
-  turu: definition || 'B',
-  karebarkod: definition,
-});
-
-const createNumberRequest = (
-  slip: Key,
-  islemturu: string,
-  first: string,
-  last = '',
-  amount?: string,
-): CountingRequest => ({
-  method: 'scf_sayimfisi_kalemi_serilot_ekle',
-  args: {
-    kart: {
-      _key_scf_sayimfisi: slip,
-      islemturu,
-      serino1: first,
-      serino2: last,
-      sayimmiktari: amount ?? 1,
-    },
-  },
-});
-
-/** The last of some steps that add one thing says what it was; all of them are needed to correct it. */
-const withLogText = (steps: CountingRequest[], said: ScanLogText): CountingRequest[] =>
-  steps.with(-1, { ...steps.at(-1)!, said: { ...said, of: steps } });
-
-/** All that has to be sent to count so much of what was read: a line for each variant of the code, else one. */
-export function requestsToCount(
-  slip: Key,
-  { reading, amount, definition, unit = reading._key_secilibirim }: Omit<ProductToConfirm, 'id'>,
-): CountingRequest[] {
-  const stock = reading.stokkart!;
-  const said = {
-    name: stock.aciklama,
-    unit: reading.birimcomboinit?.find(([key]) => sameKey(key, unit))?.[1],
-  };
-  const common = createLineFields(slip, stock, unit, definition);
-  const variants = reading.varyantbilgi ?? [];
-  if (variants.length)
-    return variants.flatMap(variant => {
-      const many = multiply(variant.miktar, amount);
-      const features = propertyKeysOf(variant).map((key, at) => [`_key_scf_stokkart_ozellik${at + 1}`, key]);
-      const line: CountingRequest = {
-        method: 'scf_sayimfisi_kalemi_varyant_ekle',
-        args: {
-          kart: {
-            ...common,
-            sayimmiktari: Number(many),
-            m_varyantlar: variants,
-            ...Object.fromEntries(features),
-          },
-        },
-      };
-      return withLogText([line], { ...said, amount: many, detail: propertyNamesOf(variant).join(' - ') });
-    });
-  const line: CountingRequest = {
-    method: 'scf_sayimfisi_kalemi_ekle',
-    args: { kart: { ...common, sayimmiktari: amount, m_varyantlar: [] } },
-  };
-  const counted = { ...said, amount: withoutTrailingZeros(amount), detail: stock.stokkartkodu };
-  if (!definition || !['S', 'L'].includes(reading.takip ?? '')) return withLogText([line], counted);
-  // The number first: when the server refuses it, nothing may be counted.
-  const number = reading.numarasi ?? '';
-  if (reading.takip === 'S')
-    return [createNumberRequest(slip, 'SERI', number), { ...line, said: { ...counted, detail: number } }];
-  return withLogText([createNumberRequest(slip, 'LOT', number, '', amount), line], {
-    ...counted,
-    detail: number,
-  });
+/** Returns the request that counts one serial or lot, with its number as the text for the scan log. */
+function createSerialOrLotRequest(
+  stocktakeKey: Key,
+  tracking: Tracking,
+  number: string,
+  quantity: string,
+): CountingRequest {
+  if (tracking === 'S')
+    return { ...createNumberRequest(stocktakeKey, 'SERI', number), said: { name: number, amount: '1' } };
+  const request = createNumberRequest(stocktakeKey, 'LOT', number, { quantity });
+  return withLogText([request], { name: number, amount: quantity })[0]!;
 }
 
-/** A row that was picked in the stock list, with the quantity given there. */
-export function createRequestForPicked(slip: Key, row: Row): CountingRequest | undefined {
-  const variants: Row[] = row.m_varyantlar ?? [];
-  const given = toBig(row.selectedMiktar);
-  const own = given && !given.eq(0) ? given : undefined;
-  if (!own && !variants.length) return undefined;
-  const amount = own ?? variants.reduce((sum, one) => sum.plus(toBig(one.miktar) ?? 0), new Big(0));
-  const unit = own ? row.selectedBirim : row.anabirimkey;
-  const said = {
-    name: row.aciklama,
-    amount: amount.toFixed(),
-    unit: row.birim_listesi?.find(([key]: [Key]) => sameKey(key, unit))?.[1] ?? row.anabirimadi,
-    detail: row.stokkartkodu,
-  };
-  const step: CountingRequest = {
-    method: 'scf_sayimfisi_kalemi_ekle',
-    args: {
-      kart: {
-        ...createLineFields(slip, row, unit, ''),
-        sayimmiktari: variants.length ? Number(amount) : amount.toFixed(),
-        m_varyantlar: variants,
-      },
-    },
-    said,
-  };
-  // Nobody can say which of several variants a correction would be for.
-  return variants.length ? step : withLogText([step], said)[0];
-}
-
-/** `quick`: counted at once; else the stock is shown first. */
+/**
+ * Returns the job that counts an entry of the scan queue: a barcode, serial, lot, range of serials or corrected
+ * quantity. Sends nothing. `definition`: key of the company's own barcode definition by which to read the code.
+ */
 export function createJob(
-  slip: Key,
-  kind: string,
-  entry: Row,
-  { quick, definition = '' }: { quick: boolean; definition?: string },
+  stocktakeKey: Key,
+  codeKind: string,
+  entry: ScanEntry & Row,
+  { needsConfirmation, definition }: { needsConfirmation: boolean; definition: string },
 ): CountingJob {
-  const job: CountingJob = {
-    slip,
-    name: String(entry.no ?? `${entry.start} - ${entry.end}`).trim(),
-    todo: [],
-    log: [],
-  };
-  if (entry.corrects)
-    return { ...job, todo: requestsToCorrect(entry.corrects, entry.miktar), corrects: entry.corrects.id };
+  const name = String(entry.no ?? `${entry.start} - ${entry.end}`).trim();
+  const job: CountingJob = { slip: stocktakeKey, name, todo: [], log: [] };
+  const { corrects } = entry;
+  if (corrects)
+    return { ...job, todo: requestsToCorrect(corrects, entry.miktar ?? ''), corrects: corrects.id };
   if (entry.steps) return { ...job, todo: entry.steps, stock: entry.stock };
-  if (kind === 'serial_interval') {
-    const cut = (text: string) => (entry.check_digit ? text.slice(0, -1) : text);
-    const step = createNumberRequest(slip, 'SERIARALIK', cut(entry.start), cut(entry.end));
-    const said = { name: `${entry.start} - ${entry.end}`, detail: 'numaralı seriler eklendi' };
-    return { ...job, todo: [{ ...step, said }] };
-  }
-  const code = entry.no.trim();
-  const amount = withoutTrailingZeros(entry.miktar) || '1';
-  if (entry.turu === 'S')
-    return {
-      ...job,
-      todo: [{ ...createNumberRequest(slip, 'SERI', code), said: { name: code, amount: '1' } }],
-    };
-  if (entry.turu === 'L')
-    return {
-      ...job,
-      todo: withLogText([createNumberRequest(slip, 'LOT', code, '', amount)], { name: code, amount }),
-    };
-  const fixed = !!entry.listed && amount !== '1';
+  if (codeKind === 'serial_interval') return { ...job, todo: [createRangeRequest(stocktakeKey, entry)] };
+  const quantity = withoutTrailingZeros(entry.miktar) || '1';
+  if (entry.turu === 'S' || entry.turu === 'L')
+    return { ...job, todo: [createSerialOrLotRequest(stocktakeKey, entry.turu, name, quantity)] };
   const args = {
     barkodtipi: 'BARKOD',
-    barkodlist: [code],
+    barkodlist: [name],
     ...(definition && { karebarkod: true, _key_scf_karebarkod: definition }),
   };
+  const fixed = !!entry.listed && quantity !== '1';
   return {
     ...job,
-    name: code,
     todo: [{ method: methods.barkodOku, args, reads: true }],
-    code: { code, amount, definition, quick, fixed },
+    code: { code: name, amount: quantity, definition, quick: !needsConfirmation, fixed },
   };
 }
 
-/** What makes another quantity of something that was counted: the server adds what is missing, or less than nothing. */
-function requestsToCorrect({ id, of, ...read }: ScanLogEntry, amount: string): CountingRequest[] {
-  const miktar = amountOf(amount).minus(amountOf(read.amount)).toFixed();
-  if (miktar === '0') return [];
-  const steps = (of as CountingRequest[]).map(({ method, args }): CountingRequest => {
-    const { kart } = args;
-    const sayimmiktari = typeof kart.sayimmiktari === 'number' ? Number(miktar) : miktar;
-    return { method, args: { kart: { ...kart, sayimmiktari } } };
-  });
-  return steps.with(-1, { ...steps.at(-1)!, said: { ...read, amount, of } });
+/**
+ * Returns how much of its unit one scan of a barcode stands for: the weight on a scales label, the content of a pack
+ * with a label of the company's own, else "1".
+ */
+function quantityPerScan(code: string, result: BarcodeResult): string {
+  if (code.length !== 13 || findBarcodeOfUnit(code, result)?.turu !== 'M') return '1';
+  const { stokkart, _key_secilibirim } = result;
+  const unit = stokkart!.m_birimler.find((one: Row) => sameKey(one._key, _key_secilibirim));
+  return parseWeight(code, result) ?? String(unit.miktar);
 }
 
-/** What was read leads on to what is added, or is shown. */
+/**
+ * Returns the job after the server has looked up its barcode: with the requests that count the product, or the product
+ * that the user has to confirm first, or `reason` if it can't be counted. `message` is the server's text if it found
+ * nothing.
+ */
 function applyBarcodeResult(
-  { code: scanned, ...job }: CountingJob,
-  reading: BarcodeResult | undefined,
-  msg?: string,
+  { code: barcode, ...job }: CountingJob,
+  result: BarcodeResult | undefined,
+  message?: string,
 ): CountingJob {
-  const { code, amount: typed, definition, quick, fixed } = scanned!;
-  const stock = reading?.stokkart;
-  if (!reading || !stock) return { ...job, code: scanned, reason: msg || 'Barkod bulunamadı !' };
-  if (stock.durum === 'P') return { ...job, code: scanned, stock, reason: PASSIVE_PRODUCTS };
-  const by = (['S', 'L'] as const).find(one => one === reading.takip || one === stock.takip);
-  if (by && !reading.numarasi) {
-    const unit = stock.m_birimler?.find((one: Row) => sameKey(one._key, reading._key_secilibirim));
-    const wanted = multiply(multiply(typed, parseWeight(code, reading) ?? 1), mainUnitsPerUnit(unit));
-    return { ...job, code: scanned, stock, by, wanted, reason: NUMBER_NEEDED[by] };
+  const { code, amount: typedQuantity, definition, quick, fixed } = barcode!;
+  const product = result?.stokkart;
+  if (!result || !product) return { ...job, code: barcode, reason: message || 'Barkod bulunamadı !' };
+  if (product.durum === 'P') return { ...job, code: barcode, stock: product, reason: PASSIVE_PRODUCTS };
+  const tracking = (['S', 'L'] as const).find(one => one === result.takip || one === product.takip);
+  if (tracking && !result.numarasi) {
+    const unit = product.m_birimler?.find((one: Row) => sameKey(one._key, result._key_secilibirim));
+    const quantityInUnit = multiply(typedQuantity, parseWeight(code, result) ?? 1);
+    return {
+      ...job,
+      code: barcode,
+      stock: product,
+      by: tracking,
+      wanted: multiply(quantityInUnit, mainUnitsPerUnit(unit)),
+      reason: NUMBER_NEEDED[tracking],
+    };
   }
-  const carried =
-    definition && { S: '1', L: withoutTrailingZeros(reading.miktar) || '1' }[reading.takip ?? ''];
-  const amount = carried || (fixed ? typed : multiply(typed, quantityPerScan(code, reading)));
-  const shown = { code, reading, amount, definition };
+  const quantityInCode =
+    definition && { S: '1', L: withoutTrailingZeros(result.miktar) || '1' }[result.takip ?? ''];
+  const amount =
+    quantityInCode || (fixed ? typedQuantity : multiply(typedQuantity, quantityPerScan(code, result)));
+  const scanned = { code, reading: result, amount, definition };
   return quick
-    ? { ...job, stock, todo: requestsToCount(job.slip, shown) }
-    : { ...job, stock, todo: [], shown };
+    ? { ...job, stock: product, todo: requestsToCount(job.slip, scanned) }
+    : { ...job, stock: product, todo: [], shown: scanned };
 }
 
-/** Takes the answer to the first thing that was to do. `isIn`: what the count itself says of it, where it can. */
-export function applyAnswer(job: CountingJob, answer: CallOutcome, isCounted?: boolean): CountingJob {
-  const [step, ...left] = job.todo;
-  if (!step) return job;
-  // Also what is refused can be in: a second call meets what the first one has done.
-  if (isCounted) return { ...job, todo: left, log: step.said ? [step.said, ...job.log] : job.log };
+/**
+ * Returns the job after the answer to its first request: without that request, or with the `reason` why it failed.
+ * `isCounted`: whether the stocktake holds what the request adds, if that was looked up. It outweighs the answer.
+ */
+export function applyAnswer(
+  job: CountingJob,
+  answer: CallOutcome,
+  { isCounted }: { isCounted?: boolean } = {},
+): CountingJob {
+  const [request, ...laterRequests] = job.todo;
+  if (!request) return job;
+  const doneJob = { ...job, todo: laterRequests, log: request.said ? [request.said, ...job.log] : job.log };
+  // A refused request can be counted, too: by an earlier call without an answer.
+  if (isCounted) return doneJob;
   if (answer.state === 'refused') return { ...job, reason: answer.reasons.join('\n') };
   if (answer.state === 'unknown' && isCounted === false) return { ...job, reason: NOT_COUNTED };
   if (answer.state === 'unknown')
-    return step.reads || answer.unsent
+    return request.reads || answer.unsent
       ? { ...job, reason: 'Sunucuya erişilemiyor!' }
       : { ...job, reason: MAYBE_COUNTED, unsure: true };
   const { result, msg } = answer.reply;
-  if (step.reads) return applyBarcodeResult(job, Array.isArray(result) ? result[0] : undefined, msg);
-  if (msg === NUMBER_NOT_FOUND) return { ...job, reason: NUMBER_NOT_FOUND };
-  return { ...job, todo: left, log: step.said ? [step.said, ...job.log] : job.log };
+  if (request.reads) return applyBarcodeResult(job, Array.isArray(result) ? result[0] : undefined, msg);
+  return msg === NUMBER_NOT_FOUND ? { ...job, reason: NUMBER_NOT_FOUND } : doneJob;
 }
 
-/** A code that didn't get in, with what was to be counted of it. */
-export const describeUncountedCode = ({ name, stock, todo: [step], code, wanted }: CountingJob): string =>
-  `${stock?.aciklama ?? name} × ${formatNumber(wanted ?? step?.args.kart?.sayimmiktari ?? code?.amount) || 1}`;
+/** Returns the text for a code that isn't counted: its product, or else the code, and the quantity: "Çay × 3". */
+export const describeUncountedCode = ({ name, stock, todo: [request], code, wanted }: CountingJob): string =>
+  `${stock?.aciklama ?? name} × ${formatNumber(wanted ?? request?.args.kart?.sayimmiktari ?? code?.amount) || 1}`;
 
-/** It goes on with what hasn't got in. What was in the count before an earlier try says nothing of the next one. */
+/**
+ * Returns a failed job without its failure, so that its remaining requests can be sent again. `wasInterrupted`: the app
+ * was closed while the first of them was being sent, and what the stocktake held before is still needed to look for it.
+ */
 export const createRetry = (
   { reason, unsure, wanted, todo, ...job }: CountingJob,
-  isSent: boolean,
+  { wasInterrupted }: { wasInterrupted: boolean },
 ): CountingJob => ({
   ...job,
-  todo: isSent ? todo : todo.map(({ was, ...step }) => step),
+  todo: wasInterrupted ? todo : todo.map(({ was, ...request }) => request),
 });

@@ -94,7 +94,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const sayimmiktari = one(['50', args.kart.sayimmiktari]);
     const { state } = there.colleague(method, { kart: { ...args.kart, sayimmiktari } }, 'depo');
     phone.tell(`  a colleague counts ${sayimmiktari} ${name} ${state}`);
-    const isAlike = sayimmiktari !== '50' && !(stocktake as any)?.additionSender.othersAddToo;
+    const isAlike = sayimmiktari !== '50' && !stocktake?.codeCounter.othersCountToo;
     if (state === 'done') others.push({ stock: name, amount: Number(sayimmiktari), at: Date.now(), isAlike });
   }
   const phone = new Phone(die, { work, isWork, colleague });
@@ -172,11 +172,11 @@ async function walk(seed: number, where: number): Promise<void> {
 
   /** As the question about a code without an answer is drawn. */
   async function decides(scan: QueuedCode): Promise<void> {
-    if (await stocktake!.resolveUnansweredCode(scan)) return;
-    if (!(await stocktake!.fetchCountedText(scan))) return;
+    if (await stocktake!.codeCounter.resolveUnansweredCode(scan)) return;
+    if (!(await stocktake!.codeCounter.fetchCountedText(scan))) return;
     const { stock } = givenOf(scan);
     told.add(stock);
-    if (sums().get(stock)?.gte(due(stock))) stocktake!.markAsCounted(scan);
+    if (sums().get(stock)?.gte(due(stock))) stocktake!.codeCounter.markAsCounted(scan);
     else stocktake!.scans.retry(scan.id);
   }
 

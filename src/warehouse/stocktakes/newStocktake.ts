@@ -9,7 +9,7 @@ import type { Values } from '@/framework/form/types';
 
 const TABLE = 'scf_sayimfisi';
 
-/** Opens a new count. Its lines are entered afterwards, out of the list. */
+/** Users begin a stocktake here, for one warehouse and day. To count they open it in the list afterwards. */
 export const NewStocktakeForm = defineForm({
   code: 'Scf2361SayimFisiEkle',
   title: 'Sayım Fişi Ekle',
@@ -17,25 +17,26 @@ export const NewStocktakeForm = defineForm({
   saveQuestion: false,
   async template(_, app) {
     const rows: Values[] = resultOf(await app.callServer(methods.ustIslem)) ?? [];
-    const operations = rows.map(row => [keyText(row._key), row.aciklama]).reverse();
-    const depots = data.depoListIslem.map(row => [row._key, warehouseNameWithBranch(row)]);
-    const combo = (name: string, title: string, choices: unknown[][], more = {}) =>
+    const upperOperations = rows.map(row => [keyText(row._key), row.aciklama]).reverse();
+    const warehouses = data.depoListIslem.map(row => [row._key, warehouseNameWithBranch(row)]);
+    /** Returns a field in which one of the choices, [value, label], is selected. */
+    const createChoiceField = (name: string, title: string, choices: unknown[][], more = {}) =>
       field(`${TABLE}.${name}`, title, 'combo', { widgetinit: choices as any, ...more });
     return [
       page('Genel', [
         field(`${TABLE}.fisno`, 'Fiş No', 'keyedit', { mandatory: true, statu: 2, templateType: '' }),
-        combo('_key_sis_depo', 'Depo', depots, { mandatory: true }),
+        createChoiceField('_key_sis_depo', 'Depo', warehouses, { mandatory: true }),
         field(`${TABLE}.tarih`, 'Tarih', 'date', { mandatory: true }),
-        combo('farkmiktarturu', 'Fiili/Gerçek', [
+        createChoiceField('farkmiktarturu', 'Fiili/Gerçek', [
           ['fiili_stok', 'Fiili Stok'],
           ['gercek_stok', 'Gerçek Stok'],
         ]),
         field(`${TABLE}.aciklama`, 'Açıklama', 'text', { mandatory: true }),
-        ...(operations.length
+        ...(upperOperations.length
           ? [
-              combo('_key_sis_ust_islem_turu', 'Üst İşlem Türü', [
+              createChoiceField('_key_sis_ust_islem_turu', 'Üst İşlem Türü', [
                 ['-1', ''],
-                ...operations,
+                ...upperOperations,
                 ['0', 'Tanımlanmamış'],
               ]),
             ]
@@ -45,8 +46,8 @@ export const NewStocktakeForm = defineForm({
   },
   api: { add: 'scf_sayimfisi_ekle' },
   async afterSave(_, form, app) {
-    const said = translate._('fiş numaralı depo sayım fişi eklenmiştir.');
-    app.showMessage(`<<${form.values.fisno}>> ${said}`, 'Success');
+    const text = translate._('fiş numaralı depo sayım fişi eklenmiştir.');
+    app.showMessage(`<<${form.values.fisno}>> ${text}`, 'Success');
     return undefined;
   },
   initialValues: form => ({ tarih: form.defaults.bookingDay }),
@@ -55,11 +56,11 @@ export const NewStocktakeForm = defineForm({
     form => (form.values.aciklama ? undefined : 'Açıklama girmelisiniz!'),
     'requiredFields',
   ],
-  prepareBody: ({ _key_sis_ust_islem_turu: operation, ...kart }) => ({
+  prepareBody: ({ _key_sis_ust_islem_turu: upperOperation, ...kart }) => ({
     ...kart,
     durum: 1,
-    ...(operation !== undefined && {
-      _key_sis_ust_islem_turu: hasKey(operation) && operation !== '-1' ? operation : 0,
+    ...(upperOperation !== undefined && {
+      _key_sis_ust_islem_turu: hasKey(upperOperation) && upperOperation !== '-1' ? upperOperation : 0,
     }),
   }),
 });

@@ -148,11 +148,11 @@ test('a printed barcode leads to its serials, one after the other, and on to oth
   const { count: stocktake, sent, scan } = open([done(), done(), done(undefined, 'Seri bulunamadı!')]);
   await scan({ no: 'reader' });
   for (const no of ['BO1', 'BO2', 'piece']) {
-    const { by, barcode } = stocktake.expectedNumber.get()!;
+    const { by, barcode } = stocktake.expectedNumbers.requested.get()!;
     await scan({ no, turu: by, barcode }, 'multi_serial');
     expect(stocktake.scans.codes.get()).toEqual([]);
   }
-  expect(stocktake.expectedNumber.get()).toBeUndefined();
+  expect(stocktake.expectedNumbers.requested.get()).toBeUndefined();
   expect(sent).toMatchObject([
     ['serilot_ekle', { serino1: 'BO1' }],
     ['serilot_ekle', { serino1: 'BO2' }],
@@ -162,7 +162,10 @@ test('a printed barcode leads to its serials, one after the other, and on to oth
   // Whoever has gone on scanning meant other goods by the next codes.
   stocktake.scans.add('multi_barcode', { no: 'reader', miktar: '1' });
   await scan({ no: 'piece' });
-  expect([stocktake.expectedNumber.get(), stocktake.scans.failedCodes.length]).toEqual([undefined, 1]);
+  expect([stocktake.expectedNumbers.requested.get(), stocktake.scans.failedCodes.length]).toEqual([
+    undefined,
+    1,
+  ]);
 });
 
 test('numbers that are read before anybody knows that they are wanted are counted as soon as that is known', async () => {
@@ -176,7 +179,7 @@ test('numbers that are read before anybody knows that they are wanted are counte
     ['serilot_ekle', 'SERI', 'BO2', 1],
     ['serilot_ekle', 'LOT', 'P-1', '24'],
   ]);
-  expect([stocktake.scans.failedCodes, stocktake.expectedNumber.get()]).toEqual([[], undefined]);
+  expect([stocktake.scans.failedCodes, stocktake.expectedNumbers.requested.get()]).toEqual([[], undefined]);
 });
 
 test.each([
@@ -187,9 +190,12 @@ test.each([
   async (_, no, wanted) => {
     const { count: stocktake, scan } = open();
     await scan({ no });
-    expect([stocktake.expectedNumber.get()?.by, stocktake.expectedLotQuantity]).toEqual(['L', wanted]);
+    expect([
+      stocktake.expectedNumbers.requested.get()?.by,
+      stocktake.expectedNumbers.requestedQuantity,
+    ]).toEqual(['L', wanted]);
     stocktake.scans.typeQuantity('7');
-    expect(stocktake.expectedLotQuantity).toBe(String(Number(wanted) * 7));
+    expect(stocktake.expectedNumbers.requestedQuantity).toBe(String(Number(wanted) * 7));
   },
 );
 
@@ -198,7 +204,7 @@ test('whoever has no number at hand goes on to other goods: they are counted, an
   const { count: stocktake, scan, log } = open([unknown, done(), unknown]);
   for (const no of ['2 piece', 'P-8']) {
     await scan({ no: 'cheese' });
-    const { by, barcode } = stocktake.expectedNumber.get()!;
+    const { by, barcode } = stocktake.expectedNumbers.requested.get()!;
     await scan({ no, turu: by, barcode }, 'multi_serial');
   }
   expect(log()).toEqual(['2 Adet Çay']);
@@ -315,7 +321,7 @@ test('how much is missing is sent once it is known whether the correction before
     await stocktake.scans.waitUntilSent();
   }
   expect(sent).toHaveLength(2);
-  stocktake.markAsCounted(stocktake.scans.failedCodes[0]!);
+  stocktake.codeCounter.markAsCounted(stocktake.scans.failedCodes[0]!);
   await stocktake.scans.waitUntilSent();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '4', '1']);
   expect(log()).toEqual(['6 Adet Çay']);
@@ -579,7 +585,10 @@ test('numbers that were awaited when the app was closed are awaited at the next 
   await leave(second);
 
   const { count: stocktake } = await visit();
-  expect([stocktake.expectedNumber.get()?.by, stocktake.expectedLotQuantity]).toEqual(['L', '24']);
+  expect([
+    stocktake.expectedNumbers.requested.get()?.by,
+    stocktake.expectedNumbers.requestedQuantity,
+  ]).toEqual(['L', '24']);
   stocktake.scans.remove(stocktake.scans.failedCodes[0]!.id);
   await jest.advanceTimersByTimeAsync(1000);
 });
@@ -657,7 +666,7 @@ test.each([
     read ? [read] : [],
   );
   const unsure = stocktake.scans.failedCodes.filter(one => one.unsure);
-  expect(await Promise.all(unsure.map(one => stocktake.fetchCountedText(one)))).toEqual(told);
+  expect(await Promise.all(unsure.map(one => stocktake.codeCounter.fetchCountedText(one)))).toEqual(told);
   for (const { id } of stocktake.scans.failedCodes) stocktake.scans.remove(id);
   await jest.advanceTimersByTimeAsync(1000);
 });

@@ -1,214 +1,191 @@
 import { findRowByKey, hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
-import { Big, formatNumber, toBig, toBigOrZero } from '@/core/numbers';
+import { type Big, toBig } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { isDoneWithin } from '@/core/timeout';
-import { translate } from '@/core/translate';
-import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
+import { failureReason, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
 import { BARCODE_MODE } from '@/framework/barcode/scanModes';
-import { type QueuedCode, type ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
-import { Draft } from '@/framework/drafts/draft';
+import { type QueuedCode, type ScanEntry, type ScanFailure, ScanQueue } from '@/framework/barcode/scanQueue';
+import { Draft, type DraftState } from '@/framework/drafts/draft';
 import { maySeeStockLevels } from '@/framework/records/amountRights';
-import { AdditionSender } from '@/framework/sending/additionSender';
+import { CodeCounter } from './codeCounter';
+import { type CountingJob, describeUncountedCode, NUMBER_NOT_FOUND } from './countingJob';
 import {
-  additionOf,
-  applyAnswer,
-  type CountingJob,
   type CountingRequest,
-  createJob,
   createRequestForPicked,
-  createRetry,
-  describeUncountedCode,
-  NUMBER_NOT_FOUND,
   type ProductToConfirm,
   productUnitId,
   requestsToCount,
-  type Tracking,
-} from './countingJob';
-import { StocktakeContents, sumKind } from './stocktakeContents';
+} from './countingRequests';
+import { type ExpectedNumber, ExpectedNumbers } from './expectedNumbers';
+import { StocktakeContents } from './stocktakeContents';
 
-/** What hasn't got into the count yet. */
+/** What the device stores of a stocktake until it is counted. The fields keep their names, as old drafts have them. */
 interface StocktakeDraft {
   scans: (Omit<QueuedCode, 'id'> & { job?: CountingJob })[];
+  /** Products whose quantity the user has to confirm. */
   shown: readonly ProductToConfirm[];
   collected?: readonly CollectedCode[];
+  /** Colleagues count the same products. */
   isShared?: boolean;
-  /** Its `barcode` is a place among the scans here: they are named anew. */
+  /** Its `barcode` is an index in `scans`, as these get new ids. */
   numbered?: ExpectedNumber;
 }
 
-/** A code that is collected with others, before all of them go in at once. */
+/** A code in the page on which the user collects many codes before counting them. */
 interface CollectedCode {
   no: string;
   miktar: string;
 }
 
-/** Goods that are counted by their numbers: when their barcode was read, and how much of them that is. */
-interface ExpectedNumber {
-  by: Tracking;
-  barcode: number;
-  amount?: string;
+/** What a scanned code was counted as. */
+interface CountedCode {
+  job: CountingJob;
+  /** The code's entry, changed if it turned out to be something else than it was scanned as. */
+  readAs: ScanEntry;
+  /** The serial or lot that the next code has to be, if any. */
+  nextNumber?: ExpectedNumber;
 }
-
-const LINE_REDUCED = 'Kalem bu arada silinmiş ya da azaltılmış. Kalemler sekmesine bakın.';
 
 const MAX_LEAVE_WAIT_MS = 3000;
 
-const draftKindOf = (count: unknown) => `count ${keyText(count)}`;
+/** Returns the name under which the drafts of a stocktake are stored. */
+const draftKindOf = (stocktakeKey: unknown): string => `count ${keyText(stocktakeKey)}`;
 
-/** Whether this device has codes for a count that haven't got in. */
-export const hasStocktakeDraft = (count: unknown): Promise<boolean> => Draft.exists(draftKindOf(count));
+/** Returns whether this device has codes for a stocktake that aren't counted yet. */
+export const hasStocktakeDraft = (stocktakeKey: unknown): Promise<boolean> =>
+  Draft.exists(draftKindOf(stocktakeKey));
 
-/** One open count: the codes on their way into it, and what has got there during this visit. */
+/**
+ * A stocktake that is open on the screen. Takes scanned codes and picked products and counts them in the background.
+ * What isn't counted when the screen closes is stored on the device, and counted at the next visit.
+ */
 export class OpenStocktake {
+  /** The stocktake's record. Undefined until it is loaded; codes wait for that. */
   readonly record = new Observable<Row | undefined>(undefined);
+  /** Why the record couldn't be loaded, as a text for the user; "" if nothing went wrong. */
   readonly problem = new Observable('');
-  /** Stocks that were read and wait for their quantity, the newest first. */
+  /** Scanned products whose quantity the user has to confirm before they are counted, newest first. */
   readonly productsToConfirm = new Observable<readonly ProductToConfirm[]>([]);
+  /** Codes on the page for many codes, while it is open. */
   readonly collectedCodes = new Observable<readonly CollectedCode[]>([]);
-  /** Rows that are being picked in the stock list, with their quantities. */
+  /** Rows selected in the product list with their quantities, while it is open. */
   readonly pickedProducts = new Observable<Row[]>([]);
-  /** The next code is a number of the goods whose barcode was read last: so much of a lot, or one serial after the other. */
-  readonly expectedNumber = new Observable<ExpectedNumber | undefined>(undefined);
-  /** The same for codes that were read before that was known, on a slow line or without one. */
-  private numbered?: ExpectedNumber;
-  readonly scans = new ScanQueue((kind, [entry], at) => this.take(kind, entry!, at), true);
-  private readonly jobs = new WeakMap<ScanEntry, CountingJob>();
-  /** Codes that were on their way when the app was closed. They must not go out again by themselves. */
-  private readonly interrupted = new WeakSet<ScanEntry>();
-  private readonly early = new WeakMap<ScanEntry, Promise<CallOutcome>>();
-  private readonly calls: ScanCalls;
-  readonly contents: StocktakeContents;
-  /** Names of what was counted, by its line. */
-  private readonly titles = new Map<string, string>();
-  private readonly additionSender = new AdditionSender(
-    names => this.contents.fetchSums(names),
-    (name, sent, more) => this.tellMore(name, sent, more),
+  readonly scans = new ScanQueue(
+    (codeKind, [entry], codeId) => this.countCode(codeKind, entry!, codeId),
+    true,
   );
-  /** Kind of the sum that the last amount was added to. */
-  private lastKind?: string;
+  readonly expectedNumbers = new ExpectedNumbers(this.scans);
+  readonly contents: StocktakeContents;
+  readonly codeCounter: CodeCounter;
+  private readonly calls: ScanCalls;
   private draft?: Draft<StocktakeDraft>;
   private isScreenClosed = false;
-  private lastShown = 0;
+  private lastProductId = 0;
 
+  /** Loads nothing yet. `listRow`: the stocktake's row in the list. */
   constructor(
-    private readonly listed: Row,
-    private readonly io: ScanTransport = scanTransport,
+    private readonly listRow: Row,
+    private readonly transport: ScanTransport = scanTransport,
   ) {
-    this.calls = new ScanCalls(io);
+    this.calls = new ScanCalls(transport);
     this.contents = new StocktakeContents(this.key, this.calls);
-    this.scans.codes.watch(this.saveDraft);
-    this.scans.codes.watch(() => {
-      if (this.scans.failedCodes.length === this.scans.codes.get().length)
-        void this.additionSender.checkForDoubled();
+    this.codeCounter = new CodeCounter(this.key, this.scans, this.calls, this.contents, () => {
+      this.saveDraft();
+      return this.draft?.waitUntilWritten();
     });
+    this.scans.codes.watch(this.saveDraft);
     this.productsToConfirm.watch(this.saveDraft);
     this.collectedCodes.watch(this.saveDraft);
     this.pickedProducts.watch(this.saveDraft);
   }
 
-  /** There is no connection: codes wait for it. */
+  /** True while codes wait for a connection. */
   get isOffline(): Observable<boolean> {
     return this.calls.isOffline;
   }
 
   get key(): Key {
-    return this.listed._key;
+    return this.listRow._key;
   }
 
-  /** So much of a lot is counted: all that was read of its goods, as often as was typed for them since. */
-  get expectedLotQuantity(): string | undefined {
-    return this.amountOf(this.expectedNumber.get());
-  }
-  private amountOf({ barcode, amount: wanted }: Partial<ExpectedNumber> = {}): string | undefined {
-    const { entry, meant } = this.scans.codes.get().find(({ id }) => id === barcode) ?? {};
-    if (!wanted || !meant) return wanted;
-    return toBigOrZero(wanted)
-      .times(toBigOrZero(meant))
-      .div(toBigOrZero(entry!.miktar || 1))
-      .toFixed();
-  }
-
+  /** Fetches the record, then begins to count the codes that wait for it. After a failure sets `problem`. */
   async load(): Promise<void> {
     this.problem.set('');
-    // Codes wait for it.
     this.scans.pause();
-    const answer = await this.io.send('scf_sayimfisi_getir', { key: this.key });
-    // Whoever has waited for long has asked twice.
+    const answer = await this.transport.send('scf_sayimfisi_getir', { key: this.key });
+    // The user can have tried again before this answer came.
     if (this.record.get()) return;
     if (answer.state === 'done' && answer.reply.result) {
-      this.record.set({ ...this.listed, ...answer.reply.result });
+      this.record.set({ ...this.listRow, ...answer.reply.result });
       if (!this.isScreenClosed) this.scans.resume();
       return;
     }
     this.problem.set(failureReason(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
   }
 
-  /** Goes on with what an earlier visit, or an app that was killed, has left; answers how many codes go on. */
+  /**
+   * Takes over what earlier visits have left on the device, and begins to count it. Returns how many codes and products
+   * that are, without those that had failed. From now on all changes are stored.
+   */
   async restoreDraft(): Promise<number> {
-    const {
-      draft,
-      head,
-      list: picked = [],
-    } = await Draft.resumeNewest<StocktakeDraft>(draftKindOf(this.key), 'Sayım Fişi');
+    const stored = await Draft.resumeNewest<StocktakeDraft>(draftKindOf(this.key), 'Sayım Fişi');
+    const { draft, head, list: picked = [] } = stored;
     if (this.isScreenClosed) {
       draft.release();
       return 0;
     }
     this.draft = draft;
     const { scans = [], shown = [], collected = [], isShared = false, numbered } = head ?? {};
-    this.numbered = numbered;
-    this.additionSender.othersAddToo ||= isShared;
+    this.codeCounter.othersCountToo ||= isShared;
     if (collected.length) this.collectedCodes.set(collected);
     if (picked.length) this.pickedProducts.set(picked);
-    this.productsToConfirm.set([
-      ...this.productsToConfirm.get(),
-      ...shown.map(one => ({ ...one, id: ++this.lastShown })),
-    ]);
-    this.scans.restore(
-      scans.map(({ job, ...scan }) => {
-        if (job) this.jobs.set(scan.entry, job);
-        if (scan.state === 'sending' && job?.todo[0] && !job.todo[0].reads) this.interrupted.add(scan.entry);
-        return scan;
-      }),
-    );
-    if (numbered) numbered.barcode = this.scans.codes.get()[numbered.barcode]?.id ?? 0;
-    if (scans.every(({ state }) => state === 'failed')) this.expectedNumber.set(numbered);
+    const restoredProducts = shown.map(product => ({ ...product, id: ++this.lastProductId }));
+    this.productsToConfirm.set([...this.productsToConfirm.get(), ...restoredProducts]);
+    const codes = scans.map(({ job, ...code }) => {
+      if (job) this.codeCounter.restoreJob(code.entry, job, { wasSending: code.state === 'sending' });
+      return code;
+    });
+    const waitingCodes = codes.filter(({ state }) => state !== 'failed');
+    this.expectedNumbers.restore(numbered, {
+      restoreCodes: () => this.scans.restore(codes),
+      isRequested: !waitingCodes.length,
+    });
     this.saveDraft();
-    return scans.filter(({ state }) => state !== 'failed').length + shown.length;
+    return waitingCodes.length + shown.length;
   }
 
-  private saveDraft = (): void =>
-    this.draft?.save(() => {
-      const scans = this.scans.codes.get().map(({ id, ...scan }) => ({
-        ...scan,
-        // Until it has been looked for, also a further visit has to do that.
-        state: this.interrupted.has(scan.entry) ? ('sending' as const) : scan.state,
-        job: this.jobs.get(scan.entry),
-      }));
-      const [collected, picked] = [this.collectedCodes.get(), this.pickedProducts.get()];
-      if (!this.hasPendingCodes && !collected.length && !picked.length) return undefined;
-      const awaited = this.expectedNumber.get() ?? this.numbered;
-      const barcode = this.scans.codes.get().findIndex(({ id }) => id === awaited?.barcode);
-      const numbered = awaited && { ...awaited, barcode };
-      const head = {
-        scans,
-        shown: this.productsToConfirm.get(),
-        collected,
-        isShared: this.additionSender.othersAddToo,
-        numbered,
-      };
-      return { head, list: picked };
-    });
+  /** Stores on the device what isn't counted yet, a moment later. Does nothing before `restoreDraft`. */
+  private saveDraft = (): void => this.draft?.save(() => this.createDraftState());
 
-  /** What hasn't got in is on the device, and goes on the next time. */
+  /** Returns what the draft has to store. Undefined if everything is counted. */
+  private createDraftState(): DraftState<StocktakeDraft> | undefined {
+    const [collected, picked] = [this.collectedCodes.get(), this.pickedProducts.get()];
+    if (!this.hasPendingCodes && !collected.length && !picked.length) return undefined;
+    const scans = this.scans.codes.get().map(({ id, ...code }) => ({
+      ...code,
+      // Until it is known whether the code was counted, each further visit has to look for it, too.
+      state: this.codeCounter.isInterrupted(code.entry) ? ('sending' as const) : code.state,
+      job: this.codeCounter.findJob(code.entry),
+    }));
+    const head = {
+      scans,
+      shown: this.productsToConfirm.get(),
+      collected,
+      isShared: this.codeCounter.othersCountToo,
+      numbered: this.expectedNumbers.toDraft(),
+    };
+    return { head, list: picked };
+  }
+
+  /** Whether the newest state could be stored on the device. */
   get isDraftStored(): boolean {
     return !!this.draft?.isStored;
   }
 
-  /** The screen is gone: nobody waits for a connection any more, and what wasn't sent stays for the next visit. */
+  /** Ends the counting when the screen is closed. A call under way is finished; the rest stays on the device. */
   close(): void {
     this.calls.close();
     this.scans.pause();
@@ -216,292 +193,199 @@ export class OpenStocktake {
     this.draft?.release(this.scans.waitUntilSent());
   }
 
-  /** Whoever leaves waits for what is on its way, but never for long. */
+  /** Waits until all codes are counted or have failed, but three seconds at most. */
   async waitUntilSent(): Promise<void> {
     await isDoneWithin(this.scans.waitUntilSent(), MAX_LEAVE_WAIT_MS);
   }
 
-  /** Codes, or stocks with a quantity, that would be lost with the screen. */
+  /** Whether anything isn't counted yet: waiting and failed codes, and products to confirm. */
   get hasPendingCodes(): boolean {
     return this.pendingCount > 0;
   }
 
+  /** How many codes and products to confirm aren't counted yet. */
   get pendingCount(): number {
     return this.scans.codes.get().length + this.productsToConfirm.get().length;
   }
 
-  private ask = (
-    { method, args, reads: onlyReads }: CountingRequest,
-    startedCall?: Promise<CallOutcome>,
-  ): Promise<CallOutcome> => this.calls.callWithRetry(method, args, { onlyReads, startedCall });
-
-  private start(kind: string, entry: ScanEntry): CountingJob {
-    const { quick, kareBarkod } = entry;
-    return createJob(this.key, kind, entry, { quick: quick !== false, definition: String(kareBarkod || '') });
-  }
-
-  private async take(
-    kind: string,
-    entry: ScanEntry,
-    at: number,
-  ): Promise<true | Pick<QueuedCode, 'reason' | 'unsure' | 'text'>> {
-    if (kind === QUANTITY_KIND) {
-      const taken = this.newestProductQuantity.applyQueuedQuantity(entry);
-      return taken === true || { reason: taken };
+  /** Counts a code when its turn in the queue has come. Returns true, or why it isn't counted. */
+  private async countCode(codeKind: string, entry: ScanEntry, codeId: number): Promise<true | ScanFailure> {
+    if (codeKind === QUANTITY_KIND) {
+      const result = this.newestProductQuantity.applyQueuedQuantity(entry);
+      return result === true || { reason: result };
     }
-    const isNext = !!entry.barcode && entry.turu === 'S';
-    if (!isNext) this.expectedNumber.set(undefined);
-    const { numbered } = this;
-    let awaited: ExpectedNumber | undefined;
-    let { barcode, turu } = entry;
-    const before = this.jobs.get(entry);
-    let job = before ? createRetry(before, this.interrupted.has(entry)) : this.start(kind, entry);
-    if (before) this.jobs.set(entry, job);
-    job = await this.carry(entry, job);
-    if (entry.barcode && job.reason === NUMBER_NOT_FOUND) {
-      // Whoever has no number at hand goes on to other goods.
-      const goods = await this.carry(entry, this.start(BARCODE_MODE.codeKind, { ...entry, turu: undefined }));
-      if (goods.stock) job = goods;
+    const possibleNumber = this.expectedNumbers.beginCode(entry);
+    const { job, readAs, nextNumber } = await this.countAsAnything(codeKind, entry, codeId, possibleNumber);
+    this.codeCounter.keepJob(entry, { ...job, log: [] });
+    this.writeLog(job, readAs);
+    this.expectedNumbers.endCode(codeId, entry, job, nextNumber);
+    const isNumberCounted = !job.stock && !job.reason;
+    // The product's barcode has waited in the queue for this serial or lot.
+    if (readAs.barcode && isNumberCounted) this.scans.remove(Number(readAs.barcode));
+    if (job.shown) {
+      const product = { ...job.shown, id: ++this.lastProductId };
+      this.productsToConfirm.set([product, ...this.productsToConfirm.get()]);
     }
-    if (numbered && job.code && job.reason && !job.stock) {
-      // A number that was read before anybody knew that one was wanted.
-      const { by } = numbered;
-      const miktar = this.amountOf(numbered);
-      const number = await this.carry(entry, this.start(kind, { ...entry, turu: by, miktar }));
-      if (number.reason !== NUMBER_NOT_FOUND) {
-        job = number;
-        ({ barcode, by: turu } = numbered);
-        if (by === 'S') awaited = numbered;
-      }
-    }
-    this.jobs.set(entry, { ...job, log: [] });
-    for (const read of job.log.toReversed()) {
-      const id = this.scans.writeLog(job.corrects ? read : { ...read, code: entry.no }, job.corrects);
-      if (turu && !job.stock && !job.corrects) void this.tellStock(id, String(entry.no), turu);
-    }
-    if (job.by) awaited = { by: job.by, barcode: at, amount: job.wanted };
-    this.numbered = awaited;
-    const isLast = this.scans.codes.get().at(-1)?.id === at;
-    if (awaited && isLast) this.expectedNumber.set(awaited);
-    else if (isNext && job.stock) this.expectedNumber.set(undefined);
-    if (barcode && !job.stock && !job.reason) this.scans.remove(Number(barcode));
-    if (job.shown)
-      this.productsToConfirm.set([{ ...job.shown, id: ++this.lastShown }, ...this.productsToConfirm.get()]);
     return job.reason ? { reason: job.reason, unsure: job.unsure, text: describeUncountedCode(job) } : true;
   }
 
-  private async carry(entry: ScanEntry, job: CountingJob): Promise<CountingJob> {
-    while (job.todo.length && !job.reason) {
-      const [step] = job.todo as [CountingRequest, ...CountingRequest[]];
-      if (!step.reads) {
-        job = await this.add(entry, job);
-        continue;
-      }
-      const answer = this.ask(step, this.early.get(entry));
-      this.early.delete(entry);
-      job = applyAnswer(job, await answer);
+  /**
+   * Counts a code as what it was scanned as. If the server doesn't know it, tries an expected serial or lot as a product's
+   * barcode, and a barcode as `possibleNumber`: the serial or lot that the product before it needs.
+   */
+  private async countAsAnything(
+    codeKind: string,
+    entry: ScanEntry,
+    codeId: number,
+    possibleNumber: ExpectedNumber | undefined,
+  ): Promise<CountedCode> {
+    const job = await this.codeCounter.count(codeKind, entry);
+    if (entry.barcode && job.reason === NUMBER_NOT_FOUND) {
+      // The user had no serial or lot at hand, and has scanned another product.
+      const asBarcode = { ...entry, turu: undefined };
+      const productJob = await this.codeCounter.countAs(BARCODE_MODE.codeKind, asBarcode, entry);
+      if (productJob.stock) return this.withNextNumber(productJob, entry, codeId);
     }
-    return job;
-  }
-
-  /** A serial or a lot is only a number: says which stock it belongs to. */
-  private async tellStock(id: number, number: string, turu: unknown): Promise<void> {
-    const found = await this.contents.fetchSerialOrLot(number, turu === 'L');
-    if (found?.stokaciklama) this.scans.writeLog({ name: found.stokaciklama, detail: number }, id);
-  }
-
-  /** Whether something is in that was sent without an answer; undefined: nobody can tell. */
-  private async isIn(step: CountingRequest): Promise<boolean | undefined> {
-    const sum = step.was === undefined ? undefined : await this.contents.fetchAdditionOf(step);
-    return sum && this.additionSender.fetchWasAdded(sum.name, new Big(step.was!), sum.quantity);
-  }
-
-  /** The first thing that a code adds. */
-  private async add(entry: ScanEntry, job: CountingJob): Promise<CountingJob> {
-    const [step, ...left] = job.todo as [CountingRequest, ...CountingRequest[]];
-    const sum = await this.contents.fetchAdditionOf(step);
-    if (this.interrupted.delete(entry)) return applyAnswer(job, { state: 'unknown' }, await this.isIn(step));
-    if (job.corrects && sum?.quantity.lt(0)) {
-      const there = (await this.contents.fetchSums([sum.name]))?.get(sum.name);
-      if (there?.plus(sum.quantity).lt(0)) return { ...job, reason: LINE_REDUCED };
+    const isUnknownBarcode = job.code && job.reason && !job.stock;
+    if (possibleNumber && isUnknownBarcode) {
+      const { by, barcode } = possibleNumber;
+      const asNumber = {
+        ...entry,
+        turu: by,
+        miktar: this.expectedNumbers.quantityOf(possibleNumber),
+        barcode,
+      };
+      const numberJob = await this.codeCounter.countAs(codeKind, asNumber, entry);
+      // Further serials of the product can follow, but only one lot.
+      if (numberJob.reason !== NUMBER_NOT_FOUND)
+        return { job: numberJob, readAs: asNumber, nextNumber: by === 'S' ? possibleNumber : undefined };
     }
-    let { todo } = job;
-    const notePending = async (was?: Big) => {
-      todo = [{ ...step, was: was?.toFixed() }, ...left];
-      // Should the app be killed now, nobody knows whether it got in. It must not go out again by itself.
-      this.jobs.set(entry, { ...job, todo });
-      this.saveDraft();
-      await this.draft?.waitUntilWritten();
-    };
-    const send = () => {
-      const answer = this.ask(step);
-      this.readAhead(entry);
-      return answer;
-    };
-    const kind = sum && sumKind(sum);
-    if (!sum || kind !== this.lastKind) void this.additionSender.checkForDoubled();
-    this.lastKind = kind;
-    if (!sum) {
-      await notePending();
-      return applyAnswer(job, await send());
-    }
-    this.titles.set(sum.name, String(job.stock?.aciklama ?? sum.productName ?? job.name));
-    const { outcome, isAdded } = await this.additionSender.send({ ...sum, notePending, send });
-    return applyAnswer({ ...job, todo }, outcome, isAdded);
+    return this.withNextNumber(job, entry, codeId);
   }
 
-  /** While one code is being added, the next ones are already looked up: that halves the wait. */
-  private readAhead(current: ScanEntry): void {
-    const waiting = this.scans.codes.get().filter(scan => scan.state === 'waiting' && scan.entry !== current);
-    for (const { kind, entry } of waiting.slice(0, 2)) {
-      if (this.early.has(entry) || this.jobs.has(entry)) continue;
-      const job = this.start(kind, entry);
-      const [step] = job.todo;
-      if (!step) continue;
-      if (!step.reads) {
-        void this.contents.fetchAdditionOf(step);
-        continue;
-      }
-      const answer = this.calls.startReading(step.method, step.args);
-      this.early.set(entry, answer);
-      void answer.then(read => {
-        const [add] = applyAnswer(job, read).todo;
-        const sum = add && additionOf(add);
-        if (sum) void this.additionSender.fetchExpectedSum(sum.name);
-      });
+  /** Returns the job of a code with the serial or lot that has to follow it, if its product needs one. */
+  private withNextNumber(job: CountingJob, entry: ScanEntry, codeId: number): CountedCode {
+    const nextNumber = job.by && { by: job.by, barcode: codeId, amount: job.wanted };
+    return { job, readAs: entry, nextNumber };
+  }
+
+  /** Writes into the scan log what was counted of a code. For a serial or lot the product's name follows later. */
+  private writeLog({ log, corrects, stock }: CountingJob, { no, turu }: ScanEntry): void {
+    for (const text of log.toReversed()) {
+      const logId = this.scans.writeLog(corrects ? text : { ...text, code: no }, corrects);
+      if (turu && !stock && !corrects) void this.addProductName(logId, String(no), turu === 'L');
     }
   }
 
-  /** The network may have sent a code twice. Somebody else may have counted there, too: only the user can say. */
-  private tellMore(name: string, sent: Big, more: Big): void {
-    this.scans.addRemark(
-      this.titles.get(name) ?? '',
-      `${formatNumber(sent)} ${translate._('okuttunuz')}, ` +
-        `${formatNumber(sent.plus(more))} ${translate._('eklendi. Başkası saymadıysa kaleme bakın.')}`,
-    );
+  /** Fetches the product of a serial or lot, and writes its name into the log entry. Without an answer changes nothing. */
+  private async addProductName(logId: number, number: string, isLot: boolean): Promise<void> {
+    const found = await this.contents.fetchSerialOrLot(number, isLot);
+    if (found?.stokaciklama) this.scans.writeLog({ name: found.stokaciklama, detail: number }, logId);
   }
 
-  /** To be called when the count's lines were changed in another way than by codes. */
+  /** Call it when the stocktake's lines were changed in another way than by codes. What they hold is read again. */
   forgetSums(): void {
-    this.additionSender.forgetSums();
+    this.codeCounter.forgetSums();
   }
 
-  /** Nothing is left of what was read into a line: corrected, it would take away what isn't there. */
+  /**
+   * Call it when a line was deleted on the server. Removes its codes from the scan log, where their quantities could still
+   * be corrected.
+   */
   handleDeletedLine(line: Row): void {
     this.forgetSums();
-    const isOf = ({ args: { kart } }: CountingRequest) =>
+    const isOfLine = ({ args: { kart } }: CountingRequest) =>
       hasKey(kart._key_scf_stokkart) ? productUnitId(kart) === productUnitId(line) : line.takip === 'L';
-    const reads = this.scans.log.get();
-    this.scans.log.set(reads.filter(({ of }) => !(of as CountingRequest[] | undefined)?.some(isOf)));
+    const remaining = this.scans.log
+      .get()
+      .filter(({ of: requests }) => !(requests as CountingRequest[] | undefined)?.some(isOfLine));
+    this.scans.log.set(remaining);
   }
 
-  /** Counts a shown stock as it was confirmed. Once, however often it is pressed. */
+  /** Counts a product whose quantity the user has confirmed, in the background. Does nothing if called a second time. */
   countConfirmedProduct({ id }: ProductToConfirm): void {
-    const shown = this.productsToConfirm.get().find(one => one.id === id);
-    if (!shown) return;
-    this.dismissProductToConfirm(shown);
-    const steps = requestsToCount(this.key, shown);
+    const product = this.productsToConfirm.get().find(one => one.id === id);
+    if (!product) return;
+    this.dismissProductToConfirm(product);
     this.scans.add(BARCODE_MODE.codeKind, {
-      no: shown.code,
-      miktar: shown.amount,
-      steps,
-      stock: shown.reading.stokkart,
+      no: product.code,
+      miktar: product.amount,
+      steps: requestsToCount(this.key, product),
+      stock: product.reading.stokkart,
     });
   }
 
+  /** Changes quantity or unit of a product that isn't confirmed yet. */
   changeProductToConfirm(
-    shown: ProductToConfirm,
-    part: Partial<Pick<ProductToConfirm, 'amount' | 'unit'>>,
+    { id }: ProductToConfirm,
+    changes: Partial<Pick<ProductToConfirm, 'amount' | 'unit'>>,
   ): void {
-    this.productsToConfirm.set(
-      this.productsToConfirm.get().map(one => (one.id === shown.id ? { ...one, ...part } : one)),
-    );
+    const products = this.productsToConfirm.get();
+    this.productsToConfirm.set(products.map(one => (one.id === id ? { ...one, ...changes } : one)));
   }
 
-  /** The newest stock that waits for its quantity. */
+  /** Takes the quantity that the user types for the newest product to confirm, also before the server has found it. */
   readonly newestProductQuantity = createQueuedQuantity(
     this.scans,
     () => this.productsToConfirm.get().length > 0,
-    amount => {
-      this.changeProductToConfirm(this.productsToConfirm.get()[0]!, { amount: amount || '1' });
+    quantity => {
+      this.changeProductToConfirm(this.productsToConfirm.get()[0]!, { amount: quantity || '1' });
       return true;
     },
     undefined,
     () => this.productsToConfirm.get()[0]?.amount,
   );
 
-  dismissProductToConfirm(shown: ProductToConfirm): void {
-    this.productsToConfirm.set(this.productsToConfirm.get().filter(one => one.id !== shown.id));
+  /** Removes a product that isn't confirmed yet. It isn't counted. */
+  dismissProductToConfirm({ id }: ProductToConfirm): void {
+    this.productsToConfirm.set(this.productsToConfirm.get().filter(one => one.id !== id));
   }
 
-  /** Rows of the stock list with their quantities; says whether some of them are passive. */
+  /**
+   * Counts rows of the product list with their quantities, in the background. Leaves out passive products, and returns
+   * whether there were any; the caller tells the user.
+   */
   countPickedProducts(rows: readonly Row[]): boolean {
     for (const row of rows) {
-      const step = row.durum === 'A' ? createRequestForPicked(this.key, row) : undefined;
-      if (!step) continue;
-      const miktar = String(step.args.kart.sayimmiktari);
-      this.scans.add(BARCODE_MODE.codeKind, { no: row.stokkartkodu, miktar, steps: [step], stock: row });
+      const request = row.durum === 'A' ? createRequestForPicked(this.key, row) : undefined;
+      if (!request) continue;
+      const miktar = String(request.args.kart.sayimmiktari);
+      this.scans.add(BARCODE_MODE.codeKind, { no: row.stokkartkodu, miktar, steps: [request], stock: row });
     }
     return rows.some(row => row.durum === 'P');
   }
 
-  /** Who may not know what the books say counts without it. */
+  /** Whether the user has no right to see what the warehouse should hold. */
   get hidesStockLevels(): boolean {
     return !maySeeStockLevels(zxcommon.getAuth, keyOf(this.record.get()?._key_sis_depo));
   }
 
-  /** What the books say of a stock in this warehouse on the day of the count, in its main unit. */
-  async fetchStockLevel(stock: unknown): Promise<{ amount?: Big; unit?: string }> {
-    const answer = await this.io.send('scf_stokkart_listele', {
-      filters: [{ field: '_key', operator: '=', value: stock }],
+  /**
+   * Fetches what the warehouse should hold of a product on the stocktake's day, with the name of its main unit. Both are
+   * undefined without an answer, of which the user isn't told.
+   */
+  async fetchStockLevel(productKey: unknown): Promise<{ quantity?: Big; unitName?: string }> {
+    const answer = await this.transport.send('scf_stokkart_listele', {
+      filters: [{ field: '_key', operator: '=', value: productKey }],
       sorts: [],
       params: this.productListParams,
       limit: 50,
       offset: 0,
     });
-    const row = findRowByKey(resultOf(answer), stock);
-    const isActual = this.record.get()?.farkmiktarturuack === 'Fiili';
-    return { amount: toBig(isActual ? row?.fiili_stok : row?.gercek_stok), unit: row?.anabirimadi };
+    const row = findRowByKey(resultOf(answer), productKey);
+    const countsActualStock = this.record.get()?.farkmiktarturuack === 'Fiili';
+    return {
+      quantity: toBig(countsActualStock ? row?.fiili_stok : row?.gercek_stok),
+      unitName: row?.anabirimadi,
+    };
   }
 
-  /** Goes on with a code without an answer where the count says what became of it; false: only the user can. */
-  async resolveUnansweredCode(scan: QueuedCode): Promise<boolean> {
-    const step = this.jobs.get(scan.entry)?.todo[0];
-    const isIn = step && (await this.isIn(step));
-    if (isIn) this.markAsCounted(scan);
-    else if (isIn === false) this.scans.retry(scan.id);
-    return isIn !== undefined;
-  }
-
-  /** The user has seen that it is in. */
-  markAsCounted({ id, entry }: QueuedCode): void {
-    this.jobs.set(entry, applyAnswer(this.jobs.get(entry)!, { state: 'unknown' }, true));
-    this.scans.retry(id);
-  }
-
-  /** What the count has of a code without an answer, and had before it was sent. */
-  async fetchCountedText({ entry }: QueuedCode): Promise<string | undefined> {
-    const job = this.jobs.get(entry);
-    const [step] = job?.todo ?? [];
-    const { islemturu, serino1 } = step?.args.kart ?? {};
-    // Of serials there is one each: whether it is there says all.
-    const sum = step && !islemturu?.startsWith('SERI') && (await this.contents.fetchAdditionOf(step));
-    if (sum) {
-      const there = (await this.contents.fetchSums([sum.name]))?.get(sum.name);
-      const before = step.was === undefined ? '' : `bu koddan önce ${formatNumber(step.was)}, `;
-      const name = this.titles.get(sum.name) ?? job!.stock?.aciklama ?? job!.name;
-      return there && `${name}: bu fişte ${before}şu an ${formatNumber(there)} sayılmış.`;
-    }
-    const number = String(serino1 ?? entry.no ?? entry.start);
-    const there = await this.contents.fetchSerialOrLotQuantity(number);
-    return there && `${number}: bu fişte ${there.eq(0) ? 'sayılmamış' : `${formatNumber(there)} sayılmış`}.`;
-  }
-
+  /** Key of the stocktake's upper operation ("üst işlem türü"). Undefined if it has none or isn't loaded. */
   get upperOperation(): unknown {
     return keyOf(this.record.get()?._key_sis_ust_islem_turu);
   }
 
-  /** Where and when it is counted: with it, stocks come with the quantities that the books have there. */
+  /** Parameters with which the product list shows stock levels of the stocktake's warehouse and day. */
   get productListParams(): Row {
     const { _key_sis_depo, tarih } = this.record.get()!;
     return {

@@ -1,35 +1,42 @@
 import { type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
-import { toBigOrZero as amountOf, type Big, sumField } from '@/core/numbers';
+import { type Big, sumField, toBigOrZero } from '@/core/numbers';
 import { rowsOf } from '@/core/webservice';
 import type { ScanCalls, ScanTransport } from '@/framework/barcode/scanCalls';
-import { additionOf, type CountingRequest, productUnitId } from './countingJob';
+import { additionOf, type CountingRequest, productUnitId } from './countingRequests';
 
-/** How much of each stock was counted, in its main unit. */
+/** The counted quantity of each product in its main unit, by the product's key as text. */
 export type ProductQuantities = ReadonlyMap<string, Big>;
 
-/** What a step adds to, and how much of it. */
-interface SumAddition {
+/**
+ * What a request adds to one of the stocktake's sums. There are three kinds of sums, by their names:
+ *
+ * - "17/3": the line of product 17 in unit 3;
+ * - "17/*": all lines of product 17, in its main unit;
+ * - "#A1": the serial or lot A1, if its product isn't known.
+ */
+export interface SumAddition {
+  /** The sum's name. */
   name: string;
   quantity: Big;
   productName?: string;
 }
 
-/** In place of a unit: what was counted of a stock together, in its main unit. */
+/** Stands for the unit in the name of a sum over all units. */
 const ALL_UNITS = '*';
-/** Before a serial or a lot whose stock nobody could tell: it is a sum of its own. */
+/** Begins the name of a serial's or lot's own sum. */
 const NUMBER_PREFIX = '#';
 const PRODUCT_FIELD = '_key_scf_stokkart';
 const PAGE_LENGTH = 50;
-/** Of all lines of a count, which can be many. */
+/** For requests of all lines, which can be many. */
 const LONG_PAGE_LENGTH = 500;
 
-/** What is added to one of these is in those of the other kinds, too. */
+/** Returns which kind of sum an addition goes to. Sums of different kinds can contain the same pieces. */
 export const sumKind = ({ name }: SumAddition): string =>
   name.startsWith(NUMBER_PREFIX) ? NUMBER_PREFIX : name.endsWith(ALL_UNITS) ? ALL_UNITS : '';
 
-/** What a count has by now, whoever has counted it. */
+/** Reads from the server what a stocktake holds, also what colleagues have counted. Shows no messages. */
 export class StocktakeContents {
-  /** Serials and lots as the server knows them: one lot is read many times. */
+  /** Serials and lots that were asked for, as lots are scanned many times. */
   private readonly fetchedNumbers = new Map<string, Promise<Row | undefined>>();
 
   constructor(
@@ -37,7 +44,10 @@ export class StocktakeContents {
     private readonly calls: ScanCalls,
   ) {}
 
-  /** A serial or a lot: which stock it belongs to. */
+  /**
+   * Fetches a serial or lot with key and name of its product. Asks the server once for each number. Undefined if there is
+   * none, or no answer.
+   */
   fetchSerialOrLot(number: string, isLot: boolean): Promise<Row | undefined> {
     const known = this.fetchedNumbers.get(number);
     if (known) return known;
@@ -46,6 +56,7 @@ export class StocktakeContents {
     const method = isLot ? 'scf_lot_listele' : 'scf_seri_listele';
     const found = this.calls.callWithRetry(method, args, { onlyReads: true }).then(answer => {
       const [row]: Row[] = rowsOf(answer) ?? [];
+      // Ask again the next time.
       if (!row) this.fetchedNumbers.delete(number);
       return row;
     });
@@ -53,94 +64,123 @@ export class StocktakeContents {
     return found;
   }
 
-  /** A step adds to its stock's sum, one with a serial or a lot as well; undefined for a range of them. */
-  async fetchAdditionOf(step: CountingRequest): Promise<SumAddition | undefined> {
-    const { islemturu, serino1, sayimmiktari } = step.args.kart;
-    if (islemturu !== 'SERI' && islemturu !== 'LOT') return additionOf(step);
-    const found = await this.fetchSerialOrLot(serino1, islemturu === 'LOT');
-    const stock = found?.numarasi === serino1 && keyText(keyOf(found?._key_kalemturu));
-    const name = stock ? `${stock}/${ALL_UNITS}` : NUMBER_PREFIX + serino1;
-    return { name, quantity: amountOf(sayimmiktari), productName: found?.stokaciklama };
+  /**
+   * Returns to which sum a request adds, and how much. For a serial or lot asks the server for its product. Undefined for
+   * a range of serials.
+   */
+  async fetchAdditionOf(request: CountingRequest): Promise<SumAddition | undefined> {
+    const { islemturu, serino1: number, sayimmiktari: quantity } = request.args.kart;
+    if (islemturu !== 'SERI' && islemturu !== 'LOT') return additionOf(request);
+    const found = await this.fetchSerialOrLot(number, islemturu === 'LOT');
+    const productKey = found?.numarasi === number && keyText(keyOf(found?._key_kalemturu));
+    const name = productKey ? `${productKey}/${ALL_UNITS}` : NUMBER_PREFIX + number;
+    return { name, quantity: toBigOrZero(quantity), productName: found?.stokaciklama };
   }
 
-  private async fetchLines(
-    of?: [field: string, keys: readonly unknown[]],
-    count = this.key,
-    send: ScanTransport['send'] = (method, args) => this.calls.transport.send(method, args),
-  ): Promise<Row[] | undefined> {
-    const rows: Row[] = [];
-    const limit = of ? PAGE_LENGTH : LONG_PAGE_LENGTH;
+  /**
+   * Fetches lines of a stocktake, page by page: all of them, or those whose field has one of the `keys`. Undefined if a
+   * page can't be read.
+   */
+  private async fetchLines({
+    field,
+    keys = [],
+    stocktakeKey = this.key,
+    send = (method, args) => this.calls.transport.send(method, args),
+  }: {
+    field?: string;
+    keys?: readonly unknown[];
+    stocktakeKey?: Key;
+    send?: ScanTransport['send'];
+  }): Promise<Row[] | undefined> {
+    const lines: Row[] = [];
+    const limit = field ? PAGE_LENGTH : LONG_PAGE_LENGTH;
     for (let offset = 0; ; offset += limit) {
       const filters = [
-        { field: '_key_scf_sayimfisi', operator: '=', value: count },
-        ...(of ? [{ field: of[0], operator: 'IN', value: of[1].join() }] : []),
+        { field: '_key_scf_sayimfisi', operator: '=', value: stocktakeKey },
+        ...(field ? [{ field, operator: 'IN', value: keys.join() }] : []),
       ];
       const args = { filters, sorts: [], params: {}, limit, offset };
       const answer = await send('scf_sayimfisi_kalemi_listele', args);
       if (answer.state !== 'done') return undefined;
       const page: Row[] = answer.reply.result ?? [];
-      rows.push(...page);
-      if (page.length < limit) return rows;
+      lines.push(...page);
+      if (page.length < limit) return lines;
     }
   }
 
-  /** The sums that steps have added to, by their names. */
+  /**
+   * Fetches sums of the stocktake by their names (see `SumAddition`); 0 where nothing is counted. On a bad connection
+   * tries several times. Undefined if one of them can't be read.
+   */
   async fetchSums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
-    const isNumber = (name: string) => name.startsWith(NUMBER_PREFIX);
+    const isSerialOrLot = (name: string) => name.startsWith(NUMBER_PREFIX);
     const sums = new Map<string, Big>();
-    for (const name of names.filter(isNumber)) {
+    for (const name of names.filter(isSerialOrLot)) {
       const sum = await this.fetchSerialOrLotQuantity(name.slice(NUMBER_PREFIX.length));
       if (!sum) return undefined;
       sums.set(name, sum);
     }
-    const lines = names.filter(name => !isNumber(name));
-    if (!lines.length) return sums;
-    const stocks = new Set(lines.map(name => name.split('/')[0]!));
-    // Where an answer was lost the connection often is, too: what became of it is asked once that is back.
-    const rows = await this.fetchLines([PRODUCT_FIELD, [...stocks]], this.key, (method, args) =>
-      this.calls.callWithRetry(method, args, { onlyReads: true }),
-    );
-    if (!rows) return undefined;
-    const sumAt = (name: string) => {
-      const [stock, unit] = name.split('/');
-      return unit === ALL_UNITS
-        ? sumField(
-            rows.filter(row => sameKey(row._key_scf_stokkart, stock)),
-            'anamiktar',
-          )
-        : sumField(
-            rows.filter(row => productUnitId(row) === name),
-            'sayimmiktari',
-          );
-    };
-    for (const name of lines) sums.set(name, sumAt(name));
+    const productSums = names.filter(name => !isSerialOrLot(name));
+    if (!productSums.length) return sums;
+    const productKeys = new Set(productSums.map(name => name.split('/')[0]!));
+    // Sums are often needed because the connection was lost, so this waits until it is back.
+    const lines = await this.fetchLines({
+      field: PRODUCT_FIELD,
+      keys: [...productKeys],
+      send: (method, args) => this.calls.callWithRetry(method, args, { onlyReads: true }),
+    });
+    if (!lines) return undefined;
+    for (const name of productSums) {
+      const [productKey, unit] = name.split('/');
+      const sum =
+        unit === ALL_UNITS
+          ? sumField(
+              lines.filter(line => sameKey(line._key_scf_stokkart, productKey)),
+              'anamiktar',
+            )
+          : sumField(
+              lines.filter(line => productUnitId(line) === name),
+              'sayimmiktari',
+            );
+      sums.set(name, sum);
+    }
     return sums;
   }
 
-  /** How much of a stock is in the count, in its main unit. */
-  async fetchProductQuantity(stock: unknown): Promise<Big | undefined> {
-    const rows = await this.fetchLines([PRODUCT_FIELD, [stock]]);
-    return rows && sumField(rows, 'anamiktar');
+  /** Fetches how much of a product is counted, in its main unit. 0 if nothing is, undefined if that can't be read. */
+  async fetchProductQuantity(productKey: unknown): Promise<Big | undefined> {
+    const lines = await this.fetchLines({ field: PRODUCT_FIELD, keys: [productKey] });
+    return lines && sumField(lines, 'anamiktar');
   }
 
-  /** How much of a serial or a lot is in the count. */
+  /** Fetches how much of a serial or lot is counted. 0 if nothing is, undefined if that can't be read. */
   async fetchSerialOrLotQuantity(number: string): Promise<Big | undefined> {
     const filters = [{ field: 'numarasi', operator: '=', value: number }];
     const args = { filters, sorts: [], params: {}, limit: PAGE_LENGTH, offset: 0 };
-    const parts: Row[] | undefined = rowsOf(
+    const details: Row[] | undefined = rowsOf(
       await this.calls.transport.send('scf_sayimfisi_kalemi_serilot_listele', args),
     );
-    const lineOf = (row: Row) => keyText(row._key_scf_sayimfisi_kalemi);
-    // Other counts have it, too.
-    const lines = parts?.length ? await this.fetchLines(['_key', parts.map(lineOf)]) : parts;
-    const own = parts?.filter(row => lines?.some(one => sameKey(one._key, lineOf(row))));
-    return lines && own && sumField(own, 'miktar');
+    const lineKeyOf = (detail: Row) => keyText(detail._key_scf_sayimfisi_kalemi);
+    // Other stocktakes can have the same number, so only details of this one's lines count.
+    const lines = details?.length
+      ? await this.fetchLines({ field: '_key', keys: details.map(lineKeyOf) })
+      : details;
+    const ownDetails = details?.filter(detail => lines?.some(line => sameKey(line._key, lineKeyOf(detail))));
+    return lines && ownDetails && sumField(ownDetails, 'miktar');
   }
 
-  /** How much of each stock this count has, or another one; undefined: nobody can say. */
-  async fetchProductQuantities(count = this.key): Promise<ProductQuantities | undefined> {
-    const rows = await this.fetchLines(undefined, count);
-    const stocks = Map.groupBy(rows ?? [], row => keyText(row._key_scf_stokkart));
-    return rows && new Map([...stocks].map(([stock, own]) => [stock, sumField(own, 'anamiktar')]));
+  /**
+   * Fetches how much of each product is counted, in this stocktake or the one with the given key. Undefined if that can't
+   * be read.
+   */
+  async fetchProductQuantities(stocktakeKey = this.key): Promise<ProductQuantities | undefined> {
+    const lines = await this.fetchLines({ stocktakeKey });
+    const linesByProduct = Map.groupBy(lines ?? [], line => keyText(line._key_scf_stokkart));
+    return (
+      lines &&
+      new Map(
+        [...linesByProduct].map(([productKey, ownLines]) => [productKey, sumField(ownLines, 'anamiktar')]),
+      )
+    );
   }
 }

@@ -27,17 +27,23 @@ import { formatCountedQuantity } from './countedQuantity';
 
 interface Props {
   componentId: string;
+  /** "View": the line can't be changed. */
   mod: string;
+  /** What the line is made of: just a quantity, variants, or serials or lots. */
   seriMod: 'barkod' | 'varyant' | 'seri';
   title: string;
+  /** The line, with code and name of its product. */
   parameters: { stokkartkodu: string; stokaciklama: string; kalem: Row; key: Key };
-  /** Takes what is read while the line is on its way: whoever has pressed "Kaydet" counts on. */
+  /** Takes codes that the user scans while the line is being saved. They belong to the stocktake. */
   onNextCode?: (code: string) => void;
 }
 
-const PAGE = 50;
+const PAGE_LENGTH = 50;
 
-async function readAll(method: string, field: string, key: Key): Promise<Row[] | undefined> {
+/**
+ * Fetches all rows whose field has this key, page by page. Undefined if a page can't be read, after telling the user.
+ */
+async function fetchAllRows(method: string, field: string, key: Key): Promise<Row[] | undefined> {
   const filters = [{ field, operator: '=', value: key }];
   const rows: Row[] = [];
   for (;;) {
@@ -45,16 +51,20 @@ async function readAll(method: string, field: string, key: Key): Promise<Row[] |
       filters,
       sorts: [],
       params: {},
-      limit: PAGE,
+      limit: PAGE_LENGTH,
       offset: rows.length,
     });
     if (!page) return undefined;
     rows.push(...page);
-    if (page.length < PAGE) return rows;
+    if (page.length < PAGE_LENGTH) return rows;
   }
 }
 
-async function store(method: string, args: Row): Promise<boolean> {
+/**
+ * Calls a method of the server that changes something, and tells the user what has come of it. Returns false if that
+ * failed, or there was no answer.
+ */
+async function sendChange(method: string, args: Row): Promise<boolean> {
   const answer = await webservice.call(method, args);
   if (answer.state === 'done') {
     savedChanges.reloadLists();
@@ -63,115 +73,142 @@ async function store(method: string, args: Row): Promise<boolean> {
   return answer.state === 'done';
 }
 
-/** Mends one line of a count: its quantity and unit, or the variants, serials or lots that it is made of. */
-export function StocktakeLineScreen(props: Props) {
-  const { componentId, mod, seriMod, title, parameters: p } = props;
-  const isViewed = mod === 'View';
+/**
+ * Users correct one line of a stocktake: its quantity and unit, or the quantities of its variants. They can delete single
+ * variants, serials and lots.
+ */
+export function StocktakeLineScreen({
+  componentId,
+  mod,
+  seriMod,
+  title,
+  parameters: { key: lineKey, kalem: line, stokkartkodu: productCode, stokaciklama: productName },
+  onNextCode,
+}: Props) {
+  const isReadOnly = mod === 'View';
+  /** The line has just a quantity, no variants, serials or lots. */
   const isPlain = seriMod === 'barkod';
-  const [unit, setUnit] = useState<unknown>(p.kalem.birimKey);
-  const [units, setUnits] = useState<[Key, string][]>([[p.kalem.birimKey, p.kalem.birimadi]]);
-  /** A plain line is the only part of itself. */
-  const [parts, setParts] = useState<Row[] | undefined>(
-    isPlain ? [{ _key: p.key, miktar: p.kalem.sayimmiktari }] : undefined,
+  const [unitKey, setUnitKey] = useState<unknown>(line.birimKey);
+  const [units, setUnits] = useState<[Key, string][]>([[line.birimKey, line.birimadi]]);
+  /** The line's variants, serials or lots with their quantities (`miktar`). A plain line has itself as its only detail. */
+  const [details, setDetails] = useState<Row[] | undefined>(
+    isPlain ? [{ _key: lineKey, miktar: line.sayimmiktari }] : undefined,
   );
-  const line = parts?.[0] ?? { _key: p.key };
-  const [failed, setFailed] = useState(false);
-  /** Quantities typed here and not stored yet; what is read again doesn't touch them. */
-  const [typed, setTyped] = useState<Record<string, string>>({});
-  const [saving, setSaving] = useState(false);
-  const stem = seriMod === 'varyant' ? 'scf_sayimfisi_kalemi_varyant' : 'scf_sayimfisi_kalemi_serilot';
-  const amountOf = (row: Row) => typed[keyText(row._key)] ?? String(row.miktar ?? '');
-  const type = (row: Row, many: string) => setTyped({ ...typed, [keyText(row._key)]: many });
+  const plainDetail = details?.[0] ?? { _key: lineKey };
+  const [hasLoadFailed, setLoadFailed] = useState(false);
+  /** Quantities that the user has typed and not saved yet, by the detail's key. */
+  const [typedQuantities, setTypedQuantities] = useState<Record<string, string>>({});
+  const [isSaving, setSaving] = useState(false);
+  /** Begins the names of the server's methods for the details. */
+  const methodPrefix =
+    seriMod === 'varyant' ? 'scf_sayimfisi_kalemi_varyant' : 'scf_sayimfisi_kalemi_serilot';
+  /** Returns the quantity to show for a detail: the typed one, or else the stored one. */
+  const quantityOf = (detail: Row): string =>
+    typedQuantities[keyText(detail._key)] ?? String(detail.miktar ?? '');
+  const typeQuantity = (detail: Row, quantity: string): void =>
+    setTypedQuantities({ ...typedQuantities, [keyText(detail._key)]: quantity });
 
-  async function readParts(): Promise<Row[] | undefined> {
-    if (!isPlain) return readAll(`${stem}_listele`, '_key_scf_sayimfisi_kalemi', p.key);
-    const rows = await readAll('scf_sayimfisi_kalemi_listele', '_key', p.key);
-    return rows?.map(row => ({ _key: row._key, miktar: row.sayimmiktari }));
+  /** Fetches the details as the server has them now. Undefined if that fails, after telling the user. */
+  async function fetchDetails(): Promise<Row[] | undefined> {
+    if (!isPlain) return fetchAllRows(`${methodPrefix}_listele`, '_key_scf_sayimfisi_kalemi', lineKey);
+    const lines = await fetchAllRows('scf_sayimfisi_kalemi_listele', '_key', lineKey);
+    return lines?.map(row => ({ _key: row._key, miktar: row.sayimmiktari }));
   }
-  const newest = useTakeLatest();
-  function read() {
-    setFailed(false);
-    return newest(readParts(), rows => {
-      if (rows) setParts(rows);
-      else setFailed(true);
+  const takeLatest = useTakeLatest();
+  /** Fetches and shows the details. Typed quantities stay. After a failure a button offers another try. */
+  function loadDetails(): Promise<void> {
+    setLoadFailed(false);
+    return takeLatest(fetchDetails(), rows => {
+      if (rows) setDetails(rows);
+      else setLoadFailed(true);
     });
   }
   useEffect(() => {
-    if (!isPlain) return void read();
-    void readAll('scf_stokkart_birimleri_listele', '_key_scf_stokkart', p.kalem.stokkartKey).then(
+    if (!isPlain) return void loadDetails();
+    void fetchAllRows('scf_stokkart_birimleri_listele', '_key_scf_stokkart', line.stokkartKey).then(
       rows => rows?.length && setUnits(rows.map(row => [row._key, row.birimkod])),
     );
   }, []);
 
-  async function remove(row: Row) {
-    const may = await confirmWithLines(appServices, DELETE_QUESTION, async () => {
-      const now = findRowByKey(await readParts(), row._key);
+  /** Asks whether to delete a variant, serial or lot, and deletes it on the server. Then shows the details anew. */
+  async function confirmAndDelete(detail: Row): Promise<void> {
+    const mayDelete = await confirmWithLines(appServices, DELETE_QUESTION, async () => {
+      const now = findRowByKey(await fetchDetails(), detail._key);
       return now && `${now.ozellikaciklamalari ?? now.numarasi} (${formatCountedQuantity(now.miktar)})`;
     });
-    if (!may) return void (await read());
-    if (await store(`${stem}_sil`, { key: row._key, params: '' })) await read();
+    if (!mayDelete) return void (await loadDetails());
+    if (await sendChange(`${methodPrefix}_sil`, { key: detail._key, params: '' })) await loadDetails();
   }
 
-  const isChanged = !sameKey(unit, p.kalem.birimKey) || Object.keys(typed).length > 0;
-  const leave = useLeaveWithConfirmation(
-    componentId,
-    () => isChanged,
-    async () => {
-      if (saving) return confirmDiscard(MAY_BE_SAVED);
-      const text = 'Değişiklik sayıma işlenmedi. Çıkarsanız kaybolur.';
-      const choices = ['Düzenlemeye Dön', 'Yine de Çık'] as const;
-      return (await askUser({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Yine de Çık';
-    },
-  );
+  const hasChanges = !sameKey(unitKey, line.birimKey) || Object.keys(typedQuantities).length > 0;
+  /** Asks whether to leave without saving, or while the server hasn't answered to a save. */
+  async function confirmLeave(): Promise<boolean> {
+    if (isSaving) return confirmDiscard(MAY_BE_SAVED);
+    const text = 'Değişiklik sayıma işlenmedi. Çıkarsanız kaybolur.';
+    const choices = ['Düzenlemeye Dön', 'Yine de Çık'] as const;
+    return (await askUser({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Yine de Çık';
+  }
+  const leave = useLeaveWithConfirmation(componentId, () => hasChanges, confirmLeave);
 
-  /** What is stored takes the place of what is there: a colleague can have counted on meanwhile. */
-  async function mayStore(): Promise<boolean> {
-    const now = await readParts();
+  /**
+   * Before a save looks whether colleagues have changed the quantities that it would replace, and asks the user whether to
+   * save all the same. Returns false if he doesn't want that, if the server can't be reached, or if something that he has
+   * changed was deleted.
+   */
+  async function confirmReplacing(): Promise<boolean> {
+    const now = await fetchDetails();
     if (!now) return false;
-    const others = now.filter(row => {
-      const mine = typed[keyText(row._key)];
-      const before = parts?.find(one => sameKey(one._key, row._key))?.miktar ?? row.miktar;
-      const isKnown = [before, mine ?? before].some(many => toBigOrZero(many).eq(toBigOrZero(row.miktar)));
-      return (isPlain || mine !== undefined) && !isKnown;
+    const changedByOthers = now.filter(detail => {
+      const typed = typedQuantities[keyText(detail._key)];
+      const before = details?.find(one => sameKey(one._key, detail._key))?.miktar ?? detail.miktar;
+      const isExpected = [before, typed ?? before].some(quantity =>
+        toBigOrZero(quantity).eq(toBigOrZero(detail.miktar)),
+      );
+      return (isPlain || typed !== undefined) && !isExpected;
     });
-    setParts(now);
-    const gone = parts?.filter(row => keyText(row._key) in typed && !findRowByKey(now, row._key));
-    if (gone?.length) {
-      // They would be refused each time, and what was typed after them with them.
-      setTyped(Object.fromEntries(Object.entries(typed).filter(([key]) => findRowByKey(now, key))));
-      const names = gone.map(
-        row => `${row.ozellikaciklamalari ?? p.stokaciklama} (${formatCountedQuantity(amountOf(row))})`,
+    setDetails(now);
+    const deleted = details?.filter(
+      detail => keyText(detail._key) in typedQuantities && !findRowByKey(now, detail._key),
+    );
+    if (deleted?.length) {
+      // The server would refuse these each time, and the save would never get to those behind them.
+      const remaining = Object.entries(typedQuantities).filter(([key]) => findRowByKey(now, key));
+      setTypedQuantities(Object.fromEntries(remaining));
+      const names = deleted.map(
+        detail =>
+          `${detail.ozellikaciklamalari ?? productName} (${formatCountedQuantity(quantityOf(detail))})`,
       );
       const text = [translate._('Siz bakarken silinmiş, sayıma işlenmedi:'), ...names].join('\n');
       await askUser({ type: 'Warning', title: 'Uyarı!', text, choices: ['Tamam'] });
       return false;
     }
-    if (!others.length) return true;
-    const many = others.map(row => formatCountedQuantity(row.miktar)).join(', ');
-    const text = `${translate._('Siz bakarken sayım sürmüş, şu anki miktar:')} ${many}`;
+    if (!changedByOthers.length) return true;
+    const quantities = changedByOthers.map(detail => formatCountedQuantity(detail.miktar)).join(', ');
+    const text = `${translate._('Siz bakarken sayım sürmüş, şu anki miktar:')} ${quantities}`;
     const choices = ['Düzenlemeye Dön', 'Yine de Kaydet'] as const;
     return (await askUser({ type: 'Warning', title: 'Miktar Değişmiş', text, choices })) === 'Yine de Kaydet';
   }
 
-  async function confirm() {
-    if (!isChanged) return navigation.pop(componentId);
+  /** Saves the changes on the server and closes the screen. It stays open if one of them fails. */
+  async function save(): Promise<void> {
+    if (!hasChanges) return navigation.pop(componentId);
     setSaving(true);
-    if (!(await mayStore())) return setSaving(false);
+    if (!(await confirmReplacing())) return setSaving(false);
     if (isPlain) {
       const kart = {
-        _key: p.key,
-        _key_scf_sayimfisi: p.kalem.countKey,
-        _key_scf_stokkart: p.kalem.stokkartKey,
-        _key_scf_stokkart_birimleri: unit,
-        sayimmiktari: amountOf(line),
+        _key: lineKey,
+        _key_scf_sayimfisi: line.countKey,
+        _key_scf_stokkart: line.stokkartKey,
+        _key_scf_stokkart_birimleri: unitKey,
+        sayimmiktari: quantityOf(plainDetail),
       };
-      if (!(await store('scf_sayimfisi_kalemi_guncelle', { kart }))) return setSaving(false);
+      if (!(await sendChange('scf_sayimfisi_kalemi_guncelle', { kart }))) return setSaving(false);
       return navigation.pop(componentId);
     }
-    for (const [_key, many] of Object.entries(typed)) {
-      const kart = { _key, sayimmiktari: Number(many) };
-      if (!(await store(`${stem}_guncelle`, { kart }))) return setSaving(false);
-      setTyped(({ [_key]: _, ...left }) => left);
+    for (const [_key, quantity] of Object.entries(typedQuantities)) {
+      const kart = { _key, sayimmiktari: Number(quantity) };
+      if (!(await sendChange(`${methodPrefix}_guncelle`, { kart }))) return setSaving(false);
+      setTypedQuantities(({ [_key]: _, ...unsaved }) => unsaved);
     }
     navigation.pop(componentId);
   }
@@ -179,10 +216,10 @@ export function StocktakeLineScreen(props: Props) {
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
-      <HiddenCodeEntry onCode={saving ? props.onNextCode : undefined} />
-      <View style={styles.stock}>
-        <Text style={styles.code}>{p.stokkartkodu}</Text>
-        <Text style={styles.name}>{p.stokaciklama}</Text>
+      <HiddenCodeEntry onCode={isSaving ? onNextCode : undefined} />
+      <View style={styles.product}>
+        <Text style={styles.code}>{productCode}</Text>
+        <Text style={styles.name}>{productName}</Text>
       </View>
       <View style={styles.fill}>
         <ScrollView
@@ -197,71 +234,71 @@ export function StocktakeLineScreen(props: Props) {
                 label="Miktar"
                 min={-999_999}
                 decimals={decimalsFor('miktar')}
-                readonly={isViewed}
-                value={amountOf(line)}
-                onChange={many => type(line, many)}
+                readonly={isReadOnly}
+                value={quantityOf(plainDetail)}
+                onChange={quantity => typeQuantity(plainDetail, quantity)}
                 testID="deposayim-kalem-miktar"
               />
               <NuvCombo
                 label="Birim"
-                readonly={isViewed}
+                readonly={isReadOnly}
                 options={units as [string, string][]}
-                value={unit}
-                onChange={setUnit}
+                value={unitKey}
+                onChange={setUnitKey}
               />
             </>
-          ) : failed ? (
-            <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void read()} />
-          ) : parts ? (
-            parts.map(row => (
-              <View key={keyText(row._key)} style={styles.row}>
+          ) : hasLoadFailed ? (
+            <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void loadDetails()} />
+          ) : details ? (
+            details.map(detail => (
+              <View key={keyText(detail._key)} style={styles.row}>
                 {seriMod === 'varyant' ? (
                   <>
-                    <Text style={styles.part}>{row.ozellikaciklamalari}</Text>
+                    <Text style={styles.detail}>{detail.ozellikaciklamalari}</Text>
                     <NuvStepper
                       usesKeypad
-                      label={row.ozellikaciklamalari}
+                      label={detail.ozellikaciklamalari}
                       hideLabel
                       min={-999_999}
                       decimals={decimalsFor('miktar')}
-                      readonly={isViewed}
-                      value={amountOf(row)}
-                      onChange={many => type(row, many)}
+                      readonly={isReadOnly}
+                      value={quantityOf(detail)}
+                      onChange={quantity => typeQuantity(detail, quantity)}
                       style={styles.amount}
                     />
                   </>
                 ) : (
                   <>
-                    <Text style={styles.part}>{row.numarasi}</Text>
-                    <Text style={styles.code}>{formatCountedQuantity(row.miktar)}</Text>
+                    <Text style={styles.detail}>{detail.numarasi}</Text>
+                    <Text style={styles.code}>{formatCountedQuantity(detail.miktar)}</Text>
                   </>
                 )}
-                {isViewed ? null : (
+                {isReadOnly ? null : (
                   <NuvButton
                     icon="trash-outline"
-                    label={`${row.ozellikaciklamalari ?? row.numarasi}: ${translate._('Sil')}`}
+                    label={`${detail.ozellikaciklamalari ?? detail.numarasi}: ${translate._('Sil')}`}
                     color={colors.TEXTERROR}
-                    onPress={() => void remove(row)}
+                    onPress={() => void confirmAndDelete(detail)}
                   />
                 )}
               </View>
             ))
           ) : (
-            <LoadingWithRetry text={title} onRetry={() => void read()} />
+            <LoadingWithRetry text={title} onRetry={() => void loadDetails()} />
           )}
-          {parts && !parts.length ? (
+          {details && !details.length ? (
             <Text style={styles.name}>{translate._('Kayıt bulunamadı.')}</Text>
           ) : null}
         </ScrollView>
-        {saving ? <SavingOverlay /> : null}
+        {isSaving ? <SavingOverlay /> : null}
       </View>
-      {isViewed ? null : (
+      {isReadOnly ? null : (
         <View style={styles.bottom}>
           <NuvButton
             text={translate._('Kaydet')}
             testID="Kaydet"
-            disabled={saving}
-            onPress={() => void confirm()}
+            disabled={isSaving}
+            onPress={() => void save()}
           />
         </View>
       )}
@@ -272,7 +309,7 @@ export function StocktakeLineScreen(props: Props) {
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
   fill: { flex: 1 },
-  stock: { padding: 12, gap: 2, backgroundColor: colors.LISTBACKGROUND },
+  product: { padding: 12, gap: 2, backgroundColor: colors.LISTBACKGROUND },
   code: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   name: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   body: { padding: 12, gap: 8 },
@@ -284,7 +321,7 @@ const styles = StyleSheet.create({
     borderBottomWidth: 1,
     borderColor: colors.BORDERCOLOR,
   },
-  part: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  detail: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   amount: { flex: 1, marginBottom: 0 },
   bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
 });

@@ -25,54 +25,63 @@ import { askUser, DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { hasStocktakeDraft } from './openStocktake';
 
-interface Closing {
+/** How the server writes the slips for missing and surplus products when a stocktake is finished. */
+interface FinishOptions {
+  /** Kind of the price at which the differences are valued. */
   fiyatturu: string;
+  /** "True": writes ordinary incoming and outgoing material slips in place of a stocktake slip. */
   sairfislerikullan: string;
+  /** Key of the slips' upper operation. */
   ustislem: unknown;
 }
-/** Offered again for the next count that is closed in this list. */
-interface Loaded {
-  operations: Choice[];
-  last: Omit<Closing, 'ustislem'>;
+interface LoadedData {
+  upperOperations: Choice[];
+  /** What the user has chosen for the last stocktake that he finished here. */
+  lastOptions: Omit<FinishOptions, 'ustislem'>;
 }
 
-function CloseBox(p: {
+/** Asks for the options with which to finish a stocktake. Calls `close` with them, without an argument if he leaves. */
+function FinishDialog(p: {
   title: string;
-  operations: Choice[];
-  start: Closing;
-  close: (answer?: Closing) => void;
+  upperOperations: Choice[];
+  initialOptions: FinishOptions;
+  close: (options?: FinishOptions) => void;
 }) {
-  const [chosen, choose] = useState(p.start);
-  const field = (name: keyof Closing, label: string, options: Choice[]) => (
+  const [options, setOptions] = useState(p.initialOptions);
+  const renderField = (name: keyof FinishOptions, label: string, choices: Choice[]) => (
     <NuvCombo
       label={label}
-      options={options as [string, string][]}
-      value={chosen[name]}
-      onChange={value => choose({ ...chosen, [name]: value })}
+      options={choices as [string, string][]}
+      value={options[name]}
+      onChange={value => setOptions({ ...options, [name]: value })}
     />
   );
   return (
     <DialogBox
       title={p.title}
       buttons={[
-        { text: 'Tamam', color: colors.ACTIONPOSITIVE, onPress: () => p.close(chosen) },
+        { text: 'Tamam', color: colors.ACTIONPOSITIVE, onPress: () => p.close(options) },
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
       ]}
     >
-      {field('fiyatturu', 'Fiyat', priceKinds)}
-      {field('sairfislerikullan', 'Depo sayım fişi yerine sair giriş, çıkış malzeme fişleri oluştur', [
+      {renderField('fiyatturu', 'Fiyat', priceKinds)}
+      {renderField('sairfislerikullan', 'Depo sayım fişi yerine sair giriş, çıkış malzeme fişleri oluştur', [
         ['True', 'Evet'],
         ['False', 'Hayır'],
       ])}
-      {p.operations.length ? field('ustislem', 'Üst İşlem Türü', p.operations) : null}
+      {p.upperOperations.length ? renderField('ustislem', 'Üst İşlem Türü', p.upperOperations) : null}
     </DialogBox>
   );
 }
 
-const isOpen = (row: Row): boolean => sameKey(row.durum, 1);
+/** Returns whether a stocktake isn't finished yet. */
+const isUnfinished = (row: Row): boolean => sameKey(row.durum, 1);
 
-/** The server finishes the count and writes slips for what is missing and what is left over. */
-const closeCount: ListAction<Row, Loaded> = {
+/**
+ * Asks the user how to finish a stocktake. The server then writes slips for missing and surplus products, and nothing more
+ * can be counted. Warns him before if this device has codes that aren't counted yet.
+ */
+const finishAction: ListAction<Row, LoadedData> = {
   key: 'sayim_kapat',
   text: 'Sayımı Kapat',
   icon: 'lock',
@@ -84,36 +93,44 @@ const closeCount: ListAction<Row, Loaded> = {
       if ((await askUser({ type: 'Warning', title: 'Sayım Bitmedi', text, choices })) !== 'Yine de Kapat')
         return;
     }
-    const { operations, last } = list.loadedData;
-    // The count's own, else its user's: the slips for what is missing go where his other slips go.
-    const mine = operations.find(([key]) => sameKey(key, data.ontanimli__key_sis_ust_islem_turu));
-    const own = keyText(keyOf(row._key_sis_ust_islem_turu)) || mine?.[0];
-    const first = operations.length ? own || operations[0]![0] : 0;
+    const { upperOperations, lastOptions } = list.loadedData;
+    const usersOperation = upperOperations.find(([key]) =>
+      sameKey(key, data.ontanimli__key_sis_ust_islem_turu),
+    );
+    const defaultOperation =
+      keyText(keyOf(row._key_sis_ust_islem_turu)) || usersOperation?.[0] || upperOperations[0]?.[0];
+    const operation = upperOperations.length ? defaultOperation : 0;
     const title = `${translate._('Sayımı Bitir [Fiş Bilgileri]')}: ${row.fisno}`;
-    const answer = await openSheet<Closing>(title, close => (
-      <CloseBox title={title} operations={operations} start={{ ...last, ustislem: first }} close={close} />
+    const options = await openSheet<FinishOptions>(title, close => (
+      <FinishDialog
+        title={title}
+        upperOperations={upperOperations}
+        initialOptions={{ ...lastOptions, ustislem: operation }}
+        close={close}
+      />
     ));
-    if (!answer) return;
-    const { ustislem, ...others } = answer;
-    Object.assign(last, others);
+    if (!options) return;
+    const { ustislem, ...otherOptions } = options;
+    Object.assign(lastOptions, otherOptions);
     const params = {
       _key: row._key,
-      ...others,
-      _key_sis_ust_islem_turu_fis: operations.length ? ustislem : 0,
-      _key_sis_ust_islem_turu: first,
+      ...otherOptions,
+      _key_sis_ust_islem_turu_fis: upperOperations.length ? ustislem : 0,
+      _key_sis_ust_islem_turu: operation,
     };
-    const isClosed = await list.sendRowChange(
+    const isFinished = await list.sendRowChange(
       row,
       'scf_sayimfisi_kapat',
       { params },
-      { isDone: now => !!now && !isOpen(now) },
+      { isDone: now => !!now && !isUnfinished(now) },
     );
-    const said = translate._('fiş numaralı depo sayım fişi kapatılmıştır.');
-    if (isClosed) infoPanel.updatePanel(`<< ${row.fisno} >> ${said}`, 'Success');
+    const text = translate._('fiş numaralı depo sayım fişi kapatılmıştır.');
+    if (isFinished) infoPanel.updatePanel(`<< ${row.fisno} >> ${text}`, 'Success');
   },
 };
 
-const slips = screenAction<Row>(
+/** Shows the material slips that finishing a stocktake has written. */
+const slipsAction = screenAction<Row>(
   'Scf2700',
   'Malzeme Fişleri',
   row => ({
@@ -123,20 +140,21 @@ const slips = screenAction<Row>(
   { key: 'malzemeFisleri', right: 'scf.scf2700.00' },
 );
 
-const counted = ({ _key }: Row) =>
+/** Returns how many lines a stocktake has, for the question before it is deleted: "Sayılan satır: 12". */
+const describeLines = ({ _key }: Row): Promise<string | undefined> =>
   describeRowCount('Sayılan satır', 'scf_sayimfisi_kalemi_listele', {
     filters: [{ field: '_key_scf_sayimfisi', operator: '=', value: _key }],
   });
 
-const counts: Omit<ListDefinition<Row, Loaded>, 'code'> = {
+const listBody: Omit<ListDefinition<Row, LoadedData>, 'code'> = {
   title: 'Depo Sayım Listesi',
   method: 'scf_sayimfisi_listele',
   rights: standardRights('scf.scf2350'),
   searchFields: ['fisno', 'aciklama', 'tarih'],
   async load() {
     const rows = await fetchRows(methods.ustIslem, { limit: 0, offset: 0 });
-    const operations = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]).reverse();
-    return { operations, last: { fiyatturu: priceKinds[0]![0], sairfislerikullan: 'True' } };
+    const upperOperations = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]).reverse();
+    return { upperOperations, lastOptions: { fiyatturu: priceKinds[0]![0], sairfislerikullan: 'True' } };
   },
   row: {
     nameField: 'fisno',
@@ -155,16 +173,23 @@ const counts: Omit<ListDefinition<Row, Loaded>, 'code'> = {
       run: (_, list) => pushScreen('Scf2361SayimFisiEkle', { mod: 'New', title: 'Sayım Fişi Ekle' }, list),
     },
   ],
-  rowMenu: row => [removeAction, viewAction, ...(isOpen(row) ? [closeCount] : []), slips, designAction],
+  rowMenu: row => [
+    removeAction,
+    viewAction,
+    ...(isUnfinished(row) ? [finishAction] : []),
+    slipsAction,
+    designAction,
+  ],
   reports: [reportAction('scf2361a', 'Depo Sayım Analizi', slipParameter, 'scf.scf2350.01')],
-  remove: { method: 'scf_sayimfisi_sil', entityName: 'Sayım Fişi', describeContents: counted },
+  remove: { method: 'scf_sayimfisi_sil', entityName: 'Sayım Fişi', describeContents: describeLines },
 };
 
-/** The counts, and the same list where a count picks others to take over their lines. */
-export const StocktakeList = defineList<Row, Loaded>({ ...counts, code: 'Scf2350' });
-export const StocktakePickList = defineList<Row, Loaded>({
-  ...counts,
+/** Users begin a stocktake here, open one to count, and finish it. */
+export const StocktakeList = defineList<Row, LoadedData>({ ...listBody, code: 'Scf2350' });
+/** Users pick other stocktakes here, whose lines are then added to the open one. */
+export const StocktakePickList = defineList<Row, LoadedData>({
+  ...listBody,
   code: 'Scf2360',
-  // Counts of every branch until one is chosen.
+  // Shows the stocktakes of all branches until one is chosen.
   options: [{ ...branchOption('_key_sis_sube', { includesNone: true }), initialValue: undefined }],
 });

@@ -6,74 +6,91 @@ import type { OpenStocktake } from './openStocktake';
 import type { ProductQuantities } from './stocktakeContents';
 
 /**
- * Whether what one count has is in another, so many times. Most of its stocks decide: others go on counting meanwhile,
- * and after an earlier transfer some lines were mended.
+ * Returns whether a stocktake contains another one: at least half of the other's products, each with `times` its quantity
+ * or more. Not all of them, as colleagues count on, and lines can have been corrected since a transfer.
  */
-function isIn(own: ProductQuantities, there: ProductQuantities, times = 1): boolean {
-  const stocks = [...own].filter(([, much]) => much.gt(0));
-  const held = stocks.filter(([stock, much]) => there.get(stock)?.gte(much.times(times)));
-  return held.length > 0 && held.length * 2 >= stocks.length;
+function containsMost(container: ProductQuantities, other: ProductQuantities, times = 1): boolean {
+  const countedProducts = [...other].filter(([, quantity]) => quantity.gt(0));
+  const contained = countedProducts.filter(([productKey, quantity]) =>
+    container.get(productKey)?.gte(quantity.times(times)),
+  );
+  return contained.length > 0 && contained.length * 2 >= countedProducts.length;
 }
 
-const grown = (before: ProductQuantities, after: ProductQuantities): ProductQuantities =>
-  new Map([...after].map(([stock, much]) => [stock, much.minus(before.get(stock) ?? 0)]));
+/** Returns by how much the quantity of each product has grown. */
+const growthOf = (before: ProductQuantities, after: ProductQuantities): ProductQuantities =>
+  new Map(
+    [...after].map(([productKey, quantity]) => [productKey, quantity.minus(before.get(productKey) ?? 0)]),
+  );
 
-const AGAIN =
+const ALREADY_CONTAINED =
   'Kalemlerinin çoğu bu sayımda var. Daha önce aktarıldıysa, yeniden aktarınca miktarlar iki katına çıkar.';
-const ELSEWHERE = 'Başka bir deponun sayımı. Aktarılırsa kalemleri bu deponun stoku sayılır.';
-const TWICE = 'Bağlantı kesilince ağ isteği yeniden göndermiş. Miktarları kalemlerde düzeltin.';
-const UNHEARD = 'Sunucudan yanıt gelmedi. Kalemlere bakın.';
-const NOT_DONE = 'Sunucudan yanıt gelmedi, kalemleri aktarılmamış. Yeniden deneyin.';
-const DONE = 'Yanıt gelmemişti, ama kalemleri aktarılmış.';
+const OTHER_WAREHOUSE = 'Başka bir deponun sayımı. Aktarılırsa kalemleri bu deponun stoku sayılır.';
+const OTHER_UPPER_OPERATION = 'Aktarılan depo sayımının üst işlem türü farklı. Devam etmek istiyor musunuz ?';
+const DOUBLED = 'Bağlantı kesilince ağ isteği yeniden göndermiş. Miktarları kalemlerde düzeltin.';
+const MAYBE_TRANSFERRED = 'Sunucudan yanıt gelmedi. Kalemlere bakın.';
+const NOT_TRANSFERRED = 'Sunucudan yanıt gelmedi, kalemleri aktarılmamış. Yeniden deneyin.';
+const TRANSFERRED = 'Yanıt gelmemişti, ama kalemleri aktarılmış.';
 
-/** Brings the lines of another count into this one; true when they have come. Twice, they would double the stock. */
+/**
+ * Adds the lines of another stocktake (`other`, its row in the list) to this one, on the server, and tells the user what
+ * has come of it. Asks him before if that may be a mistake: another warehouse or upper operation, or most lines are there
+ * already. Returns whether the lines were added.
+ */
 export async function transferLines(
   stocktake: Pick<OpenStocktake, 'key' | 'record' | 'upperOperation' | 'contents'>,
   other: Row,
-  io: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage'>,
+  app: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage'>,
 ): Promise<boolean> {
-  const name = (text: string) => `${other.fisno}: ${translate._(text)}`;
-  const mayGo = async (title: string, text: string, go: string) =>
-    (await io.askUser(title, text, ['Vazgeç', go], 'Warning')) === go;
-  const [own, theirs] = [stocktake.upperOperation, other._key_sis_ust_islem_turu];
-  const isOther = hasKey(own) && hasKey(theirs) && !sameKey(own, theirs);
-  const question = 'Aktarılan depo sayımının üst işlem türü farklı. Devam etmek istiyor musunuz ?';
-  if (isOther && !(await mayGo('Uyarı!', question, 'Evet'))) return false;
+  /** Returns a text with the other stocktake's number before it. */
+  const withNumber = (text: string): string => `${other.fisno}: ${translate._(text)}`;
+  /** Asks the user whether to go on. `yes` is the text of that button. */
+  const confirm = async (title: string, text: string, yes: string): Promise<boolean> =>
+    (await app.askUser(title, text, ['Vazgeç', yes], 'Warning')) === yes;
 
-  // One tap in a list too many, and the stock of one warehouse counts as that of another.
-  const [here, there] = [stocktake.record.get()?._key_sis_depo, other._key_sis_depo].map(keyOf);
-  const isElsewhere = hasKey(here) && hasKey(there) && !sameKey(here, there);
-  const elsewhere = `${[other.fisno, other.depoadi].filter(Boolean).join(' · ')}\n${translate._(ELSEWHERE)}`;
-  if (isElsewhere && !(await mayGo('Uyarı!', elsewhere, 'Yine de Aktar'))) return false;
+  const operations = [stocktake.upperOperation, other._key_sis_ust_islem_turu] as const;
+  const hasOtherOperation = operations.every(hasKey) && !sameKey(...operations);
+  if (hasOtherOperation && !(await confirm('Uyarı!', OTHER_UPPER_OPERATION, 'Evet'))) return false;
 
-  const [before, taken] = await Promise.all([
-    stocktake.contents.fetchProductQuantities(),
-    stocktake.contents.fetchProductQuantities(other._key),
+  const warehouses = [keyOf(stocktake.record.get()?._key_sis_depo), keyOf(other._key_sis_depo)] as const;
+  const hasOtherWarehouse = warehouses.every(hasKey) && !sameKey(...warehouses);
+  const otherName = [other.fisno, other.depoadi].filter(Boolean).join(' · ');
+  const warehouseQuestion = `${otherName}\n${translate._(OTHER_WAREHOUSE)}`;
+  if (hasOtherWarehouse && !(await confirm('Uyarı!', warehouseQuestion, 'Yine de Aktar'))) return false;
+
+  const { contents } = stocktake;
+  const [before, added] = await Promise.all([
+    contents.fetchProductQuantities(),
+    contents.fetchProductQuantities(other._key),
   ]);
-  if (!before || !taken) {
-    io.showMessage(name('Sunucuya erişilemiyor!'), 'Error');
+  if (!before || !added) {
+    app.showMessage(withNumber('Sunucuya erişilemiyor!'), 'Error');
     return false;
   }
-  if (isIn(taken, before) && !(await mayGo('Kalemler Zaten Var', name(AGAIN), 'Yine de Aktar'))) return false;
+  const repeatQuestion = withNumber(ALREADY_CONTAINED);
+  if (containsMost(before, added) && !(await confirm('Kalemler Zaten Var', repeatQuestion, 'Yine de Aktar')))
+    return false;
 
   const kart = { _key_scf_sayimfisi: stocktake.key, sayimfisikey: other._key };
-  const answer = await io.callServer(
+  const answer = await app.callServer(
     'scf_sayimfisi_depo_sayimi_aktar',
     { kart },
     { callerShowsRefusal: true },
   );
   if (answer.state === 'refused') {
-    const [first = '', ...more] = answer.reasons;
-    io.showMessage([name(first), ...more], 'Error');
+    const [firstReason = '', ...otherReasons] = answer.reasons;
+    app.showMessage([withNumber(firstReason), ...otherReasons], 'Error');
     return false;
   }
-  const after = await stocktake.contents.fetchProductQuantities();
-  const come = after && grown(before, after);
-  const isDone = answer.state === 'done' || (!!come && isIn(taken, come));
-  if (isDone) savedChanges.reloadLists();
-  if (come && isIn(taken, come, 2)) await io.askUser('İki Kez Aktarıldı', name(TWICE), ['Tamam'], 'Warning');
-  else if (answer.state === 'done') io.showMessage(answer.reply.msg ?? '', 'Success');
-  else if (isDone) io.showMessage(name(DONE), 'Success');
-  else io.showMessage(name(come ? NOT_DONE : UNHEARD), 'Error');
-  return isDone;
+  // Without an answer, and if the network has sent the call twice, only the quantities tell what has happened.
+  const after = await contents.fetchProductQuantities();
+  const growth = after && growthOf(before, after);
+  const isTransferred = answer.state === 'done' || (!!growth && containsMost(growth, added));
+  if (isTransferred) savedChanges.reloadLists();
+  if (growth && containsMost(growth, added, 2))
+    await app.askUser('İki Kez Aktarıldı', withNumber(DOUBLED), ['Tamam'], 'Warning');
+  else if (answer.state === 'done') app.showMessage(answer.reply.msg ?? '', 'Success');
+  else if (isTransferred) app.showMessage(withNumber(TRANSFERRED), 'Success');
+  else app.showMessage(withNumber(growth ? NOT_TRANSFERRED : MAYBE_TRANSFERRED), 'Error');
+  return isTransferred;
 }

@@ -1,0 +1,220 @@
+import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
+import { Big, toBig, toBigOrZero } from '@/core/numbers';
+import type { ScanLogEntry, ScanLogText } from '@/framework/barcode/scanQueue';
+
+/** What the server finds for a barcode. */
+export interface BarcodeResult {
+  /** The product. */
+  stokkart?: Row;
+  /** Key and name of each unit that the product can be counted in. */
+  birimcomboinit?: [Key, string][];
+  /** The unit that the barcode stands for. */
+  _key_secilibirim?: Key;
+  /** The variants that the barcode stands for, each with its quantity (`miktar`). */
+  varyantbilgi?: Row[];
+  /** "S" or "L" if the barcode itself names a serial or lot. */
+  takip?: string;
+  /** The serial or lot that the barcode names. */
+  numarasi?: string;
+  /** The lot's quantity, if the barcode names one. */
+  miktar?: string;
+}
+
+/** A call to the server that a scanned code needs. Stored in drafts, so its fields keep their names. */
+export interface CountingRequest {
+  method: string;
+  args: Row;
+  /** The call only reads, so it can be repeated. */
+  reads?: true;
+  /** What the scan log shows once the server has carried out the call. */
+  said?: ScanLogText;
+  /** What the stocktake held of the product, serial or lot before the call was sent. */
+  was?: string;
+}
+
+/** A scanned product whose quantity the user still has to confirm. Stored in drafts, so its fields keep their names. */
+export interface ProductToConfirm {
+  id: number;
+  code: string;
+  reading: BarcodeResult;
+  /** The quantity, in `unit`. */
+  amount: string;
+  /** Undefined: the unit that the barcode stands for. */
+  unit?: Key;
+  /** Key of the company's own barcode definition by which the code was read; "" for an ordinary barcode. */
+  definition: string;
+}
+
+/** Returns product and unit of a line as one text: "17/3". A stocktake has one line for each such pair. */
+export const productUnitId = (line: Row): string =>
+  [line._key_scf_stokkart, line._key_scf_stokkart_birimleri].map(key => keyText(keyOf(key))).join('/');
+
+/**
+ * Returns how much a request adds to the stocktake's line of a product and unit. `name` is the line's `productUnitId`.
+ * Undefined for requests that count a serial or lot, or only read.
+ */
+export function additionOf({ args: { kart } }: CountingRequest): { name: string; quantity: Big } | undefined {
+  const quantity = toBig(kart?.sayimmiktari);
+  if (!quantity || !hasKey(kart._key_scf_stokkart)) return undefined;
+  return { name: productUnitId(kart), quantity };
+}
+
+/** Returns a quantity as plain text: "12" for "12.0000000000", "" if there is none. */
+export const withoutTrailingZeros = (quantity: unknown): string => toBig(quantity)?.toFixed() ?? '';
+
+/** Returns the product of two numbers as text. What isn't a number counts as 0. */
+export const multiply = (a: unknown, b: unknown): string => toBigOrZero(a).times(toBigOrZero(b)).toFixed();
+
+/** A variant has up to nine properties, such as colour and size. */
+const PROPERTY_NUMBERS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
+/** Returns the keys of a variant's properties, without those that it doesn't have. */
+const propertyKeysOf = (variant: Row): Key[] =>
+  PROPERTY_NUMBERS.map(no => variant[`_key_scf_stokkart_ozellik${no}`]).filter(hasKey);
+/** Returns the name of a variant: "Kırmızı - M". */
+const variantNameOf = (variant: Row): string =>
+  PROPERTY_NUMBERS.map(no => variant[`aciklama${no}`])
+    .filter(Boolean)
+    .join(' - ');
+
+/** Returns the variants that a barcode stands for, each with its quantity: "Kırmızı - M (2)". [] if it names none. */
+export const describeScannedVariants = ({ varyantbilgi = [] }: BarcodeResult): string[] =>
+  varyantbilgi.map(variant => `${variantNameOf(variant)} (${withoutTrailingZeros(variant.miktar)})`);
+
+/** Returns the fields that all lines with a product have in a request. */
+const createLineFields = (stocktakeKey: Key, product: Row, unitKey: unknown, definition: string): Row => ({
+  _key_scf_sayimfisi: stocktakeKey,
+  _key_scf_stokkart: product._key,
+  _key_scf_stokkart_birimleri: unitKey,
+  turu: definition || 'B',
+  karebarkod: definition,
+});
+
+/**
+ * Returns the request that counts a serial, a lot, or all serials from `number` to `lastNumber`. The server finds out
+ * which product they belong to. Without a `quantity` 1 is counted.
+ */
+export const createNumberRequest = (
+  stocktakeKey: Key,
+  kind: 'SERI' | 'LOT' | 'SERIARALIK',
+  number: string,
+  { lastNumber = '', quantity }: { lastNumber?: string; quantity?: string } = {},
+): CountingRequest => ({
+  method: 'scf_sayimfisi_kalemi_serilot_ekle',
+  args: {
+    kart: {
+      _key_scf_sayimfisi: stocktakeKey,
+      islemturu: kind,
+      serino1: number,
+      serino2: lastNumber,
+      sayimmiktari: quantity ?? 1,
+    },
+  },
+});
+
+/**
+ * Returns requests that count one thing together, with a text for the scan log. It appears after the last of them, and
+ * its quantity can be corrected there.
+ */
+export const withLogText = (requests: CountingRequest[], logText: ScanLogText): CountingRequest[] =>
+  requests.with(-1, { ...requests.at(-1)!, said: { ...logText, of: requests } });
+
+/**
+ * Returns the requests that count a scanned product with its quantity: one for each variant that the barcode stands for,
+ * else one for the product. If the barcode names a serial or lot, the request for that comes first.
+ */
+export function requestsToCount(
+  stocktakeKey: Key,
+  { reading, amount, definition, unit = reading._key_secilibirim }: Omit<ProductToConfirm, 'id'>,
+): CountingRequest[] {
+  const product = reading.stokkart!;
+  const logText = {
+    name: product.aciklama,
+    unit: reading.birimcomboinit?.find(([key]) => sameKey(key, unit))?.[1],
+  };
+  const lineFields = createLineFields(stocktakeKey, product, unit, definition);
+  const variants = reading.varyantbilgi ?? [];
+  if (variants.length)
+    return variants.flatMap(variant => {
+      const quantity = multiply(variant.miktar, amount);
+      const properties = propertyKeysOf(variant).map((key, at) => [
+        `_key_scf_stokkart_ozellik${at + 1}`,
+        key,
+      ]);
+      const request: CountingRequest = {
+        method: 'scf_sayimfisi_kalemi_varyant_ekle',
+        args: {
+          kart: {
+            ...lineFields,
+            sayimmiktari: Number(quantity),
+            m_varyantlar: variants,
+            ...Object.fromEntries(properties),
+          },
+        },
+      };
+      return withLogText([request], { ...logText, amount: quantity, detail: variantNameOf(variant) });
+    });
+  const request: CountingRequest = {
+    method: 'scf_sayimfisi_kalemi_ekle',
+    args: { kart: { ...lineFields, sayimmiktari: amount, m_varyantlar: [] } },
+  };
+  const productText = { ...logText, amount: withoutTrailingZeros(amount), detail: product.stokkartkodu };
+  if (!definition || !['S', 'L'].includes(reading.takip ?? '')) return withLogText([request], productText);
+  // The serial or lot comes first: if the server refuses it, the product isn't counted either.
+  const number = reading.numarasi ?? '';
+  const numberText = { ...productText, detail: number };
+  if (reading.takip === 'S')
+    return [createNumberRequest(stocktakeKey, 'SERI', number), { ...request, said: numberText }];
+  const lotRequest = createNumberRequest(stocktakeKey, 'LOT', number, { quantity: amount });
+  return withLogText([lotRequest, request], numberText);
+}
+
+/**
+ * Returns the request that counts a product picked in the product list, with the quantity entered there or else that of
+ * its variants. Undefined if it has neither.
+ */
+export function createRequestForPicked(stocktakeKey: Key, row: Row): CountingRequest | undefined {
+  const variants: Row[] = row.m_varyantlar ?? [];
+  const enteredQuantity = toBig(row.selectedMiktar);
+  const ownQuantity = enteredQuantity && !enteredQuantity.eq(0) ? enteredQuantity : undefined;
+  if (!ownQuantity && !variants.length) return undefined;
+  const quantity =
+    ownQuantity ?? variants.reduce((sum, variant) => sum.plus(toBigOrZero(variant.miktar)), new Big(0));
+  const unitKey = ownQuantity ? row.selectedBirim : row.anabirimkey;
+  const logText = {
+    name: row.aciklama,
+    amount: quantity.toFixed(),
+    unit: row.birim_listesi?.find(([key]: [Key]) => sameKey(key, unitKey))?.[1] ?? row.anabirimadi,
+    detail: row.stokkartkodu,
+  };
+  const request: CountingRequest = {
+    method: 'scf_sayimfisi_kalemi_ekle',
+    args: {
+      kart: {
+        ...createLineFields(stocktakeKey, row, unitKey, ''),
+        sayimmiktari: variants.length ? Number(quantity) : quantity.toFixed(),
+        m_varyantlar: variants,
+      },
+    },
+    said: logText,
+  };
+  // With several variants the quantity can't be corrected in the log, as it wouldn't be clear whose it is.
+  return variants.length ? request : withLogText([request], logText)[0];
+}
+
+/**
+ * Returns the requests that change the quantity of something counted before to `newQuantity`. As the server only adds,
+ * they send the difference, which can be negative. [] if there is none.
+ */
+export function requestsToCorrect(
+  { id, of, ...logText }: ScanLogEntry,
+  newQuantity: string,
+): CountingRequest[] {
+  const difference = toBigOrZero(newQuantity).minus(toBigOrZero(logText.amount)).toFixed();
+  if (difference === '0') return [];
+  const requests = (of as CountingRequest[]).map(({ method, args }): CountingRequest => {
+    const { kart } = args;
+    const sayimmiktari = typeof kart.sayimmiktari === 'number' ? Number(difference) : difference;
+    return { method, args: { kart: { ...kart, sayimmiktari } } };
+  });
+  return requests.with(-1, { ...requests.at(-1)!, said: { ...logText, amount: newQuantity, of } });
+}

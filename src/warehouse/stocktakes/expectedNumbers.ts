@@ -1,0 +1,93 @@
+import { toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
+import type { ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
+import type { CountingJob, Tracking } from './countingJob';
+
+/**
+ * The barcode of a product was scanned that is counted by serials or lots, so one of its numbers has to follow. Stored in
+ * drafts, so the fields keep their names.
+ */
+export interface ExpectedNumber {
+  by: Tracking;
+  /** Id of that barcode, which stays in the scan queue as failed until its number is counted. */
+  barcode: number;
+  /** The scanned quantity, in the main unit. */
+  amount?: string;
+}
+
+/** Returns whether an entry is a serial that the user has scanned because the barcode bar asked for it. */
+const isRequestedSerial = ({ barcode, turu }: ScanEntry): boolean => !!barcode && turu === 'S';
+
+/**
+ * Knows whether the next code should be a serial or lot of the product that was scanned before. There are two answers,
+ * because users scan on while the server looks a barcode up: one for the code that they scan next, and one for the code
+ * that is next in the queue.
+ */
+export class ExpectedNumbers {
+  /** The number that the barcode bar asks for. Undefined: it reads codes in the mode that the user has chosen. */
+  readonly requested = new Observable<ExpectedNumber | undefined>(undefined);
+  /** What the next code in the queue can be. It was scanned as a barcode, before the bar could ask for a number. */
+  private forQueuedCode?: ExpectedNumber;
+
+  constructor(private readonly scans: ScanQueue) {}
+
+  /** The quantity that the requested lot gets, in the main unit. Undefined if no number is requested. */
+  get requestedQuantity(): string | undefined {
+    const requested = this.requested.get();
+    return requested && this.quantityOf(requested);
+  }
+
+  /**
+   * Returns how much an expected lot counts, in the main unit: the quantity that came with the product's barcode, or the
+   * one that the user has typed for it since. Undefined if it isn't known.
+   */
+  quantityOf({ barcode, amount }: ExpectedNumber): string | undefined {
+    const { entry, meant } = this.scans.codes.get().find(({ id }) => id === barcode) ?? {};
+    if (!amount || !meant) return amount;
+    const scannedQuantity = toBigOrZero(entry!.miktar || 1);
+    return toBigOrZero(amount).times(toBigOrZero(meant)).div(scannedQuantity).toFixed();
+  }
+
+  /**
+   * Call it before a code is counted. Returns the number that this code can be if no product has it as its barcode. The
+   * barcode bar stops asking for a number, unless the code is a serial: further ones can follow.
+   */
+  beginCode(entry: ScanEntry): ExpectedNumber | undefined {
+    if (!isRequestedSerial(entry)) this.requested.set(undefined);
+    return this.forQueuedCode;
+  }
+
+  /**
+   * Call it when a code was counted or has failed. `next`: the number that has to follow it, if any. The barcode bar asks
+   * for that number if no further code is in the queue.
+   */
+  endCode(codeId: number, entry: ScanEntry, job: CountingJob, next: ExpectedNumber | undefined): void {
+    this.forQueuedCode = next;
+    const isLastCode = this.scans.codes.get().at(-1)?.id === codeId;
+    if (next && isLastCode) this.requested.set(next);
+    // Instead of a serial the user has scanned another product.
+    else if (isRequestedSerial(entry) && job.stock) this.requested.set(undefined);
+  }
+
+  /** Returns the expected number for a draft. As ids don't last, `barcode` is the code's index in the queue there. */
+  toDraft(): ExpectedNumber | undefined {
+    const expected = this.requested.get() ?? this.forQueuedCode;
+    const index = this.scans.codes.get().findIndex(({ id }) => id === expected?.barcode);
+    return expected && { ...expected, barcode: index };
+  }
+
+  /**
+   * Takes over the expected number of a draft. `restoreCodes` has to put the draft's codes into the queue. With
+   * `isRequested` the barcode bar asks for the number at once.
+   */
+  restore(
+    expected: ExpectedNumber | undefined,
+    { restoreCodes, isRequested }: { restoreCodes: () => void; isRequested: boolean },
+  ): void {
+    this.forQueuedCode = expected;
+    restoreCodes();
+    // Changed in place: the first code may already be on its way, and has this object.
+    if (expected) expected.barcode = this.scans.codes.get()[expected.barcode]?.id ?? 0;
+    if (isRequested) this.requested.set(expected);
+  }
+}
