@@ -181,7 +181,7 @@ async function walk(seed: number, where: number): Promise<void> {
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
     const form = jest.requireActual<typeof import('./form/openServiceForm')>('./form/openServiceForm');
     const list = jest.requireActual<typeof import('./list/formChanges')>('./list/formChanges');
-    const signature = jest.requireActual<typeof import('./signature')>('./signature');
+    const signature = jest.requireActual<typeof import('./signSavedForms')>('./signSavedForms');
     const row = jest.requireActual<typeof import('./serviceFormRow')>('./serviceFormRow');
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
     Object.assign(data, chosen, { session_id: 'in' });

@@ -21,7 +21,7 @@ import { toLookupResult as chosenOf, type LookupTarget } from '@/ui/lookup/looku
 import { writeJson } from '../../demo-server/json.ts';
 import { aMinutePasses } from '../../demo-server/testing.ts';
 import { createWorld } from '../../demo-server/world.ts';
-import { ACCOUNT, computeTotals, STEP } from './form/formDefinition';
+import { ACCOUNT, STEP } from './fields';
 import {
   amountToCharge,
   PurchasedServiceLineForm,
@@ -32,11 +32,13 @@ import { lineFieldStates } from './form/MaterialLineScreen';
 import { reasonNotInTotal } from './form/NotInTotalNotice';
 import { OpenServiceForm } from './form/openServiceForm';
 import { changeToUserWarehouse } from './form/partsWarehouse';
+import { computeTotals } from './form/summary';
 import { addWork, changeStep, followForm } from './list/formChanges';
 import { ServiceFormList } from './list/serviceFormList';
 import { type ServiceFormRow, textToSign } from './serviceFormRow';
 import type { ServiceStep } from './serviceSteps';
-import { decideOnSignature, finishPendingSignatures, signSavedForm } from './signature';
+import { decideOnSignature } from './signature';
+import { finishPendingSignatures, signSavedForm } from './signSavedForms';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({

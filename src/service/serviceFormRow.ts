@@ -7,23 +7,31 @@ import { type CallOptions, rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { Draft } from '@/framework/drafts/draft';
 
-/** A service form as it is listed. */
+/** The server's method that lists service forms. */
+export const LIST_METHOD = 'shy_servisformu_listele';
+
+/** A service form as the server lists it. */
 export interface ServiceFormRow {
   _key?: Key;
+  /** The form's number. */
   fisno: string;
+  /** 'R' reserved, 'A' open, 'K' closed, 'İ' cancelled. */
   durum: string;
   [field: string]: any;
 }
 
-/** Name under which the device keeps what wasn't saved: of a stored form, or of a new one for this customer. */
+/**
+ * Returns the name under which the device stores drafts: of one stored form, or of new forms for one customer. Without
+ * keys, of new forms that weren't opened for a certain customer.
+ */
 export const draftKindOf = (formKey: unknown, accountKey?: unknown): string =>
   ['SHY', formKey, accountKey].map(keyText).join(' ');
 
-/** Whether this device has changes of it that were kept when the app was closed. */
+/** Returns whether this device has a draft with unsaved changes of the form. */
 export const hasDraft = ({ _key }: ServiceFormRow): Promise<boolean> => Draft.exists(draftKindOf(_key));
 export const HAS_DRAFT_TEXT = 'Kaydedilmemiş girdileriniz var: açıp kaydedin.';
 
-/** A form as it is listed now; null when it is there no more, undefined when it can't be read. */
+/** Reads a form from the server's list. Null if it isn't there any more, undefined without an answer. */
 export async function fetchRow(
   app: Pick<AppServices, 'callServer'>,
   key: unknown,
@@ -31,25 +39,25 @@ export async function fetchRow(
 ): Promise<ServiceFormRow | null | undefined> {
   const filters = [{ field: '_key', operator: '=', value: key }];
   const args = { filters, sorts: '', params: '', limit: 10, offset: 0 };
-  const rows = rowsOf<ServiceFormRow>(await app.callServer('shy_servisformu_listele', args, options));
+  const rows = rowsOf<ServiceFormRow>(await app.callServer(LIST_METHOD, args, options));
   return rows && (rows.find(one => sameKey(one._key, key)) ?? null);
 }
 
-/** A form's total in words, also where it couldn't be read. */
+/** Returns an amount in the main currency for the user to read; "okunamadı" if it is undefined. */
 export const formatTotal = (total: unknown): string =>
   total === undefined ? translate._('okunamadı') : formatInMainCurrency(total);
 
-/** What a form comes to, to which its bill adds the VAT, and the codes that still wait for a connection. */
-export function describeTotal({ nettutar, codesNotInTotal = [] }: Partial<ServiceFormRow>): string {
+/** Returns a form's total without VAT in words, and in a second line the scanned codes that the total lacks. */
+function describeTotal({ nettutar, codesNotInTotal = [] }: Partial<ServiceFormRow>): string {
   const total = `${translate._('Toplam (KDV hariç)')}: ${formatTotal(nettutar)}`;
   const isIncomplete = nettutar !== undefined && codesNotInTotal.length > 0;
   return isIncomplete ? `${total}\n${translate._('Toplamda yok')}: ${codesNotInTotal.join(', ')}` : total;
 }
 
-/** A customer's main address goes without saying: each has one, and this is its name. */
+/** The server's name for each customer's main address. It isn't shown, because every customer has one. */
 export const MAIN_ADDRESS_NAME = 'Fatura Adresi';
 
-/** Whom it is for, and at which of his sites. */
+/** Returns the customer's name, and that of his address if it isn't the main one. */
 export const describeCustomer = ({ cariunvan, adresadi }: Partial<ServiceFormRow>): string =>
   [cariunvan, adresadi !== MAIN_ADDRESS_NAME && adresadi].filter(Boolean).join(' · ');
 
@@ -66,7 +74,7 @@ export function describeEndedWarranty({ bitistarihi, giristarihi }: Row): string
   return hasEnded ? translate._('Garanti %s tarihine kadar geçerliydi', { r: [formatDay(end)] }) : undefined;
 }
 
-/** What stands over a signature: number, customer, and what he has to pay. */
+/** Returns the text that a customer reads while he signs: number, customer, and the total or that it is free. */
 export const textToSign = (row: Partial<ServiceFormRow>): string =>
   [
     row.fisno,

@@ -12,7 +12,7 @@ import {
  * To add a line:
  *
  * 1. Find the list of rules of your screen. Forms have it in their definition, as `confirmationRules`; documents in
- *    documents/page/question.ts; service forms in service/form/question.ts.
+ *    documents/page/question.ts; service forms in service/form/saveConfirmation.ts.
  * 2. Add a function to it. It gets the record and returns one of these, or an array of them. It may be async.
  *
  *      undefined, false or ''                                 no line

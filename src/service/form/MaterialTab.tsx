@@ -104,7 +104,10 @@ const barButtons = (service: OpenServiceForm): BarButton[] => [
   },
 ];
 
-/** Vans and branches have parts of their own: whose leave the stock stands above them, and the user's can take their place. */
+/**
+ * Vans and branches have parts of their own: whose leave the stock stands above them, and the user's can take their
+ * place.
+ */
 function WarehouseNotice({ service, isLocked }: { service: OpenServiceForm; isLocked: boolean }) {
   const form = service.form!;
   const { name: warehouseName, userWarehouse } = useForm(form, ({ values }) => partsWarehouse(values));

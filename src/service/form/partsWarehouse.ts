@@ -2,19 +2,23 @@ import { type Depo, data, defaultBranch, defaultWarehouseIn, warehouseNameWithBr
 import { findRowByKey, hasKey, keyOf, sameKey } from '@/core/keys';
 import { branchOrWarehouseName } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
-import { BRANCH, WAREHOUSES } from './formDefinition';
+import { BRANCH, PARTS_WAREHOUSE } from '../fields';
 
 export const PARTS_LEAVE_FROM = 'Malzemenin çıktığı depo';
-/** The one that the parts leave; the other has the device. */
-const [, PARTS_WAREHOUSE] = WAREHOUSES as [string, string];
 
-/** The one in which the user's new forms begin. Who has none of his own and works in several begins just anywhere. */
+/**
+ * Returns the warehouse that the user's new forms name. Undefined if he works in several and none is his default: then
+ * none of them counts as his own.
+ */
 const defaultWarehouseOfUser = (): Depo | undefined =>
   hasKey(data.ontanimli__key_sis_depo) || data.depoListIslem.length === 1
     ? findRowByKey(data.depolar, defaultWarehouseIn(defaultBranch()))
     : undefined;
 
-/** Which warehouse a form's parts leave, and the user's own if that is another one. */
+/**
+ * Returns the name of the warehouse that a form's parts leave, '' if none is chosen. `userWarehouse`: the user's own,
+ * if that is another one.
+ */
 export function partsWarehouse(values: Values): { name: string; userWarehouse?: Depo } {
   const chosenWarehouse = findRowByKey(data.depolar, keyOf(values[PARTS_WAREHOUSE]));
   const userWarehouse = defaultWarehouseOfUser();
@@ -26,11 +30,17 @@ export function partsWarehouse(values: Values): { name: string; userWarehouse?: 
   };
 }
 
-/** A form has one warehouse for all its parts: those that were stored before move to another one, too. */
+/**
+ * Returns whether the parts leave another warehouse than in the stored form. The warehouse counts for all parts of a
+ * form, so that changes the stored parts, too.
+ */
 export const hasWarehouseChanged = (stored: Values, values: Values): boolean =>
   !sameKey(keyOf(stored[PARTS_WAREHOUSE]), keyOf(values[PARTS_WAREHOUSE]));
 
-/** What is set for them to leave the user's own. A branch brings its warehouse along. */
+/**
+ * Returns the field to change, and its new key, so that the parts leave the user's own warehouse: the warehouse, or the
+ * branch if that is another one. The form sets the warehouse when the branch changes. Changes nothing itself.
+ */
 export const changeToUserWarehouse = (values: Values): [field: string, key: unknown] => {
   const branch = defaultBranch();
   return sameKey(branch, keyOf(values[BRANCH]))

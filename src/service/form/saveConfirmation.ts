@@ -17,7 +17,7 @@ import type { LineId } from '@/framework/session/editingSession';
 import { lineName, lineUnits, quantityWithUnit } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { missingSerialWarnings } from '@/framework/session/missingSerials';
-import { describeEndedWarranty, formatTotal, UNDER_WARRANTY } from '@/service/serviceFormRow';
+import { describeEndedWarranty, formatTotal, UNDER_WARRANTY } from '../serviceFormRow';
 import { hasWarehouseChanged, PARTS_LEAVE_FROM, partsWarehouse } from './partsWarehouse';
 import { hasAddedMaterial } from './serviceSession';
 
@@ -107,7 +107,10 @@ function warrantyNote({ form }: ServiceFormToConfirm): RuleAnswer {
   return warning(ended, field && !field.readonly ? { text: 'Garantiyi Kaldır', apply } : undefined);
 }
 
-/** Names the warehouse that the parts leave if it isn't the user's own, or wasn't that of parts which others have put in. */
+/**
+ * Names the warehouse that the parts leave if it isn't the user's own, or wasn't that of parts which others have put
+ * in.
+ */
 function warehouseWarning({ session, form, isStored }: ServiceFormToConfirm): RuleAnswer {
   const parts = session.lines.filter(isPart);
   const { name, userWarehouse } = partsWarehouse(form.values);

@@ -7,11 +7,11 @@ import { useObservable } from '@/core/observable';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { Draft } from '@/framework/drafts/draft';
-import { HAS_DRAFT_TEXT, hasDraft, type ServiceFormRow } from '@/service/serviceFormRow';
+import { HAS_DRAFT_TEXT, hasDraft, type ServiceFormRow } from '../serviceFormRow';
 
 /**
- * Says under a form that this device has changes of it, and perhaps its signature: they were kept when the app was closed, and
- * go out only when somebody opens the form again.
+ * Says under a form that this device has changes of it, and perhaps its signature: they were kept when the app was
+ * closed, and go out only when somebody opens the form again.
  */
 export function DraftNotice({ row }: { row: ServiceFormRow }) {
   const [isShown, setShown] = useState(false);

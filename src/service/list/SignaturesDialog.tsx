@@ -4,9 +4,9 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import type { ServiceStep } from '@/service/serviceSteps';
-import type { Signature } from '@/service/signature';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
+import type { ServiceStep } from '../serviceSteps';
+import type { Signature } from '../signature';
 
 const TITLE = 'Mobil İmza';
 

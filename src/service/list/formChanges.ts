@@ -7,12 +7,12 @@ import type { AppServices } from '@/framework/appServices';
 import { isMatch } from '@/framework/sending/compare';
 import { type PendingRequest, type SendResult, sendOnce } from '@/framework/sending/sendOnce';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import { serviceSession } from '@/service/form/serviceSession';
-import { fetchRow, HAS_DRAFT_TEXT, hasDraft, type ServiceFormRow } from '@/service/serviceFormRow';
-import { requiresSignature, requiresWork, type ServiceStep } from '@/service/serviceSteps';
+import { STEP } from '../fields';
+import { serviceSession } from '../form/serviceSession';
+import { fetchRow, HAS_DRAFT_TEXT, hasDraft, type ServiceFormRow } from '../serviceFormRow';
+import { requiresSignature, requiresWork, type ServiceStep } from '../serviceSteps';
 import {
   type AskForSignature,
-  cleanUpEarlierSignatures,
   cleanUpSignature,
   contentToSign,
   createDraftUpdater,
@@ -20,16 +20,19 @@ import {
   type PendingSignature,
   signAndSend,
   startSignatureDraft,
-} from '@/service/signature';
+} from '../signature';
+import { cleanUpEarlierSignatures } from '../signSavedForms';
 import type { WorkDone } from './WorkDialog';
 
-/** What the user does in between: a signature on the glass, the work done. Nothing of it is sent before all is there. */
+/** Work done, with the name of the solution (`text`). */
+export type NamedWork = WorkDone & { text: string };
+
+/** What `changeStep` asks the user if the step requires it. Undefined if he leaves. */
 export interface StepDialogs {
   askForSignature: AskForSignature;
-  askForWork(): Promise<(WorkDone & { text: string }) | undefined>;
+  askForWork(): Promise<NamedWork | undefined>;
 }
 
-const STEP = '_key_shy_servisformu_tipi_sureci';
 const TRY_AGAIN = 'Tekrar Dene';
 const SIGNATURE_NOT_SENT =
   'İmza sunucuya ulaşmadı, süreç değişmedi. Bağlantı gelince tekrar deneyin; uygulama kapanırsa imza yeniden alınır.';
@@ -38,19 +41,25 @@ const NO_ANSWER = 'Sunucudan yanıt alınamadı, değişikliğin yapıldığı k
 const WORK_STORED_TWICE =
   'Bağlantı kesilince ağ kaydı yeniden göndermiş: yapılan işlem formda iki kez var. Fazlasını formdan silin.';
 
-const describeStep = (row: ServiceFormRow, step: ServiceStep, outcome: string) =>
+/** Returns a message such as "SRV000010 numaralı servis formu Onarım süreci …". `outcome`: how it ends. */
+const describeStep = (row: ServiceFormRow, step: ServiceStep, outcome: string): string =>
   `${row.fisno} numaralı servis formu ${step.aciklama} ${outcome}`;
 
-/** A closed form takes no change from the list. */
-export function refuseIfClosed(app: Pick<AppServices, 'showMessage'>, row: ServiceFormRow): boolean {
-  if (row.durum !== 'K') return false;
+/**
+ * Returns whether the form can be changed. If its work is finished and it was closed, tells the user and returns false.
+ */
+export function ensureNotClosed(app: Pick<AppServices, 'showMessage'>, row: ServiceFormRow): boolean {
+  if (row.durum !== 'K') return true;
   app.showMessage(`${row.fisno} numaralı servis formu kapatılmıştır, kontrol ediniz!`, 'Warning');
-  return true;
+  return false;
 }
 
 const STOPPED: SendResult = { state: 'stopped' };
 
-/** Sends for as long as the user wants, where nobody knows whether it has arrived. */
+/**
+ * Sends something, and without an answer or connection asks the user each time whether to try again. Returns the last
+ * result; the caller shows a failure. `question`: what the user reads. Doesn't ask when the login has ended.
+ */
 async function sendWithRetry(
   app: AppServices,
   question: string,
@@ -68,8 +77,11 @@ async function sendWithRetry(
 }
 
 /**
- * Changes fields of a form. `times`: how often a change without an answer has arrived; undefined when that can't be told
- * now. `twins` hears when the network has made two of it.
+ * Changes fields of a stored form on the server, and tells the user the result. Without an answer asks him whether to
+ * try again. Sends nothing if the form is closed.
+ * @param countArrived returns how often the change is in the form, undefined without an answer. Called after a lost
+ * answer
+ * @param onDuplicates called if the network has sent the change twice and the server has stored both
  */
 async function sendValues(
   app: AppServices,
@@ -78,7 +90,7 @@ async function sendValues(
   countArrived: () => Promise<number | undefined>,
   onDuplicates?: () => void,
 ): Promise<SendResult> {
-  if (refuseIfClosed(app, row)) return { state: 'stopped' };
+  if (!ensureNotClosed(app, row)) return { state: 'stopped' };
   let earlierTry: PendingRequest | undefined;
   const lastResult = await sendWithRetry(app, NO_ANSWER, () =>
     sendOnce<PendingRequest>({
@@ -97,18 +109,21 @@ async function sendValues(
       onDuplicates,
     }),
   );
-  // A refusal says nothing of an earlier try that can still arrive.
+  // After a refusal an earlier try can still arrive.
   const result: SendResult =
     lastResult.state === 'refused' && earlierTry ? { state: 'unknown', candidates: [] } : lastResult;
   if (result.state === 'unknown' || result.state === 'unsent')
     app.showMessage(`${row.fisno}: ${translate._(NO_ANSWER)}`, 'Error');
-  // One that was looked for has no text of its own.
+  // A change that was found after a lost answer comes without the server's message.
   if (result.state === 'stored')
     app.showMessage(result.reply.msg || `${row.fisno}: ${translate._('Değişiklik yapıldı.')}`, 'Success');
   return result;
 }
 
-/** The same of fields that are listed: `isIn` tells from the row as it is now. */
+/**
+ * Does the same for fields that the list of service forms shows. `isApplied`: returns whether a row of that list has
+ * the new values.
+ */
 export const updateListedValues = (
   app: AppServices,
   row: ServiceFormRow,
@@ -120,8 +135,9 @@ export const updateListedValues = (
     return currentRow === undefined ? undefined : Number(currentRow !== null && isApplied(currentRow));
   });
 
+/** Returns a line of work done (`m_yapilanislemler`) as the server takes it, with the user as the one who did it. */
 const createWorkLine = (
-  { solution, time, unit, text }: WorkDone & { text: string },
+  { solution, time, unit, text }: NamedWork,
   stepKey: unknown,
   departmentKey: unknown,
 ) => ({
@@ -135,15 +151,21 @@ const createWorkLine = (
   _key_sis_departman: departmentKey || 0,
 });
 
-/** Moves a form on; true when it stands there. Its signature goes ahead, and is taken back when the form stays. */
+/**
+ * Changes the step of a stored form. Before that lets the customer sign and the user enter the work done, if the step
+ * requires it. Returns true if the form has taken the step; else the user has been told why, or has stopped himself.
+ *
+ * The signature is sent first, and deleted again if the form doesn't take the step. If that isn't known for lack of an
+ * answer, the app finds out when the list is opened next.
+ */
 export async function changeStep(
   app: AppServices,
   row: ServiceFormRow,
   step: ServiceStep,
   { askForSignature, askForWork }: StepDialogs,
 ): Promise<boolean> {
-  if (refuseIfClosed(app, row)) return false;
-  // The customer would sign without the material that only this device knows.
+  if (!ensureNotClosed(app, row)) return false;
+  // Material that is only in a draft on this device would be missing in what the customer signs.
   if (requiresSignature(step) && (await hasDraft(row))) {
     await app.askUser('Uyarı!', `${row.fisno}\n${translate._(HAS_DRAFT_TEXT)}`, ['Tamam'], 'Warning');
     return false;
@@ -185,7 +207,7 @@ export async function changeStep(
     const { sent } = signature;
     await updateDraft({ sent: { at: Date.now() } });
     result = await sendStep();
-    // The next visit finds out whether it has taken the step.
+    // Keep the draft: when the list is opened next, the app finds out whether the form has taken the step.
     if (result.state === 'unknown') draft.release();
     if (result.state === 'unknown') return false;
     await updateDraft({ sent });
@@ -200,7 +222,7 @@ export async function changeStep(
   return false;
 }
 
-/** The work that stands in a form, which no list shows; undefined when it can't be read. */
+/** Reads the lines of work done in a stored form, which no list shows. */
 export async function fetchWorkLines(
   app: Pick<AppServices, 'callServer'>,
   { _key }: ServiceFormRow,
@@ -209,14 +231,13 @@ export async function fetchWorkLines(
   return resultOf(await session.fetchStoredRecord(_key))?.m_yapilanislemler;
 }
 
-/** Records what was done without moving the form on. */
-export async function addWork(
-  app: AppServices,
-  row: ServiceFormRow,
-  work: WorkDone & { text: string },
-): Promise<boolean> {
+/**
+ * Adds work done to a stored form without changing its step, and tells the user the result. Returns true if it is
+ * stored. If the network has stored it twice, tells the user to delete one.
+ */
+export async function addWork(app: AppServices, row: ServiceFormRow, work: NamedWork): Promise<boolean> {
   const line = createWorkLine(work, row._key_shy_servisformu_tipi_sureci, row._key_sis_departman);
-  // The same work can have been done before.
+  // The form may have had the same work before, so a lost line is found by counting.
   const countSameWork = async () =>
     (await fetchWorkLines(app, row))?.filter(one => isMatch(line, one)).length;
   const countBefore = await showWhileSending(countSameWork());
@@ -232,12 +253,17 @@ export async function addWork(
   );
 }
 
-const followerKeys = ({ takipcikullanicikeys: keys }: ServiceFormRow) =>
+/** Returns the keys of the users who follow a form. */
+const followerKeys = ({ takipcikullanicikeys: keys }: ServiceFormRow): string[] =>
   String(keys || '')
     .split(',')
     .filter(Boolean);
 
-/** Whoever has begun to follow it since the list was read goes on doing so. */
+/**
+ * Makes the user a follower of a stored form, and tells him the result. Reads the form first, so that colleagues who
+ * have begun to follow it since stay followers. Returns true if it is stored; false without a message if the form was
+ * deleted.
+ */
 export async function followForm(app: AppServices, listedRow: ServiceFormRow): Promise<boolean> {
   const row = await showWhileSending(fetchRow(app, listedRow._key));
   if (!row) return false;

@@ -30,38 +30,42 @@ import {
 import { newTaskAction, recordReportAction, tasksAction } from '@/framework/records/menuActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
+import { pickOption } from '@/ui/dialogs/dialogs';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
+import { askSignature } from '@/ui/signature/askSignature';
 import {
   describeCustomer,
   describeEndedWarranty,
   fetchRow,
+  LIST_METHOD,
   MAIN_ADDRESS_NAME,
   type ServiceFormRow,
   UNDER_WARRANTY,
-} from '@/service/serviceFormRow';
-import { fetchSteps } from '@/service/serviceSteps';
-import { fetchSignatures, finishPendingSignatures } from '@/service/signature';
-import { pickOption } from '@/ui/dialogs/dialogs';
-import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
-import { askSignature } from '@/ui/signature/askSignature';
+} from '../serviceFormRow';
+import { fetchSteps } from '../serviceSteps';
+import { fetchSignatures } from '../signature';
+import { finishPendingSignatures } from '../signSavedForms';
 import { DraftNotice } from './DraftNotice';
 import {
   addWork,
   changeStep,
+  ensureNotClosed,
   fetchWorkLines,
   followForm,
-  refuseIfClosed,
+  type NamedWork,
   updateListedValues,
 } from './formChanges';
 import { showSignatures } from './SignaturesDialog';
-import { openWorkDialog, type SolutionChoice, type WorkDone } from './WorkDialog';
+import { openWorkDialog, type SolutionChoice } from './WorkDialog';
 
+/** Returns [] without an answer. */
 async function fetchDepartmentChoices(): Promise<Choice[]> {
   const rows = await fetchRows('sis_departman_listele');
   return (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
 }
 
-/** Whoever may see only their own department has it in every request. */
-const seesOnlyOwnDepartment = (list: ListContext) =>
+/** Returns whether the user may only see his own department's forms. */
+const seesOnlyOwnDepartment = (list: ListContext): boolean =>
   !list.hasRight('shy.shy1000.06') && hasKey(data.ontanimli__key_sis_departman);
 
 const departmentOption: ListOption = {
@@ -90,8 +94,9 @@ const stateOption: ListOption = {
 };
 
 /**
- * An entry that changes a form: a closed one says so before anything is asked. `run` answers undefined where the user
- * has chosen nothing. A change that is refused often meets a colleague's, so the list is read again then, too.
+ * Creates a menu entry that changes a form. For a closed form it only tells the user so. Afterwards it reloads the
+ * list, also if the change has failed, because a colleague may have changed the form.
+ * @param run does the work. Returns undefined if the user has left without a change: then the list isn't reloaded
  */
 const changeAction = (
   key: string,
@@ -102,22 +107,25 @@ const changeAction = (
   text,
   right: 'change',
   run: async (row, list) => {
-    if (!refuseIfClosed(appServices, row) && (await run(row, list)) !== undefined) list.reload();
+    if (ensureNotClosed(appServices, row) && (await run(row, list)) !== undefined) list.reload();
   },
 });
 
-/** Who chooses for a form reads for whose: what he picks holds at once. */
-const titleWithCustomer = (row: ServiceFormRow, text: string) =>
+/** Returns a dialog's title with the customer's name, so that the user sees whose form he is changing. */
+const titleWithCustomer = (row: ServiceFormRow, text: string): string =>
   `${describeCustomer(row)}: ${translate._(text)}`;
 
-/** One value of a form, chosen from a list. */
+/**
+ * Creates a menu entry with which the user picks a new value for one field of a form. It is sent at once.
+ * @param toServerValue converts the picked key to what the server takes; if not given, the key is sent
+ */
 const chooseValueAction = (
   key: string,
   text: string,
   field: string,
   fetchChoices: () => Choice[] | undefined | Promise<Choice[]>,
   toServerValue: (chosen: string) => unknown = chosen => chosen,
-) =>
+): ListAction<ServiceFormRow> =>
   changeAction(key, text, async row => {
     const choices = await waitWithProgress(text, Promise.resolve(fetchChoices()));
     const title = titleWithCustomer(row, text);
@@ -130,13 +138,17 @@ const chooseValueAction = (
     );
   });
 
+/**
+ * Creates a menu entry that changes a form after the user has confirmed it. `question` follows the form's number.
+ * `describeObjection` returns a line that speaks against the change, undefined if nothing does.
+ */
 const confirmedAction = (
   key: string,
   text: string,
   question: string,
   run: (row: ServiceFormRow) => Promise<boolean>,
   describeObjection: (row: ServiceFormRow) => string | undefined = () => undefined,
-) =>
+): ListAction<ServiceFormRow> =>
   changeAction(key, text, async row => {
     const answer = await appServices.askUser(
       'Uyarı!',
@@ -149,7 +161,11 @@ const confirmedAction = (
     return answer === 'Evet' ? run(row) : undefined;
   });
 
-async function askForWork(row: ServiceFormRow): Promise<(WorkDone & { text: string }) | undefined> {
+/**
+ * Asks the user for the work done on a form. Undefined if he leaves, or the solutions to choose from can't be read.
+ * Sends nothing.
+ */
+async function askForWork(row: ServiceFormRow): Promise<NamedWork | undefined> {
   const filters = [{ field: 'turu', operator: '=', value: 'C' }];
   const fetching = fetchRows('shy_soruncozumturu_listele', { filters, limit: 0, offset: 0 });
   const rows = await waitWithProgress('Yapılan İşlem', fetching);
@@ -160,8 +176,9 @@ async function askForWork(row: ServiceFormRow): Promise<(WorkDone & { text: stri
   return work && { ...work, text: solutions.find(([key]) => key === work.solution)?.[1] ?? '' };
 }
 
+/** The entry with which the user moves a form to another step. */
 const changeStepAction = changeAction('surec_degistir', 'Süreç Değiştir', async listedRow => {
-  // The customer signs for the form as it is now, not as it was when the list was read.
+  // The customer signs for the form's present total, which may have changed since the list was read.
   const fetching = Promise.all([
     fetchRow(appServices, listedRow._key),
     fetchSteps(appServices, listedRow._key_shy_servisformu_tipi),
@@ -179,6 +196,7 @@ const changeStepAction = changeAction('surec_degistir', 'Süreç Değiştir', as
   );
 });
 
+/** The entry that shows a form's signatures. */
 const signaturesAction: ListAction<ServiceFormRow> = {
   key: 'image_manager',
   text: 'İmza',
@@ -196,7 +214,7 @@ const accountValue = ({ _key_scf_carikart, cariunvan, carikartkodu }: ServiceFor
   carikartkodu,
 });
 const formValue = ({ _key, fisno }: ServiceFormRow) => ({ _key, fisno });
-/** A new task or note about the form starts with it and its customer. */
+/** Returns the values with which a new task or note about a form begins: the form and its customer. */
 const valuesForLinkedRecord = (row: ServiceFormRow) => ({
   _key_shy_servisformu: formValue(row),
   _key_scf_carikart: accountValue(row),
@@ -205,7 +223,7 @@ const valuesForLinkedRecord = (row: ServiceFormRow) => ({
 
 const findUser = (key: Key | undefined) => data.kullaniciList.find(user => sameKey(user._key, key));
 
-/** To the customer, or to the colleague whose form it is. */
+/** The entry that opens a text message to the customer, or to the first user in charge of the form. */
 const smsAction: ListAction<ServiceFormRow> = {
   key: 'sms_gonder',
   text: 'SMS Gönder',
@@ -239,10 +257,11 @@ const {
   NUVLOGOPURPLE,
 } = colors;
 
+/** Users find service forms here, print them, move them to their next step, and have them signed. */
 export const ServiceFormList = defineList<ServiceFormRow>({
   code: 'Shy1000',
   title: 'Servis Formu Listesi',
-  method: 'shy_servisformu_listele',
+  method: LIST_METHOD,
   rights: standardRights('shy.shy1000'),
   load: async () => {
     void finishPendingSignatures(appServices, askSignature);

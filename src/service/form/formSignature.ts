@@ -1,0 +1,182 @@
+import { keyOf, sameKey } from '@/core/keys';
+import { savedChanges } from '@/core/savedChanges';
+import { isDoneWithin } from '@/core/timeout';
+import { translate } from '@/core/translate';
+import type { FormModel } from '@/framework/form/formModel';
+import type { Values } from '@/framework/form/types';
+import { failureText } from '@/framework/sending/sendOnce';
+import type { Row } from '@/framework/session/editingSession';
+import { STEP } from '../fields';
+import { requiresSignature, type ServiceStep } from '../serviceSteps';
+import {
+  type AskForSignature,
+  cleanUpSignature,
+  contentToSign,
+  decideOnSignature,
+  deleteExtraCopies,
+  obtainSignature,
+  type PendingSignature,
+  sendSignature,
+} from '../signature';
+import { cleanUpEarlierSignatures, signOlderForm, signSavedForm } from '../signSavedForms';
+import type { OpenServiceForm } from './openServiceForm';
+import { expectedRow } from './summary';
+
+/** Message when the signature or the form hasn't reached the server. */
+export const NOT_SAVED =
+  'Sunucudan yanıt alınamadı, servis formu kaydedilmedi. Girdikleriniz ve imza duruyor; bağlantı gelince tekrar kaydedin.';
+
+/** How long the customer waits with the pen in his hand until the form's present total is read. */
+const MAX_WAIT_MS = 10_000;
+
+/**
+ * The customer's signature for an open service form, if the form's step requires one.
+ *
+ * A stored form is signed before each save, and the signature is sent first: without it the form isn't saved. A new
+ * form or a copy has no key on the server yet, so the customer signs after the save.
+ */
+export class FormSignature {
+  /** The signature for the next save. Undefined if the customer hasn't signed yet. Stored in the form's draft. */
+  pending?: PendingSignature;
+  private readonly isTakenAfterSave: boolean;
+
+  constructor(
+    private readonly record: OpenServiceForm,
+    private readonly askForSignature: AskForSignature,
+  ) {
+    this.isTakenAfterSave = record.isNew || record.isCopy;
+  }
+
+  /** Returns the step that these values name if it requires a signature, else undefined. */
+  private stepToSign(values: Values): ServiceStep | undefined {
+    const step = this.record.steps.find(one => sameKey(one._key, keyOf(values[STEP])));
+    return requiresSignature(step) ? step : undefined;
+  }
+
+  /**
+   * Returns whether the stored form has left the step at which this signature was given, because a colleague has
+   * changed it since. Then the signature stays valid for that step.
+   */
+  private hasMovedOn = ({ from }: PendingSignature): boolean =>
+    !sameKey(from, keyOf(this.record.session.documentAtOpen![STEP]));
+
+  // ---- before the save ----------------------------------------------------------------------------
+
+  /**
+   * Lets the customer sign if that is necessary before this save: he hasn't signed yet, or for another step or total.
+   * Sends nothing. Returns false if he doesn't sign, true if there is nothing to sign.
+   */
+  async ensureSigned(): Promise<boolean> {
+    if (this.isTakenAfterSave) return true;
+    const { record, askForSignature } = this;
+    const { session, draftWriter } = record;
+    const { app } = record.context;
+    const form = record.form!;
+    const stepKey = this.stepToSign(form.values)?._key;
+    const from = keyOf(session.documentAtOpen![STEP]);
+    const previous = this.pending;
+    if (previous && !sameKey(previous.process, stepKey)) {
+      const hasMovedOn = this.hasMovedOn(previous);
+      if (!hasMovedOn) await this.discard();
+      this.pending = undefined;
+      if (hasMovedOn) await signOlderForm(app, askForSignature, { ...previous, from: undefined });
+    }
+    if (!stepKey) return true;
+    if (!session.areTotalsCurrent) await isDoneWithin(record.reread(), MAX_WAIT_MS);
+    const row = expectedRow(record, form);
+    const signature = this.pending ?? {
+      form: record.storedKey,
+      process: stepKey,
+      from,
+      ...contentToSign(row),
+    };
+    const mustSign = decideOnSignature(signature, row) === 'sign';
+    if (mustSign && !(await obtainSignature(app, askForSignature, signature, contentToSign(row))))
+      return false;
+    this.pending = signature;
+    draftWriter.save();
+    return true;
+  }
+
+  /**
+   * Sends the signature, once. Returns false if it isn't stored or may not be, after showing why above the form. If the
+   * server has refused it, the customer has to sign again.
+   */
+  async send(signature: PendingSignature): Promise<boolean> {
+    const { problem, draftWriter, context } = this.record;
+    const updateDraft = async (change: Partial<PendingSignature>) => {
+      Object.assign(signature, change);
+      draftWriter.save();
+      await draftWriter.draft?.waitUntilWritten();
+    };
+    const result = await sendSignature(context.app, signature, updateDraft);
+    if (result.state === 'stored') return true;
+    if (result.state === 'refused') {
+      problem.set(failureText(result));
+      await this.discard();
+    } else problem.set(translate._(NOT_SAVED));
+    return false;
+  }
+
+  /**
+   * Deletes the signature from the form's draft and from the server. On the server it stays if the form has left its
+   * step meanwhile. What can't be deleted now is deleted when the list of service forms is opened next.
+   */
+  async discard(): Promise<void> {
+    const { pending, record } = this;
+    if (!pending) return;
+    this.pending = undefined;
+    record.draftWriter.save();
+    // Wait, so that a restored draft doesn't use the signature again.
+    await record.draftWriter.draft?.waitUntilWritten();
+    await cleanUpSignature(record.context.app, pending, this.hasMovedOn(pending) ? 1 : 0);
+  }
+
+  /**
+   * Call it when the server has refused the form's save. Deletes the sent signature from the server, but keeps it in
+   * the draft for the next save.
+   */
+  async withdraw(): Promise<void> {
+    const { pending, record } = this;
+    if (pending?.sent && !this.hasMovedOn(pending)) await deleteExtraCopies(record.context.app, pending);
+  }
+
+  // ---- after the save -----------------------------------------------------------------------------
+
+  /**
+   * Call it when the form was saved. Deletes drafts of signatures that have served, without waiting, and copies that
+   * the network has stored twice.
+   */
+  cleanUpAfterSave(): void {
+    const { pending, record } = this;
+    const { app } = record.context;
+    if (pending) void cleanUpSignature(app, pending, 1);
+    void cleanUpEarlierSignatures(app, { ...record.session.documentAtOpen, _key: record.storedKey });
+    this.pending = undefined;
+  }
+
+  /**
+   * Lets the customer sign a new form that was just saved under this key, if its step requires that. Does nothing for a
+   * form that was stored before. See `signSavedForm` for what happens if he doesn't sign.
+   */
+  async signAfterSave(form: FormModel, key: unknown): Promise<void> {
+    const step = this.isTakenAfterSave && this.stepToSign(form.values);
+    if (!step) return;
+    const { record, askForSignature } = this;
+    const content = contentToSign(expectedRow(record, form));
+    await signSavedForm(record.context.app, askForSignature, { form: key, process: step._key, ...content });
+    savedChanges.reloadLists();
+  }
+
+  /**
+   * Does the same for a form that was stored at an earlier visit, when the app was closed before the customer could
+   * sign. `found`: the form as the server lists it.
+   */
+  async signRecoveredForm(found: Row): Promise<void> {
+    const step = this.isTakenAfterSave && this.stepToSign(found);
+    if (!step) return;
+    const toSign = { form: found._key, process: step._key, ...contentToSign(found) };
+    await signOlderForm(this.record.context.app, this.askForSignature, toSign);
+    savedChanges.reloadLists();
+  }
+}

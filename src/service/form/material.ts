@@ -1,0 +1,73 @@
+import { showWhileSending } from '@/core/infoPanel';
+import { nextTimestamp } from '@/core/timestamp';
+import { collectTexts } from '@/core/webservice';
+import { BARCODE_MODE } from '@/framework/barcode/scanModes';
+import type { ScanFailure } from '@/framework/barcode/scanQueue';
+import { sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
+import { callWithRetry, showRefusal } from '@/framework/session/editContext';
+import type { Row } from '@/framework/session/editingSession';
+import { describeAddition } from '@/framework/session/scanLog';
+import type { OpenServiceForm } from './openServiceForm';
+
+/** Returns the server's name for a type of codes. One barcode has another name than several. */
+function serverCodeType(codeType: string, codes: readonly Row[]): string {
+  if (codeType === 'multi_serial') return 'serilot';
+  return codeType === BARCODE_MODE.codeKind && codes.length === 1 ? 'barkod' : codeType;
+}
+
+/**
+ * Sends scanned codes to the form as material or work, and shows the server's messages. If many were sent without an
+ * answer, puts those that the form lacks back into the scan queue. Returns true if a line was added or changed, else
+ * why not; false if there is no editing session to go on in, after telling the user.
+ */
+export async function enterCodes(
+  service: OpenServiceForm,
+  codeType: string,
+  codes: Row[],
+): Promise<boolean | ScanFailure> {
+  const { session, context, scanQueue } = service;
+  const entry = await sendCodesOnce(context, serverCodeType(codeType, codes), codes);
+  if (!entry) return false;
+  const { outcome, before, unsent, missing = [] } = entry;
+  const changedLines = session.linesChangedSince(before);
+  const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
+  scanQueue.restore(missing.map(one => ({ kind: codeType, ...one, state: 'failed' })));
+  const errors = collectTexts(reply.errors);
+  if (errors.length && codes.length > 1)
+    await context.app.askUser('Kalem Hatası', errors.join('\n'), ['Tamam'], 'Error');
+  else if (errors.length) context.app.showMessage(errors, 'Error');
+  for (const texts of [reply.msg, reply.s_warnings, reply.warnings].map(collectTexts))
+    if (outcome.state === 'done' && texts.length) context.app.showMessage(texts, 'Warning');
+  if (!changedLines.length)
+    return { reason: errors[0], isLoginLost: outcome.state === 'refused' && outcome.isLoginLost, unsent };
+  const code = codes.length === 1 ? codes[0]!.no : undefined;
+  for (const one of changedLines) scanQueue.writeLog({ ...describeAddition(one), code });
+  service.highlightedLine.set(changedLines.at(-1)!.id);
+  service.refreshHeader();
+  return true;
+}
+
+/**
+ * Sends products and services that the user has selected in a list to the form, and highlights the last new line. Shows
+ * a refusal; without an answer asks the user whether to try again.
+ */
+export async function addSelectedRows(service: OpenServiceForm, rows: readonly Row[]): Promise<void> {
+  const { session, context } = service;
+  const linesToAdd = rows.map(row => {
+    const hasVariants = Number(row.ozelliksayisi) > 0;
+    return {
+      kalem_turu: row.hizmetkartkodu ? 'HZMT' : 'MLZM',
+      key: row._key,
+      birim_key: hasVariants ? row.anabirimkey : (row.selectedBirim ?? row.anabirimkey),
+      miktar: String(row.selectedMiktar ?? 0),
+      ...(hasVariants && row.m_varyantlar?.length && { m_varyantlar: row.m_varyantlar }),
+    };
+  });
+  const before = session.linesById();
+  const add = () => callWithRetry(context, () => session.addLines(linesToAdd, before), session.wasCarriedOut);
+  const adding = service.changeQueue.enqueue(nextTimestamp(), add);
+  const outcome = await showWhileSending(adding, 'Satırlar ekleniyor ...');
+  showRefusal(context.app, outcome);
+  const changedLines = session.linesChangedSince(before);
+  if (changedLines.length) service.highlightedLine.set(changedLines.at(-1)!.id);
+}
