@@ -2,7 +2,10 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Users look up and pick the reasons for returned products here. The reasons are edited in the ERP's desktop program only. */
+/**
+ * Users look up and pick the reasons for returned products here. The reasons are edited in the ERP's desktop program
+ * only.
+ */
 export const ReturnReasonList = defineList({
   code: 'Scf2370',
   title: 'İade Nedeni Listesi',

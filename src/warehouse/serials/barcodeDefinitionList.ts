@@ -4,8 +4,8 @@ import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /**
- * Users look up the company's own barcode definitions here: what the parts of a square code mean. They are edited in the
- * ERP's desktop program only.
+ * Users look up the company's own barcode definitions here: what the parts of a square code mean. They are edited in
+ * the ERP's desktop program only.
  */
 export const BarcodeDefinitionList = defineList({
   code: 'Scf2420',

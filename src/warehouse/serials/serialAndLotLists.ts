@@ -78,11 +78,12 @@ export const SerialList = defineList({
 });
 
 /**
- * Returns the filter value for all of the user's warehouses and none, as a new serial isn't in a warehouse yet: "1,2,0".
+ * Returns the filter value for all of the user's warehouses and none, as a new serial isn't in a warehouse yet:
+ * "1,2,0".
  */
 const everyWarehouse = (): string => `${data.depolar.map(row => keyText(row._key)).join(',')},0`;
 
-/** Returns the option that chooses the warehouse whose quantities are shown. It doesn't hide lots. */
+/** Returns the option with which the user chooses the warehouse whose quantities are shown. It never hides lots. */
 const quantityWarehouseOption = (initialValue: ListOption['initialValue']): ListOption => ({
   key: 'miktarDepoKey',
   title: 'Depo',

@@ -4,8 +4,8 @@ import { field, isSameFieldValue, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 
 /**
- * Returns whether the form was opened from the menu to update serials (S) or lots (L) one after the other, without going
- * back to the list. Undefined if it was opened for one record.
+ * Returns whether the form was opened from the menu to update serials (S) or lots (L) one after the other, without
+ * going back to the list. Undefined if it was opened for one record.
  */
 const quickUpdateKind = ({ screenParams }: Pick<Form, 'screenParams'>): 'S' | 'L' | undefined =>
   screenParams.hizliSeriGuncelleme ? 'S' : screenParams.hizliLotGuncelleme ? 'L' : undefined;
@@ -18,8 +18,8 @@ const hasChanges = ({ mode, values, record }: Form): boolean =>
 const KIND_NAMES = { S: 'Seri Numarası', L: 'Lot Numarası' };
 
 /**
- * Users see and change a serial or lot here. Opened from the menu, the form saves one after the other: the first field picks
- * the next number.
+ * Users see and change a serial or lot here. Opened from the menu, the form saves one after the other: the first field
+ * picks the next number.
  */
 export const SerialOrLotForm = defineForm({
   code: 'Scf2401',

@@ -21,8 +21,8 @@ const TRANSFER_KIND = '1';
 const INCOMING_KINDS = ['2', '5', '6', '8'];
 
 /**
- * Opens a new shelf slip, with which the user puts the slip's products onto shelves or takes them from there. Tells him that
- * this isn't possible for a transfer.
+ * Opens a new shelf slip, with which the user puts the slip's products onto shelves or takes them from there. Tells him
+ * that this isn't possible for a transfer.
  */
 const shelfSlipAction: ListAction = {
   key: 'rafyerifisiolustur',
@@ -54,8 +54,8 @@ const shelfSlipAction: ListAction = {
 };
 
 /**
- * Users see and add slips for products that move without being bought or sold: transfers, production, consumption, and what
- * a stocktake has found missing or surplus.
+ * Users see and add slips for products that move without being bought or sold: transfers, production, consumption, and
+ * what a stocktake has found missing or surplus.
  */
 export const MaterialSlipList = defineList({
   code: 'Scf2700',

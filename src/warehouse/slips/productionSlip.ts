@@ -26,7 +26,9 @@ const UNIT_FIELD = '_key_scf_stokkart_birimleri';
 const unitChoices = (units: Values[] | undefined): [any, string][] | undefined =>
   units?.map(unit => [unit._key, unit.birimkod]);
 
-/** Returns a line of the server with the chosen unit's key in place of a list of all units, which ends with that key. */
+/**
+ * Returns a line of the server with the chosen unit's key in place of a list of all units, which ends with that key.
+ */
 const withChosenUnit = (line: Values): Values => {
   const unit = line._key_scf_stokkart_birimleri;
   return Array.isArray(unit) ? { ...line, _key_scf_stokkart_birimleri: unit.at(-1) } : line;
@@ -61,7 +63,7 @@ const MATERIAL_INPUTS = {
 };
 type MaterialInputs = Record<keyof typeof MATERIAL_INPUTS, string>;
 
-/** Returns these fields in a form that can be compared. */
+/** Returns the values of these fields as texts that can be compared: keys in place of records, no trailing zeros. */
 const materialInputsOf = (v: Values): MaterialInputs => ({
   miktar: toBigOrZero(v.miktar).toFixed(),
   _key_scf_stokkart_birimleri: keyText(keyOf(v._key_scf_stokkart_birimleri)),
@@ -87,8 +89,9 @@ const amountsText = (lines: readonly Values[]): string =>
   lines.map(line => `${keyText(keyOf(line._key_scf_stokkart))} ${toBigOrZero(line.tutari).toFixed()}`).join();
 
 /**
- * Lets the server compute the materials of the product, and returns them as new lines with the unit price. Undefined without
- * an answer, or if product or quantity are missing; the user is told. `changes`: values that the form doesn't have yet.
+ * Lets the server compute the materials of the product. Returns the form's new lines and unit price; changes nothing
+ * itself. Undefined without an answer, or if product or quantity are missing; the user is told. `changes`: values that
+ * the form doesn't have yet.
  */
 async function fetchMaterials(
   form: Form,
@@ -133,13 +136,16 @@ async function fetchMaterials(
 
 const PRICES_WILL_BE_LOST = 'Düzelttiğiniz fiyatlar silinir.';
 
-/** Returns whether the user may have corrected prices of materials. Always true for a stored slip, as it isn't known there. */
+/**
+ * Returns whether the user may have corrected prices of materials. True for each stored slip with materials, as it
+ * isn't known there.
+ */
 const hasCorrectedPrices = (form: Form): boolean =>
   form.lines(LINES_FIELD).length > 0 && form.values.$tutarlar !== amountsText(form.lines(LINES_FIELD));
 
 /**
- * Computes the materials again when the user has pressed the button for it, and tells him the result. Asks before, if his
- * corrected prices would be lost.
+ * Computes the materials again when the user has pressed the button for it, and tells him the result. Asks before, if
+ * his corrected prices would be lost.
  */
 async function confirmAndFetchMaterials(form: Form, app: AppServices): Promise<FormPatch | undefined> {
   const text = `Malzemeler yeniden hesaplansın mı? ${PRICES_WILL_BE_LOST}`;
@@ -162,8 +168,9 @@ const lacksMaterials = (form: Form): boolean =>
   form.mode === 'New' && !form.lines(LINES_FIELD).length && !hasKey(form.values.$hesaplanan);
 
 /**
- * Makes sure before a save that the materials fit the slip. Computes them if there are none; if the quantity or another input
- * has changed since, asks the user whether to compute them again. If he leaves, `$bekleyen` keeps the slip from being saved.
+ * Makes sure before a save that the materials fit the slip, and returns the changes to the form. A new slip without
+ * materials gets them. If the quantity or another input has changed, asks the user whether to compute them again. If he
+ * leaves, or there is no answer, `$bekleyen` keeps the slip from being saved.
  */
 async function updateMaterialsBeforeSave(form: Form, app: AppServices): Promise<FormPatch | undefined> {
   if (lacksMaterials(form)) return fetchMaterials(form, app);
@@ -179,8 +186,9 @@ async function updateMaterialsBeforeSave(form: Form, app: AppServices): Promise<
 }
 
 /**
- * Returns what another product changes in the slip: its units, usual branch and warehouse and, once the server has computed
- * them, its materials. `scanned`: the product's record and unit, if the user has scanned its barcode.
+ * Returns what another product changes in the slip: its units, usual branch and warehouse and, if the slip has
+ * materials, new ones as soon as the server has computed them. The unit stays if the product has one of the same name.
+ * `scanned`: the product's record and unit, if the user has scanned its barcode.
  */
 async function fetchChangesForProduct(
   form: Form,
@@ -219,7 +227,8 @@ const PRICE_FIELDS = ['birimfiyati', 'yerelbirimfiyati', 'tutari'];
 const maySeeCosts = (form: Form): boolean => COST_RIGHTS.every(form.hasRight);
 
 /**
- * Users enter here what was produced. The server computes materials and price from the recipe. Values of the form itself:
+ * Users enter here what was produced. The server computes materials and price from the recipe. Values of the form
+ * itself:
  *
  * - `$birimler`: the product's units;
  * - `$hesaplanan`: key of the product whose materials were computed;
@@ -250,7 +259,8 @@ export const ProductionSlipForm = defineForm({
   }),
   rules: [
     {
-      // If the units couldn't be read at first, they are read before a save. It needs them for the quantity in the main unit.
+      // If the units couldn't be read at first, they are read before a save. It needs them for the quantity in the main
+      // unit.
       on: ['open', 'missing', 'press:malzemeler'],
       run: async (form, app) =>
         form.values.$birimler

@@ -13,8 +13,8 @@ import { describeScannedVariants, type ProductToConfirm } from './countingReques
 import type { OpenStocktake } from './openStocktake';
 
 /**
- * Shows a scanned product with its stock level and what was counted of it. The user enters quantity and unit, and a button
- * counts it.
+ * Shows a scanned product with its stock level and what was counted of it. The user enters quantity and unit, and a
+ * button counts it.
  */
 export function ProductToConfirmCard({
   stocktake,

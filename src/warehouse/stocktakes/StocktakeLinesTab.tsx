@@ -33,7 +33,10 @@ const lineKindOf = (row: Row): keyof typeof LINE_KINDS =>
         ? 'lot'
         : 'plain';
 
-/** Opens a line, in which the user corrects what was counted. Reads the list again when he comes back. */
+/**
+ * Opens the screen in which the user corrects a line, or only sees it with `isReadOnly`. Reads the list again when he
+ * comes back.
+ */
 async function openLine(
   stocktake: OpenStocktake,
   row: Row,
@@ -69,8 +72,8 @@ const LIST_METHOD = 'scf_sayimfisi_kalemi_listele';
 const keyFilterOf = ({ _key }: Row) => ({ field: '_key', operator: '=', value: _key });
 
 /**
- * Returns the definition of the list of a stocktake's lines, with a menu to open or delete one. With `isReadOnly` lines can
- * only be looked at.
+ * Returns the definition of the list of a stocktake's lines, with a menu to open or delete one. With `isReadOnly` lines
+ * can only be looked at.
  */
 export const createLineList = (
   stocktake: OpenStocktake,

@@ -15,8 +15,8 @@ const LINE_REDUCED = 'Kalem bu arada silinmiş ya da azaltılmış. Kalemler sek
 const MAX_EARLY_LOOKUPS = 2;
 
 /**
- * Sends scanned codes to the server, so that each is counted once. Keeps a job for each code of the scan queue, to go on
- * where a try has failed. Shows no messages: the returned job says why a code wasn't counted.
+ * Sends scanned codes to the server, so that each is counted once. Keeps a job for each code of the scan queue, to go
+ * on where a try has failed. Shows no messages: the returned job says why a code wasn't counted.
  */
 export class CodeCounter {
   private readonly jobs = new WeakMap<ScanEntry, CountingJob>();
@@ -90,7 +90,8 @@ export class CodeCounter {
 
   /**
    * Counts a code on the server, or what is left of it after a failed try. Returns its job: with a `reason` if it isn't
-   * counted, with `shown` if the user has to confirm its quantity first.
+   * counted, with `shown` if the user has to confirm its quantity first. The code stays in the scan queue: the queue
+   * itself removes it.
    */
   count(codeKind: string, entry: ScanEntry): Promise<CountingJob> {
     const failedJob = this.jobs.get(entry);
@@ -101,8 +102,8 @@ export class CodeCounter {
   }
 
   /**
-   * Counts a code as something else than it was scanned as, such as a lot in place of a barcode. `readAs` is the changed
-   * entry, `entry` the one in the queue. Returns the new job, like `count`.
+   * Counts a code as something else than it was scanned as, such as a lot in place of a barcode. `readAs` is the
+   * changed entry, `entry` the one in the queue. Returns the new job, like `count`.
    */
   countAs(codeKind: string, readAs: ScanEntry, entry: ScanEntry): Promise<CountingJob> {
     return this.sendRequests(entry, this.createJob(codeKind, readAs));
@@ -134,7 +135,8 @@ export class CodeCounter {
 
   /**
    * Sends the first request of a job, which adds to the stocktake, and returns the changed job. If the app was closed
-   * while it was being sent before, only looks whether it was counted.
+   * while the request was being sent, doesn't send it again, but looks whether it was counted. Sends no correction that
+   * would take away more than is there.
    */
   private async sendAddition(entry: ScanEntry, job: CountingJob): Promise<CountingJob> {
     const [request, ...laterRequests] = job.todo as [CountingRequest, ...CountingRequest[]];
@@ -170,8 +172,8 @@ export class CodeCounter {
   }
 
   /**
-   * Returns whether a correction would take away more than the stocktake holds, because a colleague has reduced the line
-   * meanwhile. False if that can't be read.
+   * Returns whether a correction would take away more than the stocktake holds, because a colleague has reduced the
+   * line meanwhile. False if that can't be read.
    */
   private async exceedsCounted({ name, quantity }: SumAddition): Promise<boolean> {
     const counted = (await this.contents.fetchSums([name]))?.get(name);
@@ -230,8 +232,8 @@ export class CodeCounter {
   }
 
   /**
-   * Looks whether a code without an answer was counted. If so, takes it out of the queue; if not, sends it again. Returns
-   * false if that can't be told, without a message: then the user has to decide.
+   * Looks on the server whether a code without an answer was counted. If so, takes it out of the queue; if not, sends
+   * it again. Returns false, and changes nothing, if that can't be told: then the caller has to ask the user.
    */
   async resolveUnansweredCode(scan: QueuedCode): Promise<boolean> {
     const request = this.jobs.get(scan.entry)?.todo[0];
@@ -241,7 +243,9 @@ export class CodeCounter {
     return isCounted !== undefined;
   }
 
-  /** Notes that a code without an answer was counted, and sends what is left of it. Without a rest it leaves the queue. */
+  /**
+   * Notes that a code without an answer was counted, and sends what is left of it. Without a rest it leaves the queue.
+   */
   markAsCounted({ id, entry }: QueuedCode): void {
     this.jobs.set(entry, applyAnswer(this.jobs.get(entry)!, { state: 'unknown' }, { isCounted: true }));
     this.scans.retry(id);

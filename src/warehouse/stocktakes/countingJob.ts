@@ -64,7 +64,10 @@ export const PASSIVE_PRODUCTS = 'Seçilen stok/stoklar pasiftir. İşlem yapıla
 const NOT_COUNTED = 'Sunucudan yanıt gelmedi, sayıma eklenmemiş.';
 const MAYBE_COUNTED = 'Sunucudan yanıt gelmedi. Sayıma eklenip eklenmediği bilinmiyor.';
 
-/** Returns the request that counts all serials of a scanned range. Without check digits, if the entry has them. */
+/**
+ * Returns the request that counts all serials of a scanned range. Cuts off check digits if the entry says that it has
+ * them.
+ */
 function createRangeRequest(stocktakeKey: Key, { start, end, check_digit }: Row): CountingRequest {
   const withoutCheckDigit = (serial: string) => (check_digit ? serial.slice(0, -1) : serial);
   const lastNumber = withoutCheckDigit(end);
@@ -133,8 +136,8 @@ function quantityPerScan(code: string, result: BarcodeResult): string {
 
 /**
  * Returns the job after the server has looked up its barcode: with the requests that count the product, or the product
- * that the user has to confirm first, or `reason` if it can't be counted. `message` is the server's text if it found
- * nothing.
+ * that the user has to confirm first, or `reason` if it can't be counted. If its serial or lot has to be scanned, `by`
+ * is set, too. `message` is the server's text if it found nothing.
  */
 function applyBarcodeResult(
   { code: barcode, ...job }: CountingJob,

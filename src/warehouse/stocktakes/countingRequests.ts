@@ -62,7 +62,7 @@ export function additionOf({ args: { kart } }: CountingRequest): { name: string;
 /** Returns a quantity as plain text: "12" for "12.0000000000", "" if there is none. */
 export const withoutTrailingZeros = (quantity: unknown): string => toBig(quantity)?.toFixed() ?? '';
 
-/** Returns the product of two numbers as text. What isn't a number counts as 0. */
+/** Multiplies two numbers and returns the result as text. What isn't a number counts as 0. */
 export const multiply = (a: unknown, b: unknown): string => toBigOrZero(a).times(toBigOrZero(b)).toFixed();
 
 /** A variant has up to nine properties, such as colour and size. */
@@ -80,7 +80,9 @@ const variantNameOf = (variant: Row): string =>
 export const describeScannedVariants = ({ varyantbilgi = [] }: BarcodeResult): string[] =>
   varyantbilgi.map(variant => `${variantNameOf(variant)} (${withoutTrailingZeros(variant.miktar)})`);
 
-/** Returns the fields that all lines with a product have in a request. */
+/**
+ * Returns the fields with which a request says which product is counted in which unit, and by which barcode definition.
+ */
 const createLineFields = (stocktakeKey: Key, product: Row, unitKey: unknown, definition: string): Row => ({
   _key_scf_sayimfisi: stocktakeKey,
   _key_scf_stokkart: product._key,
@@ -119,8 +121,8 @@ export const withLogText = (requests: CountingRequest[], logText: ScanLogText): 
   requests.with(-1, { ...requests.at(-1)!, said: { ...logText, of: requests } });
 
 /**
- * Returns the requests that count a scanned product with its quantity: one for each variant that the barcode stands for,
- * else one for the product. If the barcode names a serial or lot, the request for that comes first.
+ * Returns the requests that count a scanned product with its quantity: one for each variant that the barcode stands
+ * for, else one for the product. If the barcode names a serial or lot, the request for that comes first.
  */
 export function requestsToCount(
   stocktakeKey: Key,

@@ -4,8 +4,8 @@ import type { ScanEntry, ScanQueue } from '@/framework/barcode/scanQueue';
 import type { CountingJob, Tracking } from './countingJob';
 
 /**
- * The barcode of a product was scanned that is counted by serials or lots, so one of its numbers has to follow. Stored in
- * drafts, so the fields keep their names.
+ * The barcode of a product was scanned that is counted by serials or lots, so one of its numbers has to follow. Stored
+ * in drafts, so the fields keep their names.
  */
 export interface ExpectedNumber {
   by: Tracking;
@@ -38,8 +38,8 @@ export class ExpectedNumbers {
   }
 
   /**
-   * Returns how much an expected lot counts, in the main unit: the quantity that came with the product's barcode, or the
-   * one that the user has typed for it since. Undefined if it isn't known.
+   * Returns how much an expected lot counts, in the main unit: the quantity that came with the product's barcode, or
+   * the one that the user has typed for it since. Undefined if it isn't known.
    */
   quantityOf({ barcode, amount }: ExpectedNumber): string | undefined {
     const { entry, meant } = this.scans.codes.get().find(({ id }) => id === barcode) ?? {};
@@ -58,8 +58,8 @@ export class ExpectedNumbers {
   }
 
   /**
-   * Call it when a code was counted or has failed. `next`: the number that has to follow it, if any. The barcode bar asks
-   * for that number if no further code is in the queue.
+   * Call it when a code was counted or has failed. `next`: the number that has to follow it, if any. The barcode bar
+   * asks for that number if no further code is in the queue.
    */
   endCode(codeId: number, entry: ScanEntry, job: CountingJob, next: ExpectedNumber | undefined): void {
     this.forQueuedCode = next;

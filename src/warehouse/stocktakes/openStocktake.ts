@@ -111,7 +111,10 @@ export class OpenStocktake {
     return this.listRow._key;
   }
 
-  /** Fetches the record, then begins to count the codes that wait for it. After a failure sets `problem`. */
+  /**
+   * Fetches the record, then begins to count the codes that wait for it. After a failure `problem` has the reason, and
+   * the codes go on waiting. It can be called again.
+   */
   async load(): Promise<void> {
     this.problem.set('');
     this.scans.pause();
@@ -128,7 +131,8 @@ export class OpenStocktake {
 
   /**
    * Takes over what earlier visits have left on the device, and begins to count it. Returns how many codes and products
-   * that are, without those that had failed. From now on all changes are stored.
+   * that are, without those that had failed. From now on all changes are stored. Returns 0 if the screen was closed
+   * meanwhile.
    */
   async restoreDraft(): Promise<number> {
     const stored = await Draft.resumeNewest<StocktakeDraft>(draftKindOf(this.key), 'Sayım Fişi');
@@ -160,7 +164,10 @@ export class OpenStocktake {
   /** Stores on the device what isn't counted yet, a moment later. Does nothing before `restoreDraft`. */
   private saveDraft = (): void => this.draft?.save(() => this.createDraftState());
 
-  /** Returns what the draft has to store. Undefined if everything is counted. */
+  /**
+   * Returns what the draft has to store: all that isn't counted yet. Undefined if nothing is left; then the stored
+   * draft is deleted.
+   */
   private createDraftState(): DraftState<StocktakeDraft> | undefined {
     const [collected, picked] = [this.collectedCodes.get(), this.pickedProducts.get()];
     if (!this.hasPendingCodes && !collected.length && !picked.length) return undefined;
@@ -185,7 +192,10 @@ export class OpenStocktake {
     return !!this.draft?.isStored;
   }
 
-  /** Ends the counting when the screen is closed. A call under way is finished; the rest stays on the device. */
+  /**
+   * Call it when the screen is closed. Sends no further code; a call under way is finished. What isn't counted stays in
+   * the draft on the device.
+   */
   close(): void {
     this.calls.close();
     this.scans.pause();
@@ -215,7 +225,12 @@ export class OpenStocktake {
       return result === true || { reason: result };
     }
     const possibleNumber = this.expectedNumbers.beginCode(entry);
-    const { job, readAs, nextNumber } = await this.countAsAnything(codeKind, entry, codeId, possibleNumber);
+    const { job, readAs, nextNumber } = await this.countAsProductOrNumber(
+      codeKind,
+      entry,
+      codeId,
+      possibleNumber,
+    );
     this.codeCounter.keepJob(entry, { ...job, log: [] });
     this.writeLog(job, readAs);
     this.expectedNumbers.endCode(codeId, entry, job, nextNumber);
@@ -230,10 +245,11 @@ export class OpenStocktake {
   }
 
   /**
-   * Counts a code as what it was scanned as. If the server doesn't know it, tries an expected serial or lot as a product's
-   * barcode, and a barcode as `possibleNumber`: the serial or lot that the product before it needs.
+   * Counts a code as what it was scanned as. If the server doesn't know it, counts it as something else, if it can be
+   * that: an expected serial or lot as another product's barcode; a barcode as `possibleNumber`, the serial or lot that
+   * the product before it needs.
    */
-  private async countAsAnything(
+  private async countAsProductOrNumber(
     codeKind: string,
     entry: ScanEntry,
     codeId: number,
@@ -269,7 +285,10 @@ export class OpenStocktake {
     return { job, readAs: entry, nextNumber };
   }
 
-  /** Writes into the scan log what was counted of a code. For a serial or lot the product's name follows later. */
+  /**
+   * Writes into the scan log on the screen what was counted of a code, if anything was. A corrected quantity changes
+   * the entry that is there. For a serial or lot the product's name follows later.
+   */
   private writeLog({ log, corrects, stock }: CountingJob, { no, turu }: ScanEntry): void {
     for (const text of log.toReversed()) {
       const logId = this.scans.writeLog(corrects ? text : { ...text, code: no }, corrects);
@@ -277,7 +296,9 @@ export class OpenStocktake {
     }
   }
 
-  /** Fetches the product of a serial or lot, and writes its name into the log entry. Without an answer changes nothing. */
+  /**
+   * Fetches the product of a serial or lot, and writes its name into the log entry. Without an answer changes nothing.
+   */
   private async addProductName(logId: number, number: string, isLot: boolean): Promise<void> {
     const found = await this.contents.fetchSerialOrLot(number, isLot);
     if (found?.stokaciklama) this.scans.writeLog({ name: found.stokaciklama, detail: number }, logId);
@@ -289,11 +310,12 @@ export class OpenStocktake {
   }
 
   /**
-   * Call it when a line was deleted on the server. Removes its codes from the scan log, where their quantities could still
-   * be corrected.
+   * Call it when a line was deleted on the server. Removes its codes from the scan log on the screen, so that nobody
+   * corrects a quantity that is no longer there.
    */
   handleDeletedLine(line: Row): void {
     this.forgetSums();
+    // It isn't known to which product a scanned lot belongs, so all lots are removed with a line of lots.
     const isOfLine = ({ args: { kart } }: CountingRequest) =>
       hasKey(kart._key_scf_stokkart) ? productUnitId(kart) === productUnitId(line) : line.takip === 'L';
     const remaining = this.scans.log
@@ -302,7 +324,10 @@ export class OpenStocktake {
     this.scans.log.set(remaining);
   }
 
-  /** Counts a product whose quantity the user has confirmed, in the background. Does nothing if called a second time. */
+  /**
+   * Removes a product from `productsToConfirm` and counts it in the background, as the user has confirmed its quantity.
+   * Does nothing if called a second time.
+   */
   countConfirmedProduct({ id }: ProductToConfirm): void {
     const product = this.productsToConfirm.get().find(one => one.id === id);
     if (!product) return;
@@ -342,8 +367,8 @@ export class OpenStocktake {
   }
 
   /**
-   * Counts rows of the product list with their quantities, in the background. Leaves out passive products, and returns
-   * whether there were any; the caller tells the user.
+   * Counts rows of the product list with their quantities, in the background. Leaves out rows without a quantity, and
+   * passive products. Returns whether there were passive ones; the caller tells the user.
    */
   countPickedProducts(rows: readonly Row[]): boolean {
     for (const row of rows) {
@@ -361,8 +386,9 @@ export class OpenStocktake {
   }
 
   /**
-   * Fetches what the warehouse should hold of a product on the stocktake's day, with the name of its main unit. Both are
-   * undefined without an answer, of which the user isn't told.
+   * Fetches what the warehouse should hold of a product on the stocktake's day, and the name of its main unit. The ERP
+   * keeps two stock levels; the record says which of them is compared. Both values are undefined without an answer, of
+   * which the user isn't told.
    */
   async fetchStockLevel(productKey: unknown): Promise<{ quantity?: Big; unitName?: string }> {
     const answer = await this.transport.send('scf_stokkart_listele', {
@@ -373,9 +399,9 @@ export class OpenStocktake {
       offset: 0,
     });
     const row = findRowByKey(resultOf(answer), productKey);
-    const countsActualStock = this.record.get()?.farkmiktarturuack === 'Fiili';
+    const comparesActualStock = this.record.get()?.farkmiktarturuack === 'Fiili';
     return {
-      quantity: toBig(countsActualStock ? row?.fiili_stok : row?.gercek_stok),
+      quantity: toBig(comparesActualStock ? row?.fiili_stok : row?.gercek_stok),
       unitName: row?.anabirimadi,
     };
   }
@@ -385,7 +411,10 @@ export class OpenStocktake {
     return keyOf(this.record.get()?._key_sis_ust_islem_turu);
   }
 
-  /** Parameters with which the product list shows stock levels of the stocktake's warehouse and day. */
+  /**
+   * Parameters with which the product list shows stock levels of the stocktake's warehouse and day. Can only be read
+   * once `record` is loaded.
+   */
   get productListParams(): Row {
     const { _key_sis_depo, tarih } = this.record.get()!;
     return {

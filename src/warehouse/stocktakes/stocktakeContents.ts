@@ -45,8 +45,8 @@ export class StocktakeContents {
   ) {}
 
   /**
-   * Fetches a serial or lot with key and name of its product. Asks the server once for each number. Undefined if there is
-   * none, or no answer.
+   * Fetches a serial or lot with key and name of its product. Asks the server once for each number. Undefined if there
+   * is none, or no answer.
    */
   fetchSerialOrLot(number: string, isLot: boolean): Promise<Row | undefined> {
     const known = this.fetchedNumbers.get(number);
@@ -65,8 +65,8 @@ export class StocktakeContents {
   }
 
   /**
-   * Returns to which sum a request adds, and how much. For a serial or lot asks the server for its product. Undefined for
-   * a range of serials.
+   * Returns to which sum a request adds, and how much. For a serial or lot asks the server for its product. Undefined
+   * for a range of serials.
    */
   async fetchAdditionOf(request: CountingRequest): Promise<SumAddition | undefined> {
     const { islemturu, serino1: number, sayimmiktari: quantity } = request.args.kart;
@@ -170,8 +170,8 @@ export class StocktakeContents {
   }
 
   /**
-   * Fetches how much of each product is counted, in this stocktake or the one with the given key. Undefined if that can't
-   * be read.
+   * Fetches how much of each product is counted, in this stocktake or the one with the given key. Undefined if that
+   * can't be read.
    */
   async fetchProductQuantities(stocktakeKey = this.key): Promise<ProductQuantities | undefined> {
     const lines = await this.fetchLines({ stocktakeKey });

@@ -61,8 +61,8 @@ async function fetchAllRows(method: string, field: string, key: Key): Promise<Ro
 }
 
 /**
- * Calls a method of the server that changes something, and tells the user what has come of it. Returns false if that
- * failed, or there was no answer.
+ * Calls a method of the server that changes something, and tells the user whether it is stored. If so, lists that show
+ * it are read again. Returns false if it was refused, or there was no answer.
  */
 async function sendChange(method: string, args: Row): Promise<boolean> {
   const answer = await webservice.call(method, args);
@@ -74,8 +74,8 @@ async function sendChange(method: string, args: Row): Promise<boolean> {
 }
 
 /**
- * Users correct one line of a stocktake: its quantity and unit, or the quantities of its variants. They can delete single
- * variants, serials and lots.
+ * Users correct one line of a stocktake: its quantity and unit, or the quantities of its variants. They can delete
+ * single variants, serials and lots.
  */
 export function StocktakeLineScreen({
   componentId,
@@ -90,7 +90,9 @@ export function StocktakeLineScreen({
   const isPlain = seriMod === 'barkod';
   const [unitKey, setUnitKey] = useState<unknown>(line.birimKey);
   const [units, setUnits] = useState<[Key, string][]>([[line.birimKey, line.birimadi]]);
-  /** The line's variants, serials or lots with their quantities (`miktar`). A plain line has itself as its only detail. */
+  /**
+   * The line's variants, serials or lots with their quantities (`miktar`). A plain line has itself as its only detail.
+   */
   const [details, setDetails] = useState<Row[] | undefined>(
     isPlain ? [{ _key: lineKey, miktar: line.sayimmiktari }] : undefined,
   );
@@ -151,9 +153,9 @@ export function StocktakeLineScreen({
   const leave = useLeaveWithConfirmation(componentId, () => hasChanges, confirmLeave);
 
   /**
-   * Before a save looks whether colleagues have changed the quantities that it would replace, and asks the user whether to
-   * save all the same. Returns false if he doesn't want that, if the server can't be reached, or if something that he has
-   * changed was deleted.
+   * Before a save looks whether colleagues have changed the quantities that it would replace, and asks the user whether
+   * to save all the same. Returns false if he doesn't want that, if the server can't be reached, or if something that
+   * he has changed was deleted.
    */
   async function confirmReplacing(): Promise<boolean> {
     const now = await fetchDetails();

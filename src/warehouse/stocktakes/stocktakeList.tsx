@@ -78,8 +78,8 @@ function FinishDialog(p: {
 const isUnfinished = (row: Row): boolean => sameKey(row.durum, 1);
 
 /**
- * Asks the user how to finish a stocktake. The server then writes slips for missing and surplus products, and nothing more
- * can be counted. Warns him before if this device has codes that aren't counted yet.
+ * Asks the user how to finish a stocktake. The server then writes slips for missing and surplus products, and nothing
+ * more can be counted. Warns him before if this device has codes that aren't counted yet.
  */
 const finishAction: ListAction<Row, LoadedData> = {
   key: 'sayim_kapat',

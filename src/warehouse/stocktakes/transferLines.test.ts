@@ -3,8 +3,10 @@ import { createTestServices } from '@/framework/form/testing';
 import { OpenStocktake } from './openStocktake';
 import { transferLines } from './transferLines';
 
-/** Two counts on a server: how often a transfer is carried out there, and whether its answer comes. */
-function hall(times = 1, isHeard = true) {
+/**
+ * Returns two stocktakes on a server that carries out a transfer so many times. Without `isAnswered` its answer is lost.
+ */
+function createStocktakes({ times = 1, isAnswered = true } = {}) {
   const own = { tea: 1, salt: 0, rice: 0 };
   const theirs = { tea: 5, salt: 6, rice: 7 };
   const stocktake = new OpenStocktake(
@@ -18,25 +20,25 @@ function hall(times = 1, isHeard = true) {
       },
     },
   );
-  const transfer = (): CallOutcome => {
+  const carryOut = (): CallOutcome => {
     for (const stock of ['tea', 'salt', 'rice'] as const) own[stock] += times * theirs[stock];
-    return isHeard ? { state: 'done', reply: { code: 200, msg: 'Aktarıldı.' } } : { state: 'unknown' };
+    return isAnswered ? { state: 'done', reply: { code: 200, msg: 'Aktarıldı.' } } : { state: 'unknown' };
   };
-  const app = createTestServices({ replies: { scf_sayimfisi_depo_sayimi_aktar: transfer } });
+  const app = createTestServices({ replies: { scf_sayimfisi_depo_sayimi_aktar: carryOut } });
   return {
     own,
-    io: app,
-    count: stocktake,
-    take: (more = {}) => transferLines(stocktake, { _key: 8n, fisno: 'SY2', ...more }, app),
+    app,
+    stocktake,
+    transfer: (more = {}) => transferLines(stocktake, { _key: 8n, fisno: 'SY2', ...more }, app),
   };
 }
 
-test('a count is taken over twice only if somebody wants that, also after a line was mended', async () => {
-  const { own, take, io: app } = hall();
-  expect(await take()).toBe(true);
+test('lines are transferred a second time only if the user wants that, also after one was corrected', async () => {
+  const { own, transfer, app } = createStocktakes();
+  expect(await transfer()).toBe(true);
   expect(app.questionTitles).toEqual([]);
   own.salt = 2;
-  expect(await take()).toBe(false);
+  expect(await transfer()).toBe(false);
   expect(app.questionTitles).toEqual(['Kalemler Zaten Var']);
   expect(app.calls).toHaveLength(1);
 });
@@ -46,16 +48,16 @@ test.each([
   [2, false, true, 'İki Kez Aktarıldı'],
   [1, false, true, 'aktarılmış'],
   [0, false, false, 'aktarılmamış'],
-])('carried out %d times, answered: %s', async (times, isHeard, isDone, told) => {
-  const { take, io: app } = hall(times, isHeard);
-  expect(await take()).toBe(isDone);
-  expect([...app.messages, ...app.questionTitles].join()).toContain(told);
+])('carried out %d times, answered: %s', async (times, isAnswered, isTransferred, text) => {
+  const { transfer, app } = createStocktakes({ times, isAnswered });
+  expect(await transfer()).toBe(isTransferred);
+  expect([...app.messages, ...app.questionTitles].join()).toContain(text);
 });
 
-test('a count of another warehouse comes in only if somebody wants that', async () => {
-  const { count: stocktake, take, io: app } = hall();
+test('lines of another warehouse’s stocktake are transferred only if the user wants that', async () => {
+  const { stocktake, transfer, app } = createStocktakes();
   stocktake.record.set({ _key_sis_depo: { _key: 1n, depoadi: 'Mağaza' } });
-  expect(await take({ _key_sis_depo: 2n, depoadi: 'Merkez Depo' })).toBe(false);
+  expect(await transfer({ _key_sis_depo: 2n, depoadi: 'Merkez Depo' })).toBe(false);
   expect([app.questionTitles, app.calls]).toEqual([['Uyarı!'], []]);
-  expect(await take({ _key_sis_depo: 1n })).toBe(true);
+  expect(await transfer({ _key_sis_depo: 1n })).toBe(true);
 });

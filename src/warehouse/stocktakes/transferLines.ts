@@ -6,8 +6,9 @@ import type { OpenStocktake } from './openStocktake';
 import type { ProductQuantities } from './stocktakeContents';
 
 /**
- * Returns whether a stocktake contains another one: at least half of the other's products, each with `times` its quantity
- * or more. Not all of them, as colleagues count on, and lines can have been corrected since a transfer.
+ * Returns whether a stocktake contains another one: at least half of the other's products, each with `times` its
+ * quantity or more. Not all of them, as colleagues count on, and lines can have been corrected since a transfer. False
+ * if the other one is empty.
  */
 function containsMost(container: ProductQuantities, other: ProductQuantities, times = 1): boolean {
   const countedProducts = [...other].filter(([, quantity]) => quantity.gt(0));
@@ -33,9 +34,9 @@ const NOT_TRANSFERRED = 'Sunucudan yanıt gelmedi, kalemleri aktarılmamış. Ye
 const TRANSFERRED = 'Yanıt gelmemişti, ama kalemleri aktarılmış.';
 
 /**
- * Adds the lines of another stocktake (`other`, its row in the list) to this one, on the server, and tells the user what
- * has come of it. Asks him before if that may be a mistake: another warehouse or upper operation, or most lines are there
- * already. Returns whether the lines were added.
+ * Adds the lines of another stocktake (`other`, its row in the list) to this one, on the server, and tells the user
+ * what has come of it. Asks him before if that may be a mistake: another warehouse or upper operation, or most lines
+ * are there already. Returns whether the lines were added; if the answer was lost, the quantities tell.
  */
 export async function transferLines(
   stocktake: Pick<OpenStocktake, 'key' | 'record' | 'upperOperation' | 'contents'>,
