@@ -27,7 +27,8 @@ type SigningFailure = 'unsigned' | 'unsent';
 
 /**
  * Lets the customer sign if he hasn't yet, and sends the signature. Returns undefined if the form has its signature
- * now, or needs none any more, else why it has none. Shows the server's messages; the caller shows everything else.
+ * now, or needs none any more, else why it has none. If the server refuses the signature, shows why, and the customer
+ * has to sign again. The caller shows other failures.
  */
 async function trySigning(
   app: AppServices,
@@ -111,8 +112,9 @@ function postponeSigning(app: AppServices, failure: SigningFailure, draft: Draft
 }
 
 /**
- * Lets the customer sign a form that was saved some time ago, after asking the user whether to do it now. Tells the
- * user if it is not needed any more. What fails is left for later, see `postponeSigning`.
+ * Lets the customer sign a form that was saved some time ago, after asking the user whether to do it now, and sends the
+ * signature. If he has signed already, sends that without a question, unless the total has changed. What fails is left
+ * for later, see `postponeSigning`.
  */
 export async function signOlderForm(
   app: AppServices,
@@ -124,7 +126,11 @@ export async function signOlderForm(
   await continueSigning(app, askForSignature, signature, draft);
 }
 
-/** Does the same for a signature that has a draft already. If the customer has signed, only sends it. */
+/**
+ * Goes on with a signature that has a draft. Sends it if the customer has signed, else asks the user first whether to
+ * let him sign now. If the total has changed since, he has to sign again. What fails is left for later, see
+ * `postponeSigning`.
+ */
 async function continueSigning(
   app: AppServices,
   askForSignature: AskForSignature,
@@ -142,8 +148,8 @@ async function continueSigning(
 }
 
 /**
- * Goes on with all signatures that the device has stored: sends them, deletes them from the server, or lets the
- * customer sign. Call it when the list of service forms is opened.
+ * Goes on with all signatures that the device has stored, one after the other: sends them, deletes them from the
+ * server, or lets the customer sign. Call it when the list of service forms is opened.
  */
 export async function finishPendingSignatures(
   app: AppServices,
@@ -178,7 +184,7 @@ export async function cleanUpEarlierSignatures(app: AppServices, rowBefore: Row)
 
 /**
  * Finds out whether a form has taken the step for which its signature was sent in advance. If not, deletes the
- * signature and tells the user. Does nothing without an answer.
+ * signature and tells the user. Without an answer leaves it until the list is opened next.
  */
 async function settleSignatureSentAhead(
   app: AppServices,

@@ -173,8 +173,9 @@ export const startSignatureDraft = (): Draft<PendingSignature> =>
   Draft.start<PendingSignature>(SIGNATURE_DRAFT);
 
 /**
- * Sends the signature so that the server stores it once at most. `updateDraft`: notes on the device that it is on its
- * way. Returns what is known then; the caller shows a failure.
+ * Sends the signature so that the server stores it once at most. Sends nothing if an earlier try turns out to be
+ * stored. `updateDraft` stores on the device that it is on its way. Returns what is known then: the caller shows why it
+ * isn't stored.
  */
 export async function sendSignature(
   app: AppServices,
@@ -217,9 +218,9 @@ export async function deleteExtraCopies(app: AppServices, signature: PendingSign
 }
 
 /**
- * Deletes the signature from the server, or all copies but one if `copiesToKeep` is 1, and then its draft. What can't
- * be deleted now is deleted when the list of service forms is opened next. An earlier decision (`signature.stays`)
- * counts more than `copiesToKeep`. Shows nothing.
+ * Deletes the signature from the server, or only its second copies if `copiesToKeep` is 1, and then its draft. What
+ * can't be deleted now is deleted when the list of service forms is opened next. If it was decided earlier how many
+ * copies to keep (`signature.stays`), that counts. Shows nothing.
  */
 export async function cleanUpSignature(
   app: AppServices,

@@ -7,6 +7,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 
 const { LISTTEMPLATEDETAILRIGHTTEXT: CODE, LISTTEMPLATECELLINFOMIN: INFO, TEXTDARK } = colors;
 
+/** Users see here which types of service forms there are. They can change nothing. */
 export const ServiceFormTypeList = defineList({
   code: 'Shy1900',
   title: 'Servis Form Tipi Listeleme',
@@ -22,6 +23,7 @@ export const ServiceFormTypeList = defineList({
   rowMenu: [],
 });
 
+/** Users manage the types of problems and solutions here that can be chosen in a service form. */
 export const ProblemSolutionTypeList = defineList({
   code: 'Shy1910',
   title: 'Servis Sorun-Çözüm Türleri Listesi',
@@ -40,7 +42,7 @@ export const ProblemSolutionTypeList = defineList({
   remove: { method: 'shy_soruncozumturu_sil', entityName: 'Sorun Çözüm Tipi' },
 });
 
-/** Problems and solutions are numbered apart. */
+/** Users enter or change such a type here. Problems and solutions are numbered separately. */
 export const ProblemSolutionTypeForm = defineForm({
   code: 'Shy1911',
   title: 'Sorun-Çözüm Tipi',

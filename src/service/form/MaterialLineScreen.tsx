@@ -15,9 +15,13 @@ import { serviceSession } from './serviceSession';
 
 const UNIT = '_key_scf_kalem_birimleri';
 const VARIANTS = 'm_varyantlar';
+/** Names of fields that the company has added itself. */
 const CUSTOM_FIELD = /^__dinamik__./;
 
-/** What the item is decides where it is looked up, and whether it has serials. */
+/**
+ * Returns the states of a line's fields: in which list its product or service is chosen, its units, and the serial
+ * numbers in stock. Serial numbers are locked if the product has none.
+ */
 export function lineFieldStates(line: Row): FieldStates {
   const item = productOrServiceOf(line);
   const isService = line.kalemturu === 'HZMT';
@@ -45,7 +49,9 @@ export function lineFieldStates(line: Row): FieldStates {
   };
 }
 
-/** The item's own fields stand with the item. */
+/**
+ * Returns the line as its form shows it: with the company's own fields of the product or service, and its unit's key.
+ */
 function formatLine(line: Row): Row {
   const customFields = Object.entries(productOrServiceOf(line)).filter(([name]) => CUSTOM_FIELD.test(name));
   return {
@@ -55,6 +61,9 @@ function formatLine(line: Row): Row {
   };
 }
 
+/**
+ * Returns the pages of a line's form: its fields, and its variants if it has any. [] if the template has no material.
+ */
 function linePages(pages: readonly Page[], line: Row): Page[] {
   const page = pages.find(one => one.tagname === serviceSession.linesField);
   if (!page) return [];
@@ -71,12 +80,15 @@ interface Props {
   id: LineId;
 }
 
-/** One material or service of an open form; each change is computed by the server. */
+/**
+ * Users change one material or service of an open form here. Each change is sent to the server, which computes the
+ * line.
+ */
 export function MaterialLineScreen({ componentId, service, id }: Props) {
   const { session } = service;
   const createEditor = () => {
     const pages = linePages(service.pages, session.findLine(id) ?? {});
-    const editor: LineEditor = new LineEditor(componentId, {
+    const lineEditor: LineEditor = new LineEditor(componentId, {
       record: service,
       edit: session.editLine(id),
       pages,
@@ -88,12 +100,12 @@ export function MaterialLineScreen({ componentId, service, id }: Props) {
           ? ['serikeysnumaralar', ((value as Row[]) ?? []).map(one => one.numarasi ?? '').join(';')]
           : undefined,
       onSaved: () => refreshScanLog(service, id),
-      components: { [VARIANTS]: () => <VariantTable record={service} id={id} editor={editor} /> },
+      components: { [VARIANTS]: () => <VariantTable record={service} id={id} editor={lineEditor} /> },
     });
-    service.pendingLineEdits.watchEditor(() => ({ line: id }), componentId, editor.form);
-    return editor;
+    service.pendingLineEdits.watchEditor(() => ({ line: id }), componentId, lineEditor.form);
+    return lineEditor;
   };
-  const openEditor = useScreenModel(componentId, createEditor, newEditor => void newEditor.openForEditing());
+  const editor = useScreenModel(componentId, createEditor, newEditor => void newEditor.openForEditing());
   const pagename = service.pages.find(one => one.tagname === serviceSession.linesField)?.pagename ?? '';
-  return <LineScreen open={openEditor} title={lineTitle(pagename)} onNextCode={service.addBarcode} />;
+  return <LineScreen open={editor} title={lineTitle(pagename)} onNextCode={service.addBarcode} />;
 }

@@ -23,7 +23,9 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import type { OpenServiceForm } from './openServiceForm';
 import { changeToUserWarehouse, PARTS_LEAVE_FROM, partsWarehouse } from './partsWarehouse';
 
+/** Scan modes in which a barcode or a service's number is entered. */
 const CODE_MODES = ['B', 'H'];
+/** The barcode mode without the additional fields that documents send with each code. */
 const BARCODE_ONLY_MODE: ScanMode = { ...BARCODE_MODE, entryFields: undefined };
 const scanModes = [
   BARCODE_ONLY_MODE,
@@ -40,6 +42,7 @@ const scanModes = [
   },
 ];
 
+/** Layout of the cards that narrow windows show. */
 const cardDesign = designOf(
   ['kod #1E8CCC 14 left 2', 'miktar+birim black 16 bold right 2 miktar'],
   ['aciklama black 14 left 1'],
@@ -54,6 +57,10 @@ const tableDesign = designOf([
   'tutari black 14 bold right 2 para',
 ]);
 
+/**
+ * Returns the properties with which a list is opened to select several rows with quantities. `fieldname`: the field
+ * that the list belongs to. `targetresultkey`: the field of a row that has its code.
+ */
 const selectionProps = (fieldname: string, targetresultkey: string) => ({
   isMultiLookup: true,
   widgetData: [],
@@ -65,6 +72,9 @@ const selectionProps = (fieldname: string, targetresultkey: string) => ({
   },
 });
 
+/**
+ * Opens the product list, waits until the user has selected some, and adds them to the form. Adds nothing if he leaves.
+ */
 async function selectProducts(service: OpenServiceForm): Promise<void> {
   await service.bulkEntry.selectProducts('Scf2300', {
     ...selectionProps('_key_stoklar', 'stokkartkodu'),
@@ -73,6 +83,10 @@ async function selectProducts(service: OpenServiceForm): Promise<void> {
   });
 }
 
+/**
+ * Opens the list of services that the company sells, waits until the user has selected some, and adds them to the form.
+ * Adds nothing if he leaves.
+ */
 async function selectServices(service: OpenServiceForm): Promise<void> {
   await service.bulkEntry.selectProducts('Scf2800', {
     ...selectionProps('_key_hizmetler', 'hizmetkartkodu'),
@@ -80,6 +94,9 @@ async function selectServices(service: OpenServiceForm): Promise<void> {
   });
 }
 
+/**
+ * Returns the buttons beside the barcode field: choose from the lists of products and services, or collect many codes.
+ */
 const barButtons = (service: OpenServiceForm): BarButton[] => [
   { text: 'Stok Listesi', onlyForModes: CODE_MODES, onPress: () => void selectProducts(service) },
   { text: 'Hizmet Listesi', onlyForModes: CODE_MODES, onPress: () => void selectServices(service) },
@@ -105,8 +122,8 @@ const barButtons = (service: OpenServiceForm): BarButton[] => [
 ];
 
 /**
- * Vans and branches have parts of their own: whose leave the stock stands above them, and the user's can take their
- * place.
+ * Shows which warehouse the parts leave. If it isn't the user's own, a button changes it to that, unless the form is
+ * locked.
  */
 function WarehouseNotice({ service, isLocked }: { service: OpenServiceForm; isLocked: boolean }) {
   const form = service.form!;
@@ -124,7 +141,10 @@ function WarehouseNotice({ service, isLocked }: { service: OpenServiceForm; isLo
   );
 }
 
-/** Material that was used and work that is charged, by code or out of the lists. */
+/**
+ * The tab with material used and work charged. The user scans codes, chooses from lists, and opens a line by tapping
+ * it.
+ */
 export function MaterialTab({ service }: { service: OpenServiceForm }) {
   const { lines, pendingCalls } = useSession(service.session);
   const highlightedLine = useObservable(service.highlightedLine);
@@ -138,6 +158,7 @@ export function MaterialTab({ service }: { service: OpenServiceForm }) {
     columns,
     tableDesign,
   );
+  /** Shows a line's menu and does what the user chooses. Does nothing if the line was deleted meanwhile. */
   async function openLineMenu(id: LineId) {
     const line = service.session.findLine(id);
     if (!line) return;

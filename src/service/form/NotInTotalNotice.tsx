@@ -7,13 +7,17 @@ import { translate } from '@/core/translate';
 import type { LiveForm, Values } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
 
-/** Why what was paid for a received service isn't in the form's total. */
+/**
+ * Returns why the cost of a purchased service isn't charged to the customer, as a text for the user. Undefined if it
+ * is, or if there is no cost.
+ */
 export function reasonNotInTotal(line: Values): string | undefined {
   if (toBigOrZero(line.tutaralinan).eq(0)) return undefined;
   if (!hasKey(keyOf(line._key_scf_hizmetkart))) return 'Toplama girmez: hizmet kartı seçilmedi.';
   return ['+', '-'].includes(line.artieksi) ? undefined : 'Toplama girmez: "Artı" ya da "Eksi" seçilmedi.';
 }
 
+/** Shows in the form of a purchased service why the customer isn't charged for it. Shows nothing if he is. */
 export function NotInTotalNotice({ form }: { form: LiveForm }) {
   const reason = useForm(form, f => reasonNotInTotal(f.values));
   return reason ? (

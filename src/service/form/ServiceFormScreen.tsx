@@ -12,7 +12,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { MaterialTab } from './MaterialTab';
 import { OpenServiceForm } from './openServiceForm';
 
-/** What a technician writes down at the customer's device, and has signed. */
+/** Technicians write down here what is wrong with a customer's device and what was done, and have it signed. */
 export function ServiceFormScreen(props: FormOpenProps & { componentId: string }) {
   const service = useScreenModel(
     props.componentId,

@@ -95,7 +95,7 @@ function lastAddressOfDevice(account: AccountOfDevice | undefined): unknown {
   return isKnown ? address : undefined;
 }
 
-/** Does the work of `changeAccount` when it is this change's turn. */
+/** Does the work of `changeAccount` at once. Call it only inside the change queue. */
 async function changeAccountInTurn(
   service: OpenServiceForm,
   account: unknown,

@@ -26,7 +26,10 @@ const warehouseChoices = (branch: unknown): [unknown, string][] =>
     warehouse.depoadi,
   ]);
 
-/** Names the readings of the device as the company's parameters do, and hides those without a name. */
+/**
+ * Returns the states of the device's readings, which have the names that the company has given them. Readings without a
+ * name are hidden.
+ */
 const readingFieldStates = (form: Form): FieldStates =>
   Object.fromEntries(
     READING_FIELDS.map((name, index): [string, FieldState] => {
@@ -35,7 +38,10 @@ const readingFieldStates = (form: Form): FieldStates =>
     }),
   );
 
-/** Returns the states of the header's fields. `steps`: those of all types of forms. */
+/**
+ * Returns which fields of the header are shown, locked or required, and what can be chosen in them. `steps`: those of
+ * all types of forms.
+ */
 function fieldStates(form: Form, steps: readonly ServiceStep[]): FieldStates {
   const stepsOfForm = stepsOfType(steps, form.values[FORM_TYPE]);
   const isUnsaved = form.mode === 'New' || form.isCopy;
@@ -141,7 +147,9 @@ function prepareBody({ _key, ...body }: Values, form: Form): Values {
   };
 }
 
-/** Describes the service form's pages, fields and rules. `pages`: the server's template. */
+/**
+ * Returns the definition of the service form: its fields, tabs, first values and rules. `pages`: the server's template.
+ */
 export function createFormDefinition(service: OpenServiceForm, pages: readonly Page[]): FormBase {
   return {
     code: 'Shy1001',

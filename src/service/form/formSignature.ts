@@ -63,8 +63,9 @@ export class FormSignature {
   // ---- before the save ----------------------------------------------------------------------------
 
   /**
-   * Lets the customer sign if that is necessary before this save: he hasn't signed yet, or for another step or total.
-   * Sends nothing. Returns false if he doesn't sign, true if there is nothing to sign.
+   * Lets the customer sign if a stored form's step requires that and he hasn't signed for this step and total yet.
+   * Discards a signature for another step. Sends nothing. Returns false if he doesn't sign, true if there is nothing to
+   * sign.
    */
   async ensureSigned(): Promise<boolean> {
     if (this.isTakenAfterSave) return true;
@@ -99,8 +100,8 @@ export class FormSignature {
   }
 
   /**
-   * Sends the signature, once. Returns false if it isn't stored or may not be, after showing why above the form. If the
-   * server has refused it, the customer has to sign again.
+   * Sends the signature so that it is stored once at most. Returns false if it isn't stored or may not be, after
+   * showing why in the form. If the server has refused it, discards it: the customer has to sign again.
    */
   async send(signature: PendingSignature): Promise<boolean> {
     const { problem, draftWriter, context } = this.record;
@@ -119,8 +120,9 @@ export class FormSignature {
   }
 
   /**
-   * Deletes the signature from the form's draft and from the server. On the server it stays if the form has left its
-   * step meanwhile. What can't be deleted now is deleted when the list of service forms is opened next.
+   * Deletes the signature from the form's draft and from the server. On the server it stays if a colleague has moved
+   * the form on to another step since. What can't be deleted now is deleted when the list of service forms is opened
+   * next. Does nothing if there is no signature.
    */
   async discard(): Promise<void> {
     const { pending, record } = this;
@@ -144,8 +146,8 @@ export class FormSignature {
   // ---- after the save -----------------------------------------------------------------------------
 
   /**
-   * Call it when the form was saved. Deletes drafts of signatures that have served, without waiting, and copies that
-   * the network has stored twice.
+   * Call it when the form was saved. Forgets its signature, which stays on the server, deletes the signature's copies
+   * if the network has sent it twice, and settles those of earlier visits. Doesn't wait for the server.
    */
   cleanUpAfterSave(): void {
     const { pending, record } = this;
@@ -156,8 +158,8 @@ export class FormSignature {
   }
 
   /**
-   * Lets the customer sign a new form that was just saved under this key, if its step requires that. Does nothing for a
-   * form that was stored before. See `signSavedForm` for what happens if he doesn't sign.
+   * Lets the customer sign a new form or copy that was just saved under this key, if its step requires that, and waits
+   * until he has signed or the user has put it off. Does nothing for a form that was stored before.
    */
   async signAfterSave(form: FormModel, key: unknown): Promise<void> {
     const step = this.isTakenAfterSave && this.stepToSign(form.values);
@@ -169,8 +171,8 @@ export class FormSignature {
   }
 
   /**
-   * Does the same for a form that was stored at an earlier visit, when the app was closed before the customer could
-   * sign. `found`: the form as the server lists it.
+   * Lets the customer sign a new form whose save got no answer and turned out to be stored, if its step requires that.
+   * Asks the user first whether to do it now. `found`: the form as the server lists it.
    */
   async signRecoveredForm(found: Row): Promise<void> {
     const step = this.isTakenAfterSave && this.stepToSign(found);

@@ -9,12 +9,13 @@ import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form
 import { toFilterEntry } from '@/framework/list/listRequest';
 import { NotInTotalNotice } from './NotInTotalNotice';
 
-/** The type says in short what was wrong or done; the user makes it more exact. */
+/** Copies the description of the chosen problem or solution type into the line, where the user can change it. */
 const copyTypeDescription: FieldRule = {
   on: '_key_shy_soruncozumturu',
   run: (_form, _io, { value, row }) => ({ set: { aciklama: (row ?? value)?.aciklama ?? '' } }),
 };
 
+/** Users enter a problem that the customer has reported here. */
 export const ProblemLineForm = defineLineForm({
   code: 'Shy1001Sorunlar',
   initialValues: form => ({ _key_sis_kullanici: form.defaults.user }),
@@ -25,6 +26,7 @@ export const ProblemLineForm = defineLineForm({
   saveChecks: [],
 });
 
+/** Users enter work that was done and its time here. */
 export const WorkLineForm = defineLineForm({
   code: 'Shy1001YapilanIslemler',
   initialValues: form => ({ _key_sis_kullanici: form.defaults.user }),
@@ -33,12 +35,15 @@ export const WorkLineForm = defineLineForm({
     aciklama: { required: true },
     harcananzaman: { decimals: 2 },
   }),
-  // Two hours aren't two minutes.
+  // The time and its unit only mean something together.
   mergeTogether: ['harcananzaman harcananzamanturu'],
   rules: [copyTypeDescription],
 });
 
-/** What the customer pays for a service that was bought for him. */
+/**
+ * Returns what the customer pays for a purchased service: its cost plus or minus a percentage. Undefined until the user
+ * has chosen plus or minus.
+ */
 export function amountToCharge({ tutaralinan, artieksi, artieksiorani }: Values): string | undefined {
   if (artieksi !== '+' && artieksi !== '-') return undefined;
   const rate = toBigOrZero(artieksiorani);
@@ -47,8 +52,8 @@ export function amountToCharge({ tutaralinan, artieksi, artieksiorani }: Values)
 }
 
 /**
- * Invoices are in any currency, the customer pays in lira. Empty when nobody knows the rate: the amount of another
- * currency is none in lira.
+ * Converts an amount of an invoice into lira, rounded to two decimals. Without a rate, or with 0 or 1, it is in lira
+ * already and stays as it is. Null if `dovizkuru` is null: the rate isn't known.
  */
 const toLira = (amount: Big, { dovizkuru }: Values): string | null => {
   if (dovizkuru === null) return null;
@@ -57,7 +62,10 @@ const toLira = (amount: Big, { dovizkuru }: Values): string | null => {
     : toMainCurrency(amount, dovizkuru);
 };
 
-/** Where a row doesn't say the invoice's rate, it is that of the invoice's day. */
+/**
+ * Returns the invoice, or invoice line, with an exchange rate. If it is in a foreign currency without a rate, asks the
+ * server for that of its day; null if there is none.
+ */
 async function withExchangeRate(form: Form, app: AppServices, invoice: Values): Promise<Values> {
   if (toBigOrZero(invoice.dovizkuru).gt(0) || !hasKey(invoice._key_sis_doviz)) return invoice;
   return {
@@ -66,7 +74,7 @@ async function withExchangeRate(form: Form, app: AppServices, invoice: Values): 
   };
 }
 
-/** An invoice line knows its invoice, and what it cost. */
+/** Returns what the form takes from a chosen invoice line: its invoice, cost in lira, description and day. */
 export const valuesFromInvoiceLine = (invoiceLine: Values): Values => ({
   _key_scf_fatura: {
     _key: invoiceLine._key_scf_fatura,
@@ -81,9 +89,13 @@ export const valuesFromInvoiceLine = (invoiceLine: Values): Values => ({
   tarih: invoiceLine.tarih,
 });
 
+/** Restricts a list of service cards to services that the company sells. */
 const IS_SOLD_SERVICE = ['hizmetkartturu', '=', 'V'] as const;
 
-/** The service that was invoiced is what the customer pays for, if it is one that is sold and he chose no other. */
+/**
+ * Returns a patch that sets the service card to the service of the invoice line. Empties it if the line is no service,
+ * one that isn't sold, or the server doesn't answer. Undefined if the user has chosen a card himself.
+ */
 async function findServiceCard(
   form: Form,
   app: AppServices,
@@ -98,6 +110,7 @@ async function findServiceCard(
   return setCard(cards?.find(one => sameKey(one._key, key)) ?? null);
 }
 
+/** Users enter a service here that the company has bought for the customer, by the invoice of whoever has done it. */
 export const PurchasedServiceLineForm = defineLineForm({
   code: 'Shy1001AlinanHizmetler',
   components: { bar: NotInTotalNotice },
@@ -127,7 +140,7 @@ export const PurchasedServiceLineForm = defineLineForm({
         const { aciklama = '', tarih, ...invoice } = await withExchangeRate(form, app, row);
         return {
           set: { aciklama, tarih, tutaralinan: toLira(toBigOrZero(invoice.net), invoice) },
-          // An invoice as a whole is no service: what a line of the one before was sold as goes with that line.
+          // Empties the service card, which may come from a line of the invoice that was chosen before.
           later: findServiceCard(form, app, {}),
         };
       },

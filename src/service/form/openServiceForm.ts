@@ -125,9 +125,14 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     const { carikartkodu, [ACCOUNT]: account = carikartkodu } = this.props.parameters ?? {};
     return account;
   }
+  /** Key of the form that this one is copied from. Undefined if it is no copy. */
   override get sourceId(): string | undefined {
     return this.isCopy ? keyText(this.props.data?._key) : undefined;
   }
+  /**
+   * Drafts of a stored form are offered for that form only; those of new forms for one customer, if they were opened
+   * for him.
+   */
   protected get draftKind(): string {
     return draftKindOf(this.storedKey, keyOf(this.givenAccount));
   }
@@ -137,6 +142,10 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
 
   // ---- opening ------------------------------------------------------------------------------------
 
+  /**
+   * Opens the editing session, and reads the server's template, the steps and the departments. Returns why that failed;
+   * "left" if the user may not see the form, after telling him.
+   */
   protected async openRecord(): Promise<OpenFailure> {
     const { app } = this.context;
     if (!this.app.userSettings().hasRight('shy.shy1000.01')) {
@@ -177,11 +186,13 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     return false;
   }
 
+  /** Sends the values with which a new form or a copy begins, see `sendInitialValues`. Always true. */
   protected async setInitialValues(): Promise<boolean> {
     await sendInitialValues(this);
     return true;
   }
 
+  /** Creates the form out of the session's record, puts the draft's values and signature into it, and shows it. */
   protected async createForm(draft?: ServiceFormDraft): Promise<void> {
     const { app, props } = this;
     this.signing.pending = draft?.signed;
@@ -223,10 +234,15 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     form.moveToNewDay({});
   };
 
+  /** Sends scanned codes to the form. Returns true if a line was added or changed, else why not. */
   enterCodes = (codeType: string, codes: Row[]): Promise<boolean | ScanFailure> =>
     enterCodes(this, codeType, codes);
+  /** Adds products and services that the user has selected in a list. */
   addSelectedRows = (rows: readonly Row[]): Promise<void> => addSelectedRows(this, rows);
-  /** Deletes a line of material as `removeLine` does, without asking for confirmation. */
+  /**
+   * Deletes a line of material on the server without asking for confirmation, and tells the user that it is deleted or
+   * why not. Returns false if it is still there or may be.
+   */
   deleteLine = (id: LineId): Promise<boolean> => removeLine(this.context, id);
 
   /**
@@ -244,18 +260,23 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     return (await rereadRecord()) || ((await this.rebuilder.ensureSessionForEdit()) && rereadRecord());
   }
 
+  /** Warning before codes are added at the last moment: the customer has to sign again. Empty if he hasn't signed. */
   override get lateCodesText(): string {
     return this.signing.pending ? 'Eklerseniz müşteri yeniden imzalar.' : '';
   }
 
   // ---- drafts and rebuilding ----------------------------------------------------------------------
 
+  /**
+   * Returns what the device stores of the form: a description for the user, the form's values and lines, and the
+   * signature.
+   */
   describeForDraft() {
     const { form } = this;
     return {
       about: describeForm(form?.values ?? {}),
       form: form && createFormDraft(form),
-      signed: this.signing?.pending,
+      signed: this.signing.pending,
     };
   }
 
@@ -286,11 +307,16 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     return true;
   }
 
+  /**
+   * Returns a text that differs as soon as anybody has changed the stored form. `document`: the form as the server has
+   * it.
+   */
   versionStampOf = (document: Row): string =>
     toJson([document._cdate, document._date, ...LINES_FIELDS.map(name => document[name]?.length ?? 0)]);
 
   // ---- leaving ------------------------------------------------------------------------------------
 
+  /** A signature counts as a change, too. */
   override get hasUnsavedChanges(): boolean {
     return super.hasUnsavedChanges || !!this.signing.pending;
   }
@@ -300,10 +326,13 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     return super.keepsDraftOnLeave || (!data.session_id && !!this.signing.pending);
   }
 
+  /**
+   * Called when the user has left without saving. Deletes the signature for this save, also from the server. If a new
+   * form is stored all the same, lets the customer sign that.
+   */
   protected override async onDiscarded(): Promise<void> {
     await this.signing.discard();
-    // A new form has a key here if an earlier try of its save is stored: only the changes since are discarded, and the
-    // customer still has to sign.
+    // A new form has a key here if an earlier try of its save is stored: only the changes since are discarded.
     if (this.storedKey) await this.afterRecoveredSave(this.props.data!);
   }
 
@@ -325,6 +354,7 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     await isDoneWithin(this.totalsRequest, MAX_TOTALS_WAIT_MS);
   }
 
+  /** Returns the lines of the question before a save. Waits some seconds for the present total. */
   override async confirmationLines(): Promise<ConfirmationLine[]> {
     await this.waitForTotals();
     const form = this.form!;
@@ -342,6 +372,11 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     });
   }
 
+  /**
+   * Checks the form, and lets the user confirm it and the customer sign it. Sends the signature of a stored form.
+   * Returns what the save sends; undefined if the form can't be saved now, after showing why. If a colleague has
+   * changed the form meanwhile, begins again.
+   */
   async prepareSave(form: FormModel): Promise<Row | undefined> {
     const { session, signing, problem, saveChecks } = this;
     // An earlier request may wait for an answer that a lost connection will never bring.
@@ -368,7 +403,10 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     return isReread && (await signing.send(signature)) ? this.valuesToSend(form) : undefined;
   }
 
-  /** Returns what the save sends: the form's values and lines, the totals, and the session's material. */
+  /**
+   * Returns what the save sends: the form's values and lines, the totals if they are current, and all material if any
+   * was added since the form was opened.
+   */
   private valuesToSend(form: FormModel): Values {
     const { linesField } = serviceSession;
     const material = hasAddedMaterial(this.session) ? this.session.lines : [];
@@ -385,14 +423,19 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     };
   }
 
+  /** Saves the form on the server. `values`: what `prepareSave` has returned. */
   sendSave = (values: Row): Promise<CallOutcome<any>> => this.session.save(values);
 
+  /**
+   * Shows why the server has refused the save, and deletes the signature that was sent for it from the server. The
+   * draft keeps it for the next save.
+   */
   override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
     await super.onSaveRefused(reply, reasons);
     await this.signing.withdraw();
   }
 
-  /** Shows the server's messages, and lets the customer sign a new form. */
+  /** Shows the server's messages after a save. Lets the customer sign a new form or a copy, and waits for that. */
   async afterSave(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { app } = this.context;
     this.signing.cleanUpAfterSave();
@@ -403,22 +446,35 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
 
   // ---- after a save without an answer -------------------------------------------------------------
 
-  /** Without the form's number: if that is taken meanwhile, the server gives the form another one. */
+  /**
+   * Returns the values by which a new form is found in the list if its save got no answer. Not its number: if that is
+   * taken meanwhile, the server gives the form another one.
+   */
   searchValues(): Row {
     const { giristarihi, girissaati, [ACCOUNT]: account } = this.form!.values;
     return { giristarihi, girissaati, [ACCOUNT]: keyOf(account) };
   }
-  /** Without the totals, which the server computes. */
+  /**
+   * Returns the values by which a change of a stored form is recognised: all that were sent except the totals, which
+   * the server computes.
+   */
   changedValues = ({ malzemetutari, hizmettutari, disalhizmet, net, ...values }: Row): Row => values;
+  /** Returns the form as it is sent, to find out later what the user has changed since. */
   override formSnapshot = (form: FormModel) => createSentForm(form, createRequestBody(form));
   /** Returns number, customer and the time of the last change. */
   describeFound = ({ fisno, cariunvan, _cdate, _date }: Row): string =>
     [fisno, cariunvan, formatDayAndTime(_date || _cdate)].filter(Boolean).join(' · ');
 
+  /** Lets the customer sign a new form whose save got no answer and turned out to be stored. */
   protected override afterRecoveredSave(found: Row): Promise<void> {
     return this.signing.signRecoveredForm(found);
   }
 
+  /**
+   * Called when an earlier save without an answer turned out to be stored as `record`. If the user has changed
+   * something since, opens that form, puts his changes into it, lets him save it, and returns true, also if that save
+   * fails. Else does nothing and returns false.
+   */
   override async saveLaterChanges(form: FormModel, record: Row): Promise<boolean> {
     const sent = this.unconfirmedSave.get()!.form!;
     if (isUnchangedSinceSent(form, sent)) return false;

@@ -21,7 +21,7 @@ import { describeEndedWarranty, formatTotal, UNDER_WARRANTY } from '../serviceFo
 import { hasWarehouseChanged, PARTS_LEAVE_FROM, partsWarehouse } from './partsWarehouse';
 import { hasAddedMaterial } from './serviceSession';
 
-/** A service form that is about to be saved: all that a rule of its question can read. */
+/** A service form that is about to be saved, with all that the rules of the question before a save need. */
 export interface ServiceFormToConfirm extends EditContext {
   title: string;
   /** The values as the form shows them. The material is only in the session, as `session.lines`. */
@@ -42,7 +42,7 @@ export interface ServiceFormToConfirm extends EditContext {
 
 const isPart = ({ kalemturu }: Row): boolean => kalemturu === 'MLZM';
 
-/** Names the scanned goods that the total lacks. */
+/** Warns of scanned codes that the total lacks, because they wait for a connection. */
 const codesMissingInTotal = ({ total, codesNotInTotal }: ServiceFormToConfirm): RuleAnswer =>
   total !== undefined &&
   codesNotInTotal.length > 0 &&
@@ -55,7 +55,10 @@ interface CopiedLine {
   quantity: Big;
 }
 
-/** Returns the lines that a copy has from its source. Those in which the user has typed something are his own. */
+/**
+ * Returns the lines that a copy still has from its source, [] if the form is no copy. Leaves out lines in which the
+ * user has typed something.
+ */
 function copiedLines({ session, source }: ServiceFormToConfirm): CopiedLine[] {
   if (!source) return [];
   const { steps } = session.editLogWithUnanswered;
@@ -68,7 +71,10 @@ function copiedLines({ session, source }: ServiceFormToConfirm): CopiedLine[] {
   });
 }
 
-/** Names the parts that were fitted for the copied form: they would leave the stock, and be charged, once more. */
+/**
+ * Warns that a copy still has the parts of its source, which would leave the stock and be charged once more. The user
+ * can remove them by a button. Nothing if there are none.
+ */
 function copiedPartsWarning(service: ServiceFormToConfirm): RuleAnswer {
   const { session, app, form } = service;
   const parts = copiedLines(service).filter(({ line }) => isPart(line));
@@ -87,14 +93,17 @@ function copiedPartsWarning(service: ServiceFormToConfirm): RuleAnswer {
   return parts.length > 0 && warning(`${translate._('Kopyalandı')}: ${names.join(', ')}`, removal);
 }
 
-/** Names the day whose prices a copy has. */
+/** Says from which day a copy has its prices. Nothing if it has no copied lines, or its source is of the same day. */
 function copiedPricesNote(service: ServiceFormToConfirm): RuleAnswer {
   const day = service.source?.giristarihi;
   const isOld = day && day !== service.form.values.giristarihi && copiedLines(service).length > 0;
   return isOld && translate._('Fiyatlar %s tarihli belgeden kopyalandı', { r: [formatDay(day)] });
 }
 
-/** Says that the work is free, or that its warranty had ended before. */
+/**
+ * Says that the work is free under warranty. If the warranty had ended before, warns of that, with a button that
+ * removes the mark. Nothing if the form isn't marked as under warranty.
+ */
 function warrantyNote({ form }: ServiceFormToConfirm): RuleAnswer {
   if (!isYes(form.values.garantikapsaminda)) return undefined;
   const apply = () => {
@@ -108,8 +117,8 @@ function warrantyNote({ form }: ServiceFormToConfirm): RuleAnswer {
 }
 
 /**
- * Names the warehouse that the parts leave if it isn't the user's own, or wasn't that of parts which others have put
- * in.
+ * Warns if parts leave another warehouse than the user's own, or if stored parts now leave another one than before.
+ * Nothing without parts.
  */
 function warehouseWarning({ session, form, isStored }: ServiceFormToConfirm): RuleAnswer {
   const parts = session.lines.filter(isPart);
@@ -125,7 +134,7 @@ function warehouseWarning({ session, form, isStored }: ServiceFormToConfirm): Ru
   );
 }
 
-/** What the question before a service form's save says, in this order. */
+/** The lines of the question before a service form's save, in the order in which they are shown. */
 export const serviceConfirmationRules: readonly ConfirmationRule<ServiceFormToConfirm>[] = [
   ({ isStored, title, form, period }) =>
     !isStored && describeKindAndDate(title, form.values.giristarihi, period),

@@ -1,6 +1,7 @@
 import type { EditingSession } from '@/framework/session/editingSession';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
 
+/** How the server names the methods and fields with which a service form is edited. */
 export const serviceSession: SessionProtocol = {
   sessionKeyField: 'shy_key',
   openKeyField: 'shy_key',
@@ -22,7 +23,7 @@ export const serviceSession: SessionProtocol = {
   addLinesAnswersNothing: true,
 };
 
-/** Returns whether material or services were added since the form was opened. */
+/** Returns whether codes were scanned, or products and services added, since the form was opened. */
 export const hasAddedMaterial = ({ editLog }: EditingSession): boolean =>
   editLog.steps.some(({ method }) =>
     [serviceSession.scanMethod, serviceSession.addLinesMethod].includes(method),

@@ -10,8 +10,8 @@ import { Draft } from '@/framework/drafts/draft';
 import { HAS_DRAFT_TEXT, hasDraft, type ServiceFormRow } from '../serviceFormRow';
 
 /**
- * Says under a form that this device has changes of it, and perhaps its signature: they were kept when the app was
- * closed, and go out only when somebody opens the form again.
+ * Shows below a form in the list that this device has a draft of it: its changes are only sent when somebody opens the
+ * form again and saves it. Shows nothing without a draft.
  */
 export function DraftNotice({ row }: { row: ServiceFormRow }) {
   const [isShown, setShown] = useState(false);

@@ -10,7 +10,10 @@ import type { Signature } from '../signature';
 
 const TITLE = 'Mobil İmza';
 
-/** The signatures of one form, one at a time, each with the process it was given for. */
+/**
+ * Shows the signatures of a form, one at a time, each with the name of its step, and waits until the user closes them.
+ * `signatures` must not be empty.
+ */
 export const showSignatures = (signatures: readonly Signature[], steps: readonly ServiceStep[]) =>
   openDialog(TITLE, close => <SignaturesDialog {...{ signatures, steps }} close={() => close()} />, {
     closesOnOutsideTap: true,

@@ -6,23 +6,27 @@ import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 
+/** Key and name of a type of solution, such as "Parça değişti". */
 export type SolutionChoice = [key: string, text: string];
 
 /** What was done and how long it took. */
 export interface WorkDone {
+  /** Key of the solution's type. Undefined until the user has chosen one. */
   solution?: string;
   time: string;
+  /** 'S' hours, 'D' minutes. */
   unit: 'S' | 'D';
 }
 
 interface WorkDialogContent {
-  /** Which form it is about. */
+  /** The form's number, step and customer, for the user to read. */
   about: string;
   solutions: readonly SolutionChoice[];
 }
 
 const TITLE = 'Yapılan İşlem';
 
+/** Asks the user what was done and how long it took, and waits. Undefined if he leaves. Sends nothing. */
 export const openWorkDialog = (content: WorkDialogContent): Promise<WorkDone | undefined> =>
   openDialog<WorkDone>(TITLE, close => <WorkDialog {...content} close={close} />);
 

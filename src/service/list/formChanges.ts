@@ -121,8 +121,9 @@ async function sendValues(
 }
 
 /**
- * Does the same for fields that the list of service forms shows. `isApplied`: returns whether a row of that list has
- * the new values.
+ * Changes fields of a stored form that the list of service forms shows, and tells the user the result. Without an
+ * answer asks him whether to try again. Sends nothing if the form is closed. `isApplied`: returns whether a row of that
+ * list has the new values.
  */
 export const updateListedValues = (
   app: AppServices,
@@ -232,8 +233,8 @@ export async function fetchWorkLines(
 }
 
 /**
- * Adds work done to a stored form without changing its step, and tells the user the result. Returns true if it is
- * stored. If the network has stored it twice, tells the user to delete one.
+ * Adds work done to a stored form without changing its step, and tells the user the result. Without an answer asks him
+ * whether to try again. Returns true if it is stored. If the network has stored it twice, tells him to delete one.
  */
 export async function addWork(app: AppServices, row: ServiceFormRow, work: NamedWork): Promise<boolean> {
   const line = createWorkLine(work, row._key_shy_servisformu_tipi_sureci, row._key_sis_departman);
