@@ -7,7 +7,7 @@ import { zxcommon } from '@/core/zxcommon';
 import type { LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
 
-/** What lies on the counter, to be compared with what was entered: how many, and how much together. */
+/** Shows how many cheques the slip has and their sum in the main currency, so that users can compare them with the paper. */
 export function ChequeTotals({ form }: { form: LiveForm }) {
   const lines = useForm(form, f => f.lines('m_ceksenet'));
   return (

@@ -9,27 +9,37 @@ const GUARANTOR_FIELDS = 'kefil kefilbilgi kefil2 kefil2bilgi';
 const OWN_BANK_ACCOUNT = '_key_bcs_bankahesabi';
 const MATERIAL_LINK = '_key_scf_malzeme_baglantisi';
 
-/** What a kind of cheque or bond doesn't have, and what is settled for good once it was passed on. */
-const FIELDS_BY_KIND: Record<string, [without: string, settled: string]> = {
+/**
+ * By kind of cheque or bond: the fields that it doesn't have, and a field that can't be changed once it was passed on. Each
+ * as names in one text.
+ */
+const FIELDS_BY_KIND: Record<string, [missing: string, lockedLater: string]> = {
   CEK_MST: [`pul senettarihi ${GUARANTOR_FIELDS} ${MATERIAL_LINK} ${OWN_BANK_ACCOUNT}`, 'iban'],
   CEK_KND: [`pul cirolu senettarihi ${BANK_FIELDS} ${GUARANTOR_FIELDS}`, OWN_BANK_ACCOUNT],
   SNT_MST: [`${BANK_FIELDS} ${OWN_BANK_ACCOUNT}`, 'senettarihi'],
   SNT_KND: [`${BANK_FIELDS} ${GUARANTOR_FIELDS} ${MATERIAL_LINK} ${OWN_BANK_ACCOUNT}`, 'senettarihi'],
 };
-const fieldsOfKind = (form: Form) => FIELDS_BY_KIND[form.row.turu ?? form.record.turu] ?? ['', ''];
+const fieldsOfKind = (form: Form): [missing: string, lockedLater: string] =>
+  FIELDS_BY_KIND[form.row.turu ?? form.record.turu] ?? ['', ''];
 
-/** More than the payroll that brought it has moved it. */
+/** Returns whether the cheque is on further slips than the one that it came with. Then its amount and dates are locked. */
 const wasPassedOn = (form: Form): boolean => form.mode === 'Modify' && Number(form.row.bordrosayisi) > 1;
 
-function addTotalField(pages: Page[]) {
+/** Adds a field for the amount in the main currency, in place, because the server's template has none. */
+function addTotalField(pages: Page[]): void {
   for (const { alanlar } of pages) {
-    const rate = alanlar.findIndex(({ fieldname }) => valueName(fieldname) === 'dovizkuru');
-    const more = { maxlen: 32, default: '0.00', precision: 5, leastprecision: 2 };
-    if (rate >= 0)
-      alanlar.splice(rate + 1, 0, field('bcs_ceksenet.toplamtutar', 'Döviz Tutar', 'numeric', more));
+    const rateIndex = alanlar.findIndex(({ fieldname }) => valueName(fieldname) === 'dovizkuru');
+    const properties = { maxlen: 32, default: '0.00', precision: 5, leastprecision: 2 };
+    if (rateIndex >= 0)
+      alanlar.splice(
+        rateIndex + 1,
+        0,
+        field('bcs_ceksenet.toplamtutar', 'Döviz Tutar', 'numeric', properties),
+      );
   }
 }
 
+/** Corrects a cheque or bond. Once it was passed on, only data such as the debtor can be changed. */
 export const ChequeForm = defineForm({
   code: 'Bcs2001',
   leadingFields: ['borclu', 'tutar', 'vade', 'serino'],
@@ -38,16 +48,19 @@ export const ChequeForm = defineForm({
   api: 'bcs_ceksenet',
   adaptPages: addTotalField,
   fieldStates(form) {
-    const [without, settled] = fieldsOfKind(form);
+    const [missing, lockedLater] = fieldsOfKind(form);
     return {
       dovizkuru: { required: true, locked: isRateLocked(form) },
       ...(wasPassedOn(form) && {
-        ...statesFor(`_key_muh_masrafmerkezi toplamtutar vade _key_sis_doviz dovizkuru tutar ${settled}`, {
-          locked: true,
-        }),
+        ...statesFor(
+          `_key_muh_masrafmerkezi toplamtutar vade _key_sis_doviz dovizkuru tutar ${lockedLater}`,
+          {
+            locked: true,
+          },
+        ),
         _key_scf_carikart: { locked: false },
       }),
-      ...statesFor(without, { shown: false }),
+      ...statesFor(missing, { shown: false }),
     };
   },
   linkedFields: [linkToMainCurrency('tutar', 'toplamtutar')],

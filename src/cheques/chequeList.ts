@@ -23,6 +23,7 @@ interface ChequeRow {
   durumuack: string;
 }
 
+/** Creates the menu entry that opens a cheque's movements in this screen. */
 const createMovementsAction = (screen: string) =>
   screenAction(
     screen,
@@ -30,11 +31,13 @@ const createMovementsAction = (screen: string) =>
     ({ _key, portfoyno }) => ({ parameters: { dataScreen: { _key, portfoyno } } }),
     { key: 'ceksenethareketler', right: VIEW_MOVEMENTS_RIGHT },
   );
+/** Returns tap and menu of a cheque. `screen` shows its movements: the list and its functional version have one each. */
 const createActions = (screen: string) => ({
   tapAction: createMovementsAction(screen),
   rowMenu: [viewAction, createMovementsAction(screen), filesAction('bcs2000'), designAction],
 });
 
+/** Entries of the menu for adding, by kind of cheque or bond: those of customers (MST) and the company's own (KND). */
 const ADD_MENU_TEXTS: Record<string, [text: string, icon: string]> = {
   CEK_MST: ['Çek (Müşteri)', 'documents-outline'],
   CEK_KND: ['Çek (Kendi)', 'document-outline'],
@@ -42,6 +45,7 @@ const ADD_MENU_TEXTS: Record<string, [text: string, icon: string]> = {
   SNT_KND: ['Senet (Kendi)', 'document-outline'],
 };
 
+/** Cheques and bonds that the company has received or issued. A tap opens the movements of one. */
 export const ChequeList = defineList<ChequeRow>({
   code: 'Bcs2000',
   title: 'Çek-Senet Listesi',
@@ -63,14 +67,14 @@ export const ChequeList = defineList<ChequeRow>({
   },
   record: row => ({ ...recordForms.cheque, title: row?.turu_txt ?? recordForms.cheque.title }),
   ...createActions('Bcs2010'),
-  // Cheques come in and go out by payrolls.
+  // Cheques aren't added one by one: the user enters a cheque slip.
   addMenu: chequeSlipKinds.map(({ title, ...parameters }) => {
     const [text, icon] = ADD_MENU_TEXTS[parameters.kalemturu]!;
-    const start = screenAction('Bcs2101', text, () => ({ mod: 'New', title, parameters }), {
+    const action = screenAction('Bcs2101', text, () => ({ mod: 'New', title, parameters }), {
       key: parameters.kalemturu,
       right: 'bcs.bcs2100.02',
     });
-    return { ...start, icon, run: (_, list) => start.run({}, list) };
+    return { ...action, icon, run: (_, list) => action.run({}, list) };
   }),
   reports: [reportAction('bcs2001a', 'Çek-Senet Fişi', chequeParameter, VIEW_MOVEMENTS_RIGHT)],
   functional: createActions('Bcs2010Functional'),

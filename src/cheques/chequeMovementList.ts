@@ -5,6 +5,7 @@ import { actionsOnRecord, designAction, reportAction } from '@/framework/list/st
 import type { ListContext, Params, Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** The right to see the movements of cheques. */
 export const VIEW_MOVEMENTS_RIGHT = 'bcs.bcs2000.05';
 
 interface ChequeMovementRow {
@@ -18,21 +19,22 @@ interface ChequeMovementRow {
   toplamtutar: string;
 }
 
+/** Returns the cheque that the list was opened for. */
 const chequeOf = ({ screenParams }: ListContext): Row | undefined => screenParams.parameters?.dataScreen;
 
-/** For reports: the cheque that they are about. */
+/** For `reportAction`: returns the report's parameter for the cheque in this row. */
 export const chequeParameter = ({ _key, portfoyno }: Row): Params => ({ portfoyno: { _key, portfoyno } });
 
 const statementAction = reportAction('bcs2010a', 'Çek-Senet Ekstresi', chequeParameter, VIEW_MOVEMENTS_RIGHT);
 
-/** The road of one cheque or bond, from hand to hand. */
+/** From whom and to whom one cheque or bond was passed. The opening screen passes it as `parameters.dataScreen`. */
 export const ChequeMovementList = defineList<ChequeMovementRow>({
   code: 'Bcs2010',
   title: 'Çek-Senet Hareketleri',
   method: 'bcs_ceksenet_hareket_listele',
   rights: { list: VIEW_MOVEMENTS_RIGHT },
   hasOptionsPage: false,
-  // Without a cheque the list would show everybody's.
+  // Without a cheque the server would return the movements of all.
   baseRequest: list =>
     hasKey(chequeOf(list)?._key) ? { params: { _key: chequeOf(list)!._key } } : { matchesNothing: true },
   headers: [createHeading(list => [chequeOf(list)?.portfoyno])],

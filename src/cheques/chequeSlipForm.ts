@@ -2,6 +2,7 @@ import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { formatInMainCurrency, integerPart, sumField, toBigOrZero } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import { createLinesPatch, updateLinesWithDate } from '@/framework/form/dateChange';
@@ -31,15 +32,15 @@ import { foreignCurrencyOf } from '@/framework/records/amountCurrency';
 import { chequeSlipKinds } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { ChequeTotals } from './ChequeTotals';
-import { nextChequeNumber, rateDecimals } from './chequeNumber';
+import { nextChequeNumber } from './chequeNumber';
 
 const LINES = 'm_ceksenet';
-/** Group of authority codes for payrolls. */
+/** The group of authority codes for cheque slips. */
 const AUTHORITY_GROUP = 19;
 
 const BANK_FIELDS = 'bankaadi subekodu hesapno iban';
 const OWN_BANK_ACCOUNT = '_key_bcs_bankahesabi';
-/** What a kind of cheque or bond doesn't have. */
+/** By kind of cheque or bond: the fields that it doesn't have. */
 const HIDDEN_FIELDS: Record<string, string> = {
   CEK_MST: OWN_BANK_ACCOUNT,
   CEK_KND: BANK_FIELDS,
@@ -47,31 +48,36 @@ const HIDDEN_FIELDS: Record<string, string> = {
   SNT_KND: `${BANK_FIELDS} ${OWN_BANK_ACCOUNT} cirolu`,
 };
 
-/** The codes of payroll and lines; some openers only name the kind. */
-function kindCodesOf({ screenParams }: Form) {
+/** Returns the kind of the slip and that of its cheques. Some screens pass the slip's title in place of the codes. */
+function kindCodesOf({ screenParams }: Form): { turu: string | undefined; kalemturu: string } {
   const { turu, kalemturu, helperTitle } = screenParams;
-  const named = helperTitle && chequeSlipKinds.find(({ title }) => title.startsWith(helperTitle));
-  return { turu: turu || named?.turu, kalemturu: kalemturu ?? named?.kalemturu ?? '' };
+  const kind = helperTitle && chequeSlipKinds.find(({ title }) => title.startsWith(helperTitle));
+  return { turu: turu || kind?.turu, kalemturu: kalemturu ?? kind?.kalemturu ?? '' };
 }
 
+/** Returns the slip's date, today if it has none. Also takes the form of a line. */
 const slipDateOf = (form: Form): unknown =>
   (form.parentForm ?? form).values.bordrotarihi || form.defaults.today;
-/** The payroll's account as the user picked it, with its title and currency. */
+/** Returns the slip's account as the user has picked it, with its name and currency; {} if none is chosen. */
 const accountOf = ({ values }: Form): Values => values.$hesap ?? {};
 
-/** The server describes what it stores; what follows from it is added, and a bank is looked up. */
-function addMissingFields(pages: Page[], form: Form) {
+/**
+ * Adds fields for the computed amounts to the lines, in place, because the server's template has none. In a new slip the
+ * bank of a cheque also becomes a lookup.
+ */
+function addMissingFields(pages: Page[], form: Form): void {
   const fields = pages.find(page => page.tagname === LINES)?.alanlar ?? [];
-  const at = (name: string) => fields.findIndex(({ fieldname }) => valueName(fieldname) === name);
-  const more = { default: '0.00', maxlen: 32, precision: rateDecimals(form), leastprecision: 2 };
-  const addBehind = (name: string, added: string, title: string) => {
-    const place = at(name);
-    if (place >= 0) fields.splice(place + 1, 0, field(`bcs_ceksenet.${added}`, title, 'numeric', more));
+  const indexOf = (name: string) => fields.findIndex(({ fieldname }) => valueName(fieldname) === name);
+  const precision = decimalsFor('doviz', form.parameter);
+  const properties = { default: '0.00', maxlen: 32, precision, leastprecision: 2 };
+  const addAfter = (name: string, added: string, title: string) => {
+    const index = indexOf(name);
+    if (index >= 0) fields.splice(index + 1, 0, field(`bcs_ceksenet.${added}`, title, 'numeric', properties));
   };
-  addBehind('dovizkuru_iliski', 'toplamtutar', 'Toplam Tutar');
-  const accountCurrency = fields[at('_key_sis_doviz_cari')];
-  if (isYes(accountCurrency?.show)) addBehind('_key_sis_doviz_cari', 'tutar_cari', 'Tutar (Cari)');
-  const bank = fields[at('bankaadi')];
+  addAfter('dovizkuru_iliski', 'toplamtutar', 'Toplam Tutar');
+  const accountCurrency = fields[indexOf('_key_sis_doviz_cari')];
+  if (isYes(accountCurrency?.show)) addAfter('_key_sis_doviz_cari', 'tutar_cari', 'Tutar (Cari)');
+  const bank = fields[indexOf('bankaadi')];
   if (bank && form.mode === 'New')
     Object.assign(bank, {
       widgettype: 'lookup',
@@ -82,7 +88,7 @@ function addMissingFields(pages: Page[], form: Form) {
 }
 
 const RATE_FIELD = 'dovizkuru_iliski';
-/** What a cheque is worth: in the main currency, and for the account that it comes from or goes to. */
+/** The amount of a cheque, the same in the main currency, and in that of the slip's account. */
 const linkedFields: LinkedFields[] = [
   {
     ...linkToMainCurrency('tutar', 'toplamtutar', RATE_FIELD),
@@ -94,51 +100,65 @@ const linkedFields: LinkedFields[] = [
   },
 ];
 
-/** A lira cheque, too, is worth something else for an account in another currency. */
+/**
+ * Returns whether a cheque's amounts depend on the slip's date: the cheque or the slip's account has a foreign currency.
+ * False without an amount.
+ */
 const dependsOnDate = (line: Values): boolean =>
   !integerPart(line.tutar).eq(0) &&
   [line[RATE_FIELD], line.$carikuru ?? 1].some(rate => !integerPart(rate).eq(1));
 
-/** What the account's currency is worth on the payroll's day, also when that becomes another one meanwhile. */
-async function fetchAccountRate(
+/**
+ * Fetches a currency's rate on the slip's date, and again if the user changes the date meanwhile. Undefined if there is no
+ * rate or no answer.
+ */
+async function fetchRateOnSlipDate(
   form: Form,
   app: AppServices,
   currency: unknown,
 ): Promise<string | undefined> {
-  const day = slipDateOf(form);
-  const rate = await fetchDayRate(form, app, currency, day);
-  return slipDateOf(form) === day ? rate : fetchAccountRate(form, app, currency);
+  const date = slipDateOf(form);
+  const rate = await fetchDayRate(form, app, currency, date);
+  return slipDateOf(form) === date ? rate : fetchRateOnSlipDate(form, app, currency);
 }
 
-/** The lines were entered for the account before: its name and currency stand in them. */
+/**
+ * Rule: when the user chooses another account, the cheques that are entered already get its name as their debtor and its
+ * currency. Debtors that the user has typed stay.
+ */
 const updateLinesWithAccount: FieldRule = {
   on: '_key_kodu',
   run(form, app, { row }) {
     if (!row) return undefined;
-    const before = accountOf(form);
+    const accountBefore = accountOf(form);
     const currency = keyText(keyOf(row._key_sis_doviz));
-    const differs = (line: Values) => !!currency && !sameKey(keyOf(line._key_sis_doviz_cari), currency);
-    const later = async (): Promise<FormPatch> => {
-      const person = await salespersonFromAccount(form, app, row);
+    const hasOtherCurrency = (line: Values) =>
+      !!currency && !sameKey(keyOf(line._key_sis_doviz_cari), currency);
+    const fetchFurtherChanges = async (): Promise<FormPatch> => {
+      const salesperson = await salespersonFromAccount(form, app, row);
       const $carikuru =
-        (form.lines(LINES).some(differs) && (await fetchAccountRate(form, app, currency))) || null;
+        (form.lines(LINES).some(hasOtherCurrency) && (await fetchRateOnSlipDate(form, app, currency))) ||
+        null;
       const changes = { _key_sis_doviz_cari: currency, $carikuru };
       return {
-        set: person,
+        set: salesperson,
         ...createLinesPatch(LINES, line =>
-          differs(line) ? computeLineAtRates(form, line, changes, linkedFields) : undefined,
+          hasOtherCurrency(line) ? computeLineAtRates(form, line, changes, linkedFields) : undefined,
         ),
       };
     };
     return {
       set: { $hesap: row },
-      lines: { [LINES]: line => (line.borclu === before.unvan ? { borclu: row.unvan } : undefined) },
-      later: later(),
+      lines: { [LINES]: line => (line.borclu === accountBefore.unvan ? { borclu: row.unvan } : undefined) },
+      later: fetchFurtherChanges(),
     };
   },
 };
 
-/** Cheques or bonds that pass between the company and one account together. */
+/**
+ * Users enter cheques or bonds here that the company receives from an account or gives to it. A stored slip can't be
+ * changed.
+ */
 export const ChequeSlipForm = defineForm({
   code: 'Bcs2101',
   title: 'Çek-Senet Bordrosu',
@@ -154,11 +174,11 @@ export const ChequeSlipForm = defineForm({
   ],
   adaptPages: addMissingFields,
   initialValues(form) {
-    const { tarih, ...own } = initialVoucherValues(form, AUTHORITY_GROUP);
+    const { tarih, ...values } = initialVoucherValues(form, AUTHORITY_GROUP);
     const { cariData, carikartkodu } = form.screenParams;
     const account = cariData?.carikartkodu ? cariData : carikartkodu;
     return {
-      ...own,
+      ...values,
       bordrotarihi: tarih,
       _key_kodu: account,
       $hesap: account,
@@ -198,7 +218,7 @@ export const ChequeSlipForm = defineForm({
       card: rowDesign(
         ['serino #FF6D00 16 left 1', 'vade #666666 14 right 1'],
         ['borclu black 14 left 5', 'muhabirsube #FF6D00 14 right 3'],
-        // A bank that was looked up is a record, a stored one its name.
+        // The bank is a record if the user has just picked it, and a text in a stored cheque.
         ['bankaadi+bankaadi.bankaadi black 14 left 5', 'yok'],
         ['subekodu #2D62AC 14 left 1', 'tutar black 14 bold right 1 para'],
       ),
@@ -208,9 +228,9 @@ export const ChequeSlipForm = defineForm({
   saveChecks: [
     form => {
       const lines = form.lines(LINES);
-      // Nobody may have known what a new account's currency is worth.
-      const isWhole = (line: Values) => toBigOrZero(line.tutar).gt(0) && line.tutar_cari !== null;
-      return lines.length && lines.every(isWhole) ? undefined : 'Tüm kayıtların tutarı girilmelidir!';
+      // The amount for the account is null if the rate of its currency wasn't found.
+      const hasAmounts = (line: Values) => toBigOrZero(line.tutar).gt(0) && line.tutar_cari !== null;
+      return lines.length && lines.every(hasAmounts) ? undefined : 'Tüm kayıtların tutarı girilmelidir!';
     },
     'requiredFields',
   ],
@@ -218,7 +238,7 @@ export const ChequeSlipForm = defineForm({
     const { turu, kalemturu } = kindCodesOf(form);
     const lines = body[LINES].map((line: Values) => ({
       ...line,
-      // Looked up, but stored by its name: without a bank that is empty, not the key 0.
+      // The server stores the bank's name. An empty lookup would send the key 0.
       ...(line.bankaadi === 0 && { bankaadi: '' }),
       turu: kalemturu,
     }));
@@ -226,15 +246,17 @@ export const ChequeSlipForm = defineForm({
   },
 });
 
-/** What the leaves of one cheque book have in common. */
+/** Values that the next cheque takes over, because all cheques of a cheque book have them in common. */
 const CHEQUE_BOOK_FIELDS = [
   ...BANK_FIELDS.split(' '),
   ...['muhabirsube', OWN_BANK_ACCOUNT, 'bankahesapdovizi', '$hesapdovizi', '_key_sis_doviz'],
 ];
 
+/** Returns all cheques of the slip except the one in this line form. */
 const otherLinesOf = (form: Form): Values[] =>
   form.parentForm?.lines(LINES).filter((_, at) => at !== form.lineIndex) ?? [];
 
+/** One cheque or bond of a slip. */
 export const ChequeSlipLineForm = defineLineForm({
   code: 'Bcs2101Kalemler',
   keptForNextLine: CHEQUE_BOOK_FIELDS,
@@ -249,13 +271,13 @@ export const ChequeSlipLineForm = defineLineForm({
   },
   fieldStates(form) {
     const { kalemturu } = kindCodesOf(form);
-    // It comes along from the cheque before, and its own field stands far below.
+    // The title names a foreign currency: it was taken over from the cheque before, and its field is far below.
     const currency = foreignCurrencyOf('bcs_ceksenet.tutar', { _key_sis_doviz: form.values._key_sis_doviz });
     return {
       ...(currency && { tutar: { title: `${translate._('Tutar')} (${currency})` } }),
       ...statesFor(HIDDEN_FIELDS[kalemturu] ?? OWN_BANK_ACCOUNT, { shown: false }),
       ...(kalemturu === 'CEK_KND' && { [OWN_BANK_ACCOUNT]: { shown: true, required: true } }),
-      // The number of a customer's cheque stands on it; one of our own can be drawn.
+      // The number is printed on the cheque. Users can also let the server give one.
       serino: { numberSeries: { kategori: kalemturu.charAt(0), getDataOnStart: false } },
       _key_scf_carikart: { title: 'Borçlu Cari' },
       [RATE_FIELD]: { required: true, locked: isRateLocked(form, '_key_sis_doviz', RATE_FIELD) },
@@ -270,16 +292,16 @@ export const ChequeSlipLineForm = defineLineForm({
       on: 'bankaadi',
       run(form, _, { value, row }) {
         if (!row) return undefined;
-        // Account and IBAN that came along from the cheque before belong to its bank.
-        const before = otherLinesOf(form).at(-1) ?? {};
-        const stale = ['hesapno', 'iban'].filter(
-          name => form.values[name] && form.values[name] === before[name],
+        // Account number and IBAN that were taken over from the cheque before belong to that one's bank.
+        const lineBefore = otherLinesOf(form).at(-1) ?? {};
+        const outdatedFields = ['hesapno', 'iban'].filter(
+          name => form.values[name] && form.values[name] === lineBefore[name],
         );
         return {
           set: {
             bankaadi: { ...value, bankaadi: row.bankaadi, _key: row.bankaadi },
             subekodu: row.subekodu,
-            ...Object.fromEntries(stale.map(name => [name, ''])),
+            ...Object.fromEntries(outdatedFields.map(name => [name, ''])),
           },
         };
       },
@@ -287,11 +309,19 @@ export const ChequeSlipLineForm = defineLineForm({
     {
       on: OWN_BANK_ACCOUNT,
       run(form, _, { row }) {
-        const currency = keyOf(row?._key_sis_doviz);
-        // An own cheque is drawn in its account's currency; whoever has chosen another is told so.
-        const own =
-          hasKey(currency) && !form.lastSetByUser('_key_sis_doviz') ? currency : form.values._key_sis_doviz;
-        return { set: { _key_sis_doviz: own, bankahesapdovizi: own, $hesapdovizi: currency ?? null } };
+        const accountCurrency = keyOf(row?._key_sis_doviz);
+        // A currency that the user has chosen stays. If it isn't the bank account's, the line can't be saved.
+        const currency =
+          hasKey(accountCurrency) && !form.lastSetByUser('_key_sis_doviz')
+            ? accountCurrency
+            : form.values._key_sis_doviz;
+        return {
+          set: {
+            _key_sis_doviz: currency,
+            bankahesapdovizi: currency,
+            $hesapdovizi: accountCurrency ?? null,
+          },
+        };
       },
     },
   ],

@@ -18,7 +18,7 @@ interface ChequeSlipRow {
 }
 
 const standardBranchOption = movementBranchOption('_key_sis_sube_source');
-/** One branch is asked for by another field than all of them. */
+/** The same option, but a single branch is sent as `_key_sis_sube`. */
 const branchOption: ListOption = {
   ...standardBranchOption,
   requestPart: (value, list) =>
@@ -27,6 +27,7 @@ const branchOption: ListOption = {
       : { filters: [['_key_sis_sube', '=', value]] },
 };
 
+/** Slips with which cheques or bonds were received or passed on. A tap shows one; stored slips can't be changed. */
 export const ChequeSlipList = defineList<ChequeSlipRow>({
   code: 'Bcs2100',
   title: 'Çek-Senet Bordro Listesi',

@@ -3,6 +3,7 @@ import { defineForm } from '@/framework/form/defineForm';
 /** Group of the authority codes for bank accounts. */
 const AUTHORITY_GROUP = 16;
 
+/** Adds a bank account of the company, or changes its data. */
 export const BankAccountForm = defineForm({
   code: 'Bcs1001',
   leadingFields: ['hesapadi'],
@@ -10,7 +11,7 @@ export const BankAccountForm = defineForm({
   template: ['bcs1001', 'SHS'],
   api: 'bcs_bankahesabi',
   initialValues: form => ({ _key_sis_seviyekodu: form.defaults.authorityCode(AUTHORITY_GROUP) }),
-  // What is booked on an account is in its currency.
+  // The movements of a bank account are in its currency, so a stored one can't change it.
   fieldStates: form => ({ _key_sis_doviz: { locked: form.mode !== 'New' && !form.isCopy } }),
   emptiedInCopy: ['hesapkodu'],
 });

@@ -21,6 +21,7 @@ interface BankAccountRow extends BankAccountSummary {
   tarih: string;
 }
 
+/** Opens what has gone in and out of the bank account. */
 const movementsAction = screenAction<BankAccountRow>(
   'Bcs1010',
   'Banka Hesap Hareketleri',
@@ -28,6 +29,7 @@ const movementsAction = screenAction<BankAccountRow>(
   { key: 'hesaphareket', right: VIEW_MOVEMENTS_RIGHT },
 );
 
+/** The company's bank accounts with their balances. A tap opens the movements of an account, its menu the form. */
 export const BankAccountList = defineList<BankAccountRow>({
   code: 'Bcs1000',
   title: 'Banka Hesapları Listesi',

@@ -1,15 +1,17 @@
 import type { Key } from '@/core/keys';
 import { reportAction } from '@/framework/list/standardActions';
 
+/** What lists and reports need to know of a bank account. */
 export interface BankAccountSummary {
   _key: Key;
   hesapkodu: string;
   hesapadi?: string;
 }
 
-/** Whoever holds it sees what goes in and out of an account. */
+/** The right to see the movements of bank accounts. */
 export const VIEW_MOVEMENTS_RIGHT = 'bcs.bcs1000.05';
 
+/** Menu entry that opens a bank account's statement. */
 export const statementAction = reportAction<BankAccountSummary>(
   'bcs1010a',
   'Banka Hesap Ekstresi',

@@ -9,7 +9,7 @@ interface BankBranchRow {
   subeadi: string;
 }
 
-/** Every branch of every bank in the country: cheques name theirs. */
+/** All branches of all banks in Turkey. Users pick the branch of a cheque here. */
 export const BankBranchList = defineList<BankBranchRow>({
   code: 'Bcs2130',
   title: 'TCMB Kayıtlı Banka Şube Listesi',

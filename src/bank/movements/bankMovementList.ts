@@ -9,7 +9,7 @@ import { yesNoOption } from '@/framework/list/commonOptions';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, viewAction } from '@/framework/list/standardActions';
-import type { ListContext, RequestPart, Row } from '@/framework/list/types';
+import type { ListContext, RecordForm, RequestPart, Row } from '@/framework/list/types';
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -25,30 +25,42 @@ interface BankMovementRow {
   kbakiye_yerel: string;
   doviz: string;
   aciklama: string;
-  /** "Ç": cheques or bonds. */
+  /** "Ç": the movement comes from a cheque slip. */
   bilgi: string;
 }
 
+/** Returns the bank account that the list was opened for. */
 const bankAccountOf = ({ screenParams }: ListContext): BankAccountSummary | undefined =>
   screenParams.parameters?.dataScreen;
 
-/** Without an account the list would show everybody's. */
+/**
+ * Returns the request for the movements of this bank account. Matches nothing if none was given, because the server would
+ * return those of all.
+ */
 function createBaseRequest(list: ListContext): RequestPart {
   const account = bankAccountOf(list);
   return hasKey(account?._key) ? { params: { _key: account!._key } } : { matchesNothing: true };
 }
 
+/** Opens the bank slip of a movement. Its lines can be changed, too. */
 const bankSlipForm = {
   ...recordForms.bankSlip,
   parameters: (row?: Row) => ({ fisTur: row?.turu, bcsfisiDuzenlenebilir: true }),
 };
 
-/** Cash that was taken to the bank, or fetched there, has its slip in the cash box. */
-function formOfRow(row: Row | undefined) {
+/**
+ * Returns the form of the slip that a movement comes from: a bank slip, a cheque slip or, for cash that was paid in or
+ * drawn, a cash slip.
+ */
+function formOfRow(row: Row | undefined): RecordForm | undefined {
   if (row?.bilgi === 'Ç') return { ...recordForms.chequeSlip, title: row.turu };
   return row?.tip === 'KASAISLEM' ? formOfMovement(row) : bankSlipForm;
 }
 
+/**
+ * What has gone in and out of one bank account, which the opening screen passes as `parameters.dataScreen`. A tap opens
+ * the movement's slip.
+ */
 export const BankMovementList = defineList<BankMovementRow>({
   code: 'Bcs1010',
   title: 'Banka Hesap Hareketleri Listesi',
@@ -61,7 +73,7 @@ export const BankMovementList = defineList<BankMovementRow>({
   row: {
     nameField: 'fisno',
     valueTexts: { turu: slipKindNames },
-    // Slips and payrolls each count their keys on their own.
+    // A bank slip and a cheque slip can have the same key.
     identityOf: (row: Row) => `${row.bilgi}/${movementId(row)}`,
     design: rowDesign(
       ['fisno #1F4068 14 left 3', 'subeadi #1E8CCC 10 center 4', 'tarih #1C2733 12 right 2'],

@@ -8,7 +8,7 @@ import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
-import { failureReason, resultOf, webservice } from '@/core/webservice';
+import { type CallOutcome, failureReason, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { BANK_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import { LoadFailure } from '@/shell/ScreenState';
@@ -32,11 +32,13 @@ import {
   withoutBalances,
 } from './onlineAccounts';
 
+/** Stands for all branches that the user may see. */
 const ALL_BRANCHES = '0';
 const branchName = (key: string) => data.subeler.find(one => keyText(one._key) === key)?.subeadi;
 
-const fetchBanks = (branch: string) =>
-  webservice.call<OnlineBank[]>(
+/** Fetches the online banks of a branch, given by its key. Returns the whole outcome, and the caller shows a refusal. */
+const fetchBanks = (branch: string): Promise<CallOutcome<OnlineBank[]>> =>
+  webservice.call(
     'bcs_ebanka_hesabi_listele',
     {
       filters: '',
@@ -47,6 +49,10 @@ const fetchBanks = (branch: string) =>
     { callerShowsRefusal: true },
   );
 
+/**
+ * Opens the list of movements and doesn't wait. `bankOrAccount`: whose movements, such as `{ _key_bcs_ebanka: key }` for
+ * all accounts of a bank.
+ */
 function openMovements(bankOrAccount: object) {
   navigation.push('Bcs5000Hareketler', {
     mod: 'View',
@@ -60,7 +66,7 @@ function openMovements(bankOrAccount: object) {
   });
 }
 
-/** What the company has at its banks, as they last told the server. */
+/** Balances of the company's accounts at online banks. A tap opens the movements; the button at the bottom asks the banks. */
 export function OnlineBankingScreen({
   componentId,
   title = 'E-Banka',
@@ -70,27 +76,31 @@ export function OnlineBankingScreen({
 }) {
   const [banks, setBanks] = useState<readonly OnlineBank[]>([]);
   const [problem, setProblem] = useState<string>();
-  const [busy, setBusy] = useState(true);
+  const [isLoading, setIsLoading] = useState(true);
   const [branch, setBranch] = useState(ALL_BRANCHES);
   const [search, setSearch] = useState('');
-  const [open, setOpen] = useState<string>();
-  const newest = useTakeLatest();
-  const wanted = useRef(ALL_BRANCHES);
+  /** Key of the bank whose accounts are shown. */
+  const [openBank, setOpenBank] = useState<string>();
+  const takeLatest = useTakeLatest();
+  /** The branch to load, also for a `load` that began before the user chose it. */
+  const branchToLoad = useRef(ALL_BRANCHES);
 
-  async function load(fresh = false) {
-    setBusy(true);
-    setOpen(undefined);
-    // Whatever the banks answer, the server may know something new, also of a branch that is chosen meanwhile.
-    if (fresh) await webservice.call('bcs_ebanka_guncel_verileri_al');
-    await newest(fetchBanks(wanted.current), answer => {
+  /** Loads the balances. `asksBanks`: the server first asks the banks for new ones, which takes longer. */
+  async function load({ asksBanks = false } = {}) {
+    setIsLoading(true);
+    setOpenBank(undefined);
+    // The balances are read even if this fails, because some banks may have answered.
+    if (asksBanks) await webservice.call('bcs_ebanka_guncel_verileri_al');
+    await takeLatest(fetchBanks(branchToLoad.current), answer => {
       const rows = resultOf(answer) || [];
       setBanks(zxcommon.getAuth(BANK_AMOUNTS_RIGHT) ? rows : rows.map(withoutBalances));
       setProblem(answer.state === 'done' ? undefined : failureReason(answer));
-      setBusy(false);
+      setIsLoading(false);
     });
   }
   useEffect(() => void load(), []);
 
+  /** Asks the user for a branch and loads its balances. Does nothing if he leaves or chooses the same one. */
   async function chooseBranch() {
     const options: [string, string][] = [
       [ALL_BRANCHES, 'Yetkili Olduğum Şubeler'],
@@ -98,16 +108,17 @@ export function OnlineBankingScreen({
     ];
     const chosen = await pickOption({ title: 'Şube', value: branch, options });
     if (!chosen || chosen === branch) return;
-    wanted.current = chosen;
+    branchToLoad.current = chosen;
     setBranch(chosen);
     void load();
   }
 
-  const find = (text: string) => {
+  /** Shows only the banks and accounts that contain this text. */
+  const searchFor = (text: string) => {
     setSearch(text);
-    setOpen(undefined);
+    setOpenBank(undefined);
   };
-  const shown = findBanks(banks, search);
+  const shownBanks = findBanks(banks, search);
   return (
     <View style={styles.page}>
       <NuvNavbar
@@ -115,7 +126,7 @@ export function OnlineBankingScreen({
         onBack={() => navigation.pop(componentId)}
         actions={[{ icon: 'options-outline', label: 'Diğer', onPress: () => void chooseBranch() }]}
       />
-      {busy ? (
+      {isLoading ? (
         <LoadingWithRetry text="Hesaplar" onRetry={() => void load()} />
       ) : problem ? (
         <LoadFailure text={problem} onRetry={() => void load()} />
@@ -127,9 +138,9 @@ export function OnlineBankingScreen({
             placeholder="Arama"
             upper={false}
             value={search}
-            onChange={text => find(text ?? '')}
+            onChange={text => searchFor(text ?? '')}
             actions={
-              search ? [{ icon: 'close', label: 'Aramayı temizle', onPress: () => find('') }] : undefined
+              search ? [{ icon: 'close', label: 'Aramayı temizle', onPress: () => searchFor('') }] : undefined
             }
             style={styles.search}
           />
@@ -140,19 +151,19 @@ export function OnlineBankingScreen({
             keyboardShouldPersistTaps="handled"
             refreshControl={<RefreshControl refreshing={false} onRefresh={() => void load()} />}
           >
-            {shown.map((bank, at) => {
+            {shownBanks.map((bank, index) => {
               const key = keyText(bank._key);
               return (
                 <BankWithAccounts
                   key={key}
                   bank={bank}
-                  at={at}
-                  isOpen={open === key}
-                  onToggle={() => setOpen(open === key ? undefined : key)}
+                  rowIndex={index}
+                  isOpen={openBank === key}
+                  onToggle={() => setOpenBank(openBank === key ? undefined : key)}
                 />
               );
             })}
-            {shown.length ? null : <Text style={styles.empty}>{translate._('Kayıt bulunamadı.')}</Text>}
+            {shownBanks.length ? null : <Text style={styles.empty}>{translate._('Kayıt bulunamadı.')}</Text>}
           </ScrollView>
           <View style={styles.totals}>
             {[...totalsByCurrency(banks)].map(([currency, sum]) => (
@@ -170,7 +181,7 @@ export function OnlineBankingScreen({
           customIcon="cloud-download-outline"
           label="Güncel verileri al"
           onPress={() => {
-            if (!busy) void load(true);
+            if (!isLoading) void load({ asksBanks: true });
           }}
         />
       </BottomBarButton>
@@ -180,18 +191,20 @@ export function OnlineBankingScreen({
 
 interface BankProps {
   bank: OnlineBank;
-  at: number;
+  /** Decides on the colour: every second row is darker. */
+  rowIndex: number;
   isOpen: boolean;
   onToggle: () => void;
 }
 
 const ROW_COLORS = [colors.TEXTLIGHT, '#ebebeb'];
-const rowColor = (at: number) => ({ backgroundColor: ROW_COLORS[at % 2] });
+const rowColor = (rowIndex: number) => ({ backgroundColor: ROW_COLORS[rowIndex % 2] });
 
-function BankWithAccounts({ bank, at, isOpen, onToggle }: BankProps) {
+/** A bank's row and, if it is open, those of its accounts. */
+function BankWithAccounts({ bank, rowIndex, isOpen, onToggle }: BankProps) {
   return (
     <>
-      <View style={[styles.line, rowColor(at)]}>
+      <View style={[styles.line, rowColor(rowIndex)]}>
         <Pressable
           role="button"
           aria-expanded={isOpen}
@@ -219,23 +232,23 @@ function BankWithAccounts({ bank, at, isOpen, onToggle }: BankProps) {
       </View>
       {isOpen
         ? bank.hesaplar?.map((account, index) => (
-            <AccountRow key={keyText(account._key)} account={account} at={at + 1 + index} />
+            <AccountRow key={keyText(account._key)} account={account} rowIndex={rowIndex + 1 + index} />
           ))
         : null}
     </>
   );
 }
 
-/** Current account, term account, credit card. */
+/** By the type of the account: current account, fixed deposit, credit card. */
 const ACCOUNT_ICONS: Record<string, string> = { 0: 'cash', 1: 'clock', 2: 'card' };
 
-function AccountRow({ account, at }: { account: OnlineAccount; at: number }) {
+function AccountRow({ account, rowIndex }: { account: OnlineAccount; rowIndex: number }) {
   const icon = ACCOUNT_ICONS[String(account.hesapturu)];
   return (
     <Pressable
       role="button"
       onPress={() => openMovements({ _key_bcs_ebanka_hesaplar: account._key })}
-      style={({ pressed }) => [styles.line, styles.account, rowColor(at), pressed && styles.pressed]}
+      style={({ pressed }) => [styles.line, styles.account, rowColor(rowIndex), pressed && styles.pressed]}
     >
       <View style={styles.icon}>{icon ? <Icon name={icon} /> : null}</View>
       <View style={styles.fill}>
@@ -251,16 +264,17 @@ function AccountRow({ account, at }: { account: OnlineAccount; at: number }) {
   );
 }
 
+/** The bank's own icon, or a general one if there is none or it can't be loaded. */
 function BankIcon({ name = '' }: { name?: string }) {
-  const [failed, setFailed] = useState(!appinfo.bankIconsUrl || !name);
+  const [hasNoIcon, setHasNoIcon] = useState(!appinfo.bankIconsUrl || !name);
   return (
     <View style={styles.icon}>
-      {failed ? (
+      {hasNoIcon ? (
         <Icon name="bank" size={30} color={colors.BUTTONDARK} />
       ) : (
         <Image
           source={{ uri: appinfo.bankIconsUrl + iconFileName(name) }}
-          onError={() => setFailed(true)}
+          onError={() => setHasNoIcon(true)}
           accessibilityIgnoresInvertColors
           resizeMode="contain"
           style={styles.picture}
@@ -282,7 +296,7 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   line: { minHeight: 56, flexDirection: 'row', alignItems: 'center', gap: 8 },
   bank: { paddingVertical: 6, paddingRight: 12 },
-  // Under the name of its bank.
+  // Indented, below the name of its bank.
   account: { paddingLeft: 56, paddingRight: 12, paddingVertical: 6 },
   arrow: { width: 48, alignSelf: 'stretch', alignItems: 'center', justifyContent: 'center' },
   icon: { width: 40, alignItems: 'center' },

@@ -2,7 +2,7 @@ import type { Key } from '@/core/keys';
 import { Big, formatNumber, toBigOrZero, truncateDecimals } from '@/core/numbers';
 import { normalizeForSearch } from '@/core/text';
 
-/** An account as its bank last told the server. */
+/** An account at an online bank, as the bank has last reported it. */
 export interface OnlineAccount {
   _key: Key;
   bankahesapno: string;
@@ -13,25 +13,29 @@ export interface OnlineAccount {
   bakiye?: number | string;
   hesapturu?: string | number;
 }
+/** A bank whose accounts the server reads online. */
 export interface OnlineBank {
   _key: Key;
   aciklama: string;
   ebanka_adi?: string;
-  /** The bank's balances by currency. */
+  /** The bank's balances, by the currency's name. */
   bakiyeler?: Record<string, number | string>;
   hesaplar?: OnlineAccount[];
 }
 
-/** For whoever may see no balances. */
+/** Returns the bank without all balances, for users who may not see them. */
 export const withoutBalances = ({ bakiyeler, hesaplar, ...bank }: OnlineBank): OnlineBank => ({
   ...bank,
   hesaplar: hesaplar?.map(({ bakiye, ...account }) => account),
 });
 
-/** With points between groups and a comma before the kuruş, in every language of the app. */
+/** The same in every language of the app: 1.234,50. */
 const NUMBER_FORMAT = { groupSeparator: '.', decimalMark: ',' } as const;
 
-/** "1.234.567,89 TL | 50,00 USD": cut, not rounded, so that no kuruş is shown that isn't there. */
+/**
+ * Formats balances, given by the currency's name: "1.234.567,89 TL | 50,00 USD". Further decimals are cut off, not
+ * rounded, so that no kuruş is shown that isn't there. "" if there are none.
+ */
 export const formatBalances = (balances: Record<string, unknown> = {}): string =>
   Object.entries(balances)
     .map(([currency, value]) => {
@@ -40,9 +44,10 @@ export const formatBalances = (balances: Record<string, unknown> = {}): string =
     })
     .join(' | ');
 
+/** Formats a total without its currency: "1.250,6". Shows as many decimals as it has. */
 export const formatTotal = (sum: Big): string => formatNumber(sum, undefined, NUMBER_FORMAT);
 
-/** What all accounts hold together, by currency. */
+/** Returns the sum of all accounts' balances, by the currency's name. Accounts without a balance are left out. */
 export function totalsByCurrency(banks: readonly OnlineBank[]): Map<string, Big> {
   const totals = new Map<string, Big>();
   for (const { dovizadi, bakiye } of banks.flatMap(bank => bank.hesaplar ?? []))
@@ -51,12 +56,17 @@ export function totalsByCurrency(banks: readonly OnlineBank[]): Map<string, Big>
   return totals;
 }
 
+/** Returns number and branch of an account: "12-3 / Çarşı", with " [B]" if the bank has blocked it. */
 export const accountTitle = ({ bankahesapno, bankasubeismi, durum }: OnlineAccount): string =>
   `${bankahesapno} / ${bankasubeismi}${durum === 'B' ? ' [B]' : ''}`;
+/** Formats an account's balance with its currency: "250,00 TL". */
 export const formatBalance = ({ dovizadi, bakiye }: OnlineAccount): string =>
   formatBalances({ [dovizadi]: bakiye });
 
-/** Banks that say the text themselves come whole, others with the accounts that say it. */
+/**
+ * Finds the banks that have this text in their name or balances, with all their accounts. Other banks come with those of
+ * their accounts that contain it. Ignores case and Turkish accents. All banks if the text is empty.
+ */
 export function findBanks(banks: readonly OnlineBank[], search: string): readonly OnlineBank[] {
   const wanted = normalizeForSearch(search);
   if (!wanted) return banks;
@@ -68,6 +78,6 @@ export function findBanks(banks: readonly OnlineBank[], search: string): readonl
   });
 }
 
-/** Under which the bank's picture is kept. */
+/** Returns the name of the file with the bank's icon, which has to be fetched from `appinfo.bankIconsUrl`. */
 export const iconFileName = (name: string): string =>
   `banka_${normalizeForSearch(name).replace(/\s/g, '')}.png`;

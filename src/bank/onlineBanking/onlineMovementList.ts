@@ -2,6 +2,7 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** The server's code for the list, under which the user's row design and filters are stored, too. */
 const STORAGE_CODE = 'bcs5030';
 
 interface OnlineMovementRow {
@@ -16,7 +17,7 @@ interface OnlineMovementRow {
   aciklama: string;
 }
 
-/** What moved at one e-bank, or on one of its accounts, as the bank told it. Its opener says which. */
+/** Movements at one online bank or on one of its accounts, as the bank has reported them. The opening screen says which. */
 export const OnlineMovementList = defineList<OnlineMovementRow>({
   code: 'Bcs5000Hareketler',
   title: 'Hesap Hareketleri',

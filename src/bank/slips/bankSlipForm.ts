@@ -51,15 +51,21 @@ import {
 } from './slipKinds';
 
 const LINES = 'm_kalemler';
-/** Group of the authority codes for bank slips. */
+/** The group of authority codes for bank slips. */
 const AUTHORITY_GROUP = 17;
 
-/** Lists that don't say which cheques a slip belongs to leave it open: then it stays closed. */
+/**
+ * Returns whether a cheque slip has made this bank slip, so that it can't be changed. Also true if that isn't known, as
+ * the opening list doesn't say.
+ */
 const isMadeByCheques = ({ row, screenParams }: Form): boolean =>
   !screenParams.bcsfisiDuzenlenebilir &&
   (row._key_bcs_cs_bordro === undefined || hasKey(keyOf(row._key_bcs_cs_bordro)));
 
-/** The reporting currency and its rate stand in the lines. */
+/**
+ * Returns a copy of the record that has the reporting currency and rate of its first line, because the server only stores
+ * them in lines.
+ */
 function withReportingRate(record: Values): Values {
   const [line] = record[LINES] ?? [];
   const currency = keyOf(line?._key_sis_doviz_raporlama);
@@ -70,14 +76,15 @@ function withReportingRate(record: Values): Values {
   };
 }
 
-/** A transfer moves the bank's side and that of an account, each in its own currency. */
+/** Links the amount of a transfer to the same amount in the currency of the customer or supplier. */
 const linkTransferAmounts = (side: Side): LinkedFields => ({
   ...linkToAccountCurrency(side, `${side}_cari`),
   applies: form => transferSideOf(kindCodeOf(form)) === side,
 });
 const linkedFields = [linkTransferAmounts('borc'), linkTransferAmounts('alacak'), hiddenMainAmounts];
 
-const isTransfer = (form: Form) => !!transferSideOf(kindCodeOf(form));
+/** Returns whether money is transferred from or to a customer or supplier. */
+const isTransfer = (form: Form): boolean => !!transferSideOf(kindCodeOf(form));
 const describeMovements = describeAccountMovements(LINES, {
   table: 'bcs_banka_fisi_kalemi',
   isOneSided: isTransfer,
@@ -85,6 +92,7 @@ const describeMovements = describeAccountMovements(LINES, {
   showsAccountAmount: true,
 });
 
+/** Users enter movements of bank accounts here, each as a line: transfers, opening balances and others. */
 export const BankSlipForm = defineForm({
   code: 'Bcs1101',
   title: 'Banka Fişi Bilgileri',
@@ -93,12 +101,12 @@ export const BankSlipForm = defineForm({
   recordKey: slipKeyOf,
   convertRecord: withReportingRate,
   emptiedInCopy: ['fisno'],
-  // A new slip has its kind as its title. Of others, too, people see whether the money came or went.
   confirmationRules: [
+    // A new slip has the kind in its title already.
     form => form.mode !== 'New' && translate._(slipKindNames[kindCodeOf(form)] ?? ''),
     describeMovements,
     warnOfUnusualRates(LINES),
-    // Opened from a guest's stay, a slip has its customer account only: at the check-out he would be asked for it again.
+    // Opened from a hotel stay, the slip is booked on the guest's customer account. His hotel bill stays unpaid.
     ({ screenParams: { folyo } }) =>
       folyo && warning(translate._('%s folyosuna işlenmez', { r: [folyo.adi] })),
   ],
@@ -134,7 +142,7 @@ export const BankSlipForm = defineForm({
   fieldStates: form => ({
     turu: { locked: true },
     ...(kindCodeOf(form) === 'ACLS' && statesFor('tarih saat', { locked: true })),
-    // A copy takes a number of its own, as a new slip does.
+    // New slips and copies get a number that users can change; a stored one only if the company allows it.
     ...(form.mode !== 'New' &&
       !form.isCopy &&
       !isYes(form.parameter('bcs.fisno.enabled')) && { fisno: { locked: true } }),
@@ -150,6 +158,7 @@ export const BankSlipForm = defineForm({
       reportingRateParameter: 'sis.doviz.genel',
     }),
     adjustRateToBalance(LINES, form => kindCodeOf(form) === 'VRM', linkedFields, { isExchange: true }),
+    // New lines begin with the user's salesperson and the slip's project.
     {
       on: 'open',
       async run(form, app) {
@@ -166,6 +175,7 @@ export const BankSlipForm = defineForm({
       },
     },
     rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
+    // All lines get the slip's reporting currency and rate.
     {
       on: ['_key_sis_doviz_raporlama', 'raporlamadovizkuru'],
       alsoRunsFor: 'form',
@@ -203,7 +213,7 @@ export const BankSlipForm = defineForm({
         ? 'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!'
         : undefined,
   ],
-  // A line can be entered before the slip's reporting rate has come.
+  // Lines that were entered before the slip's reporting rate had arrived get it now.
   prepareBody: (body, { values: { raporlamadovizkuru } }) => ({
     ...body,
     [LINES]: body[LINES].map((line: Values) => ({
@@ -214,11 +224,12 @@ export const BankSlipForm = defineForm({
 });
 
 const SERVICE = 'HZMT';
-const isForService = (form: Form) => keyOf(form.values.detay) === SERVICE;
+/** Returns whether the line is booked on a service instead of a customer or supplier. */
+const isForService = (form: Form): boolean => keyOf(form.values.detay) === SERVICE;
 
 const reportingRateRule = rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru');
 
-/** A plain slip's line has one amount: the one that was typed. */
+/** Rule: in a plain bank slip, an amount on one side of a line sets the other side to 0. */
 const keepOneSide: FieldRule = {
   on: ['borc', 'alacak'],
   run: (form, _, { field, value }) =>
@@ -227,9 +238,10 @@ const keepOneSide: FieldRule = {
       : undefined,
 };
 
-/** The server gives a line's reporting rate as the default of the field at this place. */
+/** Index of the template's field whose default value is the reporting rate for lines. */
 const REPORTING_RATE_INDEX = 16;
 
+/** One movement of a bank account. */
 export const BankSlipLineForm = defineLineForm({
   code: 'Bcs1101Kalemler',
   keptForNextLine: ['$account'],
@@ -245,7 +257,7 @@ export const BankSlipLineForm = defineLineForm({
     raporlamadovizkuru: form.parentForm?.values.raporlamadovizkuru,
   }),
   fieldStates: form => ({
-    // The account's side only says something in another currency.
+    // The amount for the other account is only shown if that has another currency.
     ...(transferSideOf(kindCodeOf(form)) &&
       (isInAccountCurrency(form)
         ? statesFor(`${transferSideOf(kindCodeOf(form))}_cari _key_sis_doviz_cari`, { shown: false })
@@ -291,10 +303,11 @@ export const BankSlipLineForm = defineLineForm({
     {
       on: '_key_sis_doviz_raporlama',
       run(form, app, change) {
-        const has =
+        // The rate that came with the template is only used once the line has a bank account and a rate.
+        const canUseServerRate =
           toBigOrZero(form.values.raporlamadovizkuru).gt(0) &&
           hasKey(keyOf(form.values._key_bcs_bankahesabi));
-        return has && toBigOrZero(form.values.$reportingRate).gt(0)
+        return canUseServerRate && toBigOrZero(form.values.$reportingRate).gt(0)
           ? { set: { raporlamadovizkuru: form.values.$reportingRate } }
           : reportingRateRule.run(form, app, change);
       },

@@ -20,7 +20,7 @@ interface BankSlipLineRow {
   kalemaciklama: string;
 }
 
-/** Bank slips line by line. A line is looked at and removed with its slip. */
+/** The lines of all bank slips. A tap shows the whole slip. Deleting a line deletes its slip with all lines. */
 export const BankSlipLineList = defineList<BankSlipLineRow>({
   code: 'Bcs1110',
   title: 'Banka Fişleri Listesi Ayrıntılı',

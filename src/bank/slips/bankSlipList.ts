@@ -23,6 +23,7 @@ interface BankSlipRow {
   kilitli: string;
 }
 
+/** Bank slips, such as transfers. Users add them here. */
 export const BankSlipList = defineList<BankSlipRow>({
   code: 'Bcs1100',
   title: 'Banka Fişleri Listesi',

@@ -2,18 +2,21 @@ import { hasKey, keyOf } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import type { Form, Values } from '@/framework/form/types';
 
+/** Debit or credit. */
 export type Side = 'borc' | 'alacak';
 
+/** A kind of bank slip, such as an incoming transfer. */
 interface SlipKind {
-  /** How the server spells the kind in its lists. */
+  /** What the server's lists call the kind. */
   nameInLists: string;
   name: string;
-  /** Right to add one; a kind without it comes into being elsewhere. */
+  /** The right to add such a slip. Undefined if users can't add one here. */
   addRight?: string;
-  /** The side on which the bank stands in a transfer from or to an account. */
+  /** Only for transfers from or to a customer or supplier: the side on which the bank account is booked. */
   transferSide?: Side;
 }
 
+/** By the code that a slip has as `turu`. */
 export const slipKinds: Record<string, SlipKind> = {
   BNK: { nameInLists: 'Banka Fişi (Banka)', name: 'Banka Fişi', addRight: 'bcs.bcs1100.02.00' },
   VRM: { nameInLists: 'Virman (Banka)', name: 'Virman', addRight: 'bcs.bcs1100.02.01' },
@@ -33,41 +36,55 @@ export const slipKinds: Record<string, SlipKind> = {
   KF: { nameInLists: 'Kur Farkı Fişi (Banka)', name: 'Kur Farkı Fişi' },
 };
 
+/** Names of the kinds, by their code. */
 export const slipKindNames: Record<string, string> = Object.fromEntries(
   Object.entries(slipKinds).map(([code, { name }]) => [code, name]),
 );
 
-export const transferSideOf = (code: string): Side | undefined => slipKinds[code]?.transferSide;
+/** Returns the side on which a transfer books the bank account. Undefined for kinds that aren't transfers. */
+export const transferSideOf = (kindCode: string): Side | undefined => slipKinds[kindCode]?.transferSide;
 
-/** The code of a kind that lists name in either way. */
+/**
+ * Finds the code of a kind by what a list says, which is the code or `nameInLists`. Returns an unknown text as it is.
+ */
 export const findKindCode = (turu: unknown): string =>
   Object.keys(slipKinds).find(code => code === turu || slipKinds[code]!.nameInLists === turu) ??
   String(turu ?? '');
 
-/** The kind of the slip, also for its lines. */
+/** Returns the code of the slip's kind. Also takes the form of a line. */
 export const kindCodeOf = (form: Form): string =>
   findKindCode(form.screenParams.fisTur ?? (form.parentForm ?? form).values.turu);
 
-/** A movement of an account names its slip beside itself. */
-export const slipKeyOf = (row: Values) =>
+/** Returns the key of a row's bank slip, also if the row is a movement or line of that slip. */
+export const slipKeyOf = (row: Values): unknown =>
   hasKey(row._key_bcs_banka_fisi) ? row._key_bcs_banka_fisi : row._key;
 
 const AMOUNT_FIELDS = ['borc', 'alacak', 'borc_cari', 'alacak_cari', 'kurfarkiborc', 'kurfarkialacak'];
 
-/** The amounts that a line of this kind doesn't have. */
-export function fieldsToHide(code: string): string[] {
-  const side = transferSideOf(code);
-  const own =
-    code === 'KF' ? ['kurfarkiborc', 'kurfarkialacak'] : side ? [side, `${side}_cari`] : ['borc', 'alacak'];
-  return [...AMOUNT_FIELDS.filter(name => !own.includes(name)), ...(side ? [] : ['_key_sis_doviz_cari'])];
+/** Returns the names of the fields for amounts and their currency that a line of this kind of slip doesn't have. */
+export function fieldsToHide(kindCode: string): string[] {
+  const side = transferSideOf(kindCode);
+  const shownFields =
+    kindCode === 'KF'
+      ? ['kurfarkiborc', 'kurfarkialacak']
+      : side
+        ? [side, `${side}_cari`]
+        : ['borc', 'alacak'];
+  return [
+    ...AMOUNT_FIELDS.filter(name => !shownFields.includes(name)),
+    ...(side ? [] : ['_key_sis_doviz_cari']),
+  ];
 }
 
-/** A line books one amount on a bank account; a transfer also names who sent or got it. */
-export function isLineComplete(code: string, line: Values): boolean {
+/**
+ * Returns whether a line can be saved: it needs a bank account and an amount above 0 on one side only; in a transfer also
+ * the customer or supplier. Always false for exchange differences ('KF').
+ */
+export function isLineComplete(kindCode: string, line: Values): boolean {
   const [debit, credit] = [toBigOrZero(line.borc), toBigOrZero(line.alacak)];
-  const side = transferSideOf(code);
-  const booked = side
+  const side = transferSideOf(kindCode);
+  const hasAmount = side
     ? toBigOrZero(line[side]).gt(0) && hasKey(keyOf(line._key_scf_cari))
     : (debit.eq(0) && credit.gt(0)) || (credit.eq(0) && debit.gt(0));
-  return code !== 'KF' && booked && hasKey(keyOf(line._key_bcs_bankahesabi));
+  return kindCode !== 'KF' && hasAmount && hasKey(keyOf(line._key_bcs_bankahesabi));
 }
