@@ -19,7 +19,7 @@ import { ChequeSlipForm, ChequeSlipLineForm } from './chequeSlipForm';
 
 const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
 const choices = [LIRA, DOLLAR, EURO].map(key => [key, String(key)]) as unknown as string;
-const of = (table: string, kind: string, names: string) =>
+const createFields = (table: string, kind: string, names: string) =>
   names
     .split(' ')
     .map(name =>
@@ -27,21 +27,21 @@ const of = (table: string, kind: string, names: string) =>
     );
 const template = [
   page('Bordro', [
-    ...of('bcs_cs_bordro', 'lookup', '_key_kodu'),
-    ...of('bcs_cs_bordro', 'date', 'bordrotarihi'),
-    ...of('bcs_cs_bordro', 'combo', '_key_sis_doviz_raporlama'),
-    ...of('bcs_cs_bordro', 'numeric', 'raporlamadovizkuru'),
+    ...createFields('bcs_cs_bordro', 'lookup', '_key_kodu'),
+    ...createFields('bcs_cs_bordro', 'date', 'bordrotarihi'),
+    ...createFields('bcs_cs_bordro', 'combo', '_key_sis_doviz_raporlama'),
+    ...createFields('bcs_cs_bordro', 'numeric', 'raporlamadovizkuru'),
   ]),
   {
     ...page('Çekler', [
-      ...of('bcs_ceksenet', 'keyedit', 'serino'),
-      ...of('bcs_ceksenet', 'date', 'vade'),
-      ...of('bcs_ceksenet', 'text', 'borclu bankaadi subekodu hesapno iban'),
-      ...of('bcs_ceksenet', 'lookup', '_key_bcs_bankahesabi'),
-      ...of('bcs_ceksenet', 'numeric', 'tutar'),
-      ...of('bcs_ceksenet', 'combo', '_key_sis_doviz'),
-      ...of('bcs_cs_bordro_iliski', 'numeric', 'dovizkuru_iliski'),
-      ...of('bcs_cs_bordro_iliski', 'combo', '_key_sis_doviz_cari'),
+      ...createFields('bcs_ceksenet', 'keyedit', 'serino'),
+      ...createFields('bcs_ceksenet', 'date', 'vade'),
+      ...createFields('bcs_ceksenet', 'text', 'borclu bankaadi subekodu hesapno iban'),
+      ...createFields('bcs_ceksenet', 'lookup', '_key_bcs_bankahesabi'),
+      ...createFields('bcs_ceksenet', 'numeric', 'tutar'),
+      ...createFields('bcs_ceksenet', 'combo', '_key_sis_doviz'),
+      ...createFields('bcs_cs_bordro_iliski', 'numeric', 'dovizkuru_iliski'),
+      ...createFields('bcs_cs_bordro_iliski', 'combo', '_key_sis_doviz_cari'),
     ]),
     pagetype: 'Liste',
     tagname: 'm_ceksenet',
@@ -55,7 +55,7 @@ const around: TestSetup = {
 const customer = { _key: 77, carikartkodu: '120.077', unvan: 'Işık Market', _key_sis_doviz: LIRA };
 
 /** Enters the lines one after the other, as somebody at the counter does, and saves. */
-async function enter(
+async function saveChequeSlip(
   kind: Values,
   lines: Values[],
   more: TestSetup = {},
@@ -80,11 +80,11 @@ async function enter(
 const received = { turu: 'CG', kalemturu: 'CEK_MST' };
 const issued = { turu: 'CC_CH', kalemturu: 'CEK_KND' };
 
-test('who takes cheques in reads whose they are and what they come to: nobody can change them later', async () => {
+test('the question before a save names customer, total, date and number of cheques', async () => {
   data.anadovizadi = 'TL';
   const asked: string[] = [];
   const lines = [{ tutar: '10000' }, { tutar: '2500.55' }];
-  await enter(received, lines, {}, (form, app) => {
+  await saveChequeSlip(received, lines, {}, (form, app) => {
     form.setAsUser('bordrotarihi', '2026-01-31');
     app.askUser = async (_, text, choices) => {
       asked.push(text);
@@ -96,18 +96,18 @@ test('who takes cheques in reads whose they are and what they come to: nobody ca
   );
 });
 
-test('each leaf of an own cheque book tells its account’s currency', async () => {
+test('every own cheque has the currency of its bank account', async () => {
   const leaf = { tutar: '5', vade: '2026-09-01' };
   const own = { ...leaf, serino: '7', _key_bcs_bankahesabi: account(DOLLAR) };
-  const { sent } = await enter(issued, [own, leaf]);
+  const { sent } = await saveChequeSlip(issued, [own, leaf]);
   const money = { _key_sis_doviz: DOLLAR, bankahesapdovizi: DOLLAR };
   expect(sent.m_ceksenet).toMatchObject([money, money]);
 });
 
-test('three leaves of a customer’s cheque book', async () => {
+test('the next cheque takes over the bank and gets the next number', async () => {
   data.firma_adi = 'Bizim A.Ş.';
   const bank = { _key: 900, bankakodu: '0010', bankaadi: 'Ihlamur Bankası', subekodu: '0142' };
-  const { sent } = await enter(received, [
+  const { sent } = await saveChequeSlip(received, [
     { serino: '0099', tutar: '12500.55', bankaadi: bank, hesapno: '6299301' },
     { tutar: '12500.55' },
     { tutar: '12500.5', bankaadi: { ...bank, bankaadi: 'Çınar Bank', subekodu: '7' } },
@@ -125,22 +125,27 @@ test('three leaves of a customer’s cheque book', async () => {
 
 const account = (currency: number) => ({ _key: 5, hesapkodu: 'B01', _key_sis_doviz: currency });
 test.each<[string, Values, Values[], number]>([
-  ['an own cheque needs its account', issued, [{ tutar: '5' }], 0],
+  ['an own cheque without a bank account isn’t taken', issued, [{ tutar: '5' }], 0],
   [
-    'in its currency',
+    'an own cheque in another currency than its bank account isn’t taken',
     issued,
     [{ tutar: '5', _key_sis_doviz: DOLLAR, _key_bcs_bankahesabi: account(EURO) }],
     0,
   ],
   [
-    'and then it is taken',
+    'an own cheque in the currency of its bank account is taken',
     issued,
     [{ tutar: '5', _key_sis_doviz: DOLLAR, _key_bcs_bankahesabi: account(DOLLAR) }],
     1,
   ],
-  ['which its account brings', issued, [{ tutar: '5', _key_bcs_bankahesabi: account(DOLLAR) }], 1],
   [
-    'one currency in a payroll',
+    'an own cheque gets the currency of its bank account',
+    issued,
+    [{ tutar: '5', _key_bcs_bankahesabi: account(DOLLAR) }],
+    1,
+  ],
+  [
+    'all cheques of a slip have the same currency',
     received,
     [
       { tutar: '5', _key_sis_doviz: DOLLAR },
@@ -148,15 +153,17 @@ test.each<[string, Values, Values[], number]>([
     ],
     1,
   ],
-  ['a currency without a rate is worth nothing yet', received, [{ tutar: '5', _key_sis_doviz: 9 }], 0],
+  ['a cheque in a currency without a rate isn’t taken', received, [{ tutar: '5', _key_sis_doviz: 9 }], 0],
 ])('%s', async (_, kind, lines, taken) => {
-  expect((await enter(kind, lines)).entered).toHaveLength(taken);
+  expect((await saveChequeSlip(kind, lines)).entered).toHaveLength(taken);
 });
 
-test('a wrong customer is put right after the cheques were entered', async () => {
+test('changing the customer changes debtor and amounts of the cheques, but no typed debtor', async () => {
   const other = { _key: 78, carikartkodu: '120.078', unvan: 'Çınar Gıda', _key_sis_doviz: DOLLAR };
   const lines = [{ tutar: '412' }, { tutar: '82.4', borclu: 'Başkasının çeki' }];
-  const { sent } = await enter(received, lines, {}, form => form.setAsUser('_key_kodu', other, other));
+  const { sent } = await saveChequeSlip(received, lines, {}, form =>
+    form.setAsUser('_key_kodu', other, other),
+  );
   expect(sent._key_kodu).toBe(78);
   expect(sent.m_ceksenet).toMatchObject([
     { borclu: 'Çınar Gıda', _key_sis_doviz_cari: '1835', toplamtutar: '412.000', tutar_cari: '10.000' },
@@ -164,7 +171,7 @@ test('a wrong customer is put right after the cheques were entered', async () =>
   ]);
 });
 
-test('a dollar customer who is found only while his first cheque is typed', async () => {
+test('a customer in dollars is chosen while the first cheque is being entered', async () => {
   const other = { _key: 78, carikartkodu: '120.078', unvan: 'Çınar Gıda', _key_sis_doviz: DOLLAR };
   const { form, line } = await openWithSlowRates(
     ChequeSlipForm.def,
@@ -185,24 +192,24 @@ test('a dollar customer who is found only while his first cheque is typed', asyn
   ]);
 });
 
-test('a cheque that is taken without its bank names none', async () => {
-  const { sent } = await enter(received, [{ tutar: '5' }]);
+test('a cheque without a bank is sent with an empty bank name', async () => {
+  const { sent } = await saveChequeSlip(received, [{ tutar: '5' }]);
   expect(sent.m_ceksenet).toMatchObject([{ bankaadi: '' }]);
 });
 
-test('without cheques nothing is sent', async () => {
-  const { sent, problem } = await enter(received, []);
+test('a slip without cheques can’t be saved', async () => {
+  const { sent, problem } = await saveChequeSlip(received, []);
   expect([sent, problem]).toEqual([undefined, 'Tüm kayıtların tutarı girilmelidir!']);
 });
 
 test.each([
   ['Tamam', '40.0000', '4000.000'],
   ['Vazgeç', '41.2', '4120.000'],
-])('another day, and its rates: %s', async (answer, rate, total) => {
+])('after another date was chosen, the user is asked about its rates: %s', async (answer, rate, total) => {
   const rates = { [DOLLAR]: '41.2', [`${DOLLAR} 2026-02-01`]: '40.0000' };
   const lines = ['100', '0.5'].map(tutar => ({ tutar, _key_sis_doviz: DOLLAR }));
   const answers = { 'Döviz Kur Değişikliği!': answer };
-  const { sent } = await enter(received, lines, { rates, answers }, form => {
+  const { sent } = await saveChequeSlip(received, lines, { rates, answers }, form => {
     form.setAsUser('bordrotarihi', '2026-02-01');
   });
   expect(sent.m_ceksenet).toMatchObject([
@@ -211,10 +218,10 @@ test.each([
   ]);
 });
 
-test('lira cheques on another day: the reports get its rate, and nobody is asked about rates', async () => {
+test('cheques in lira: another date changes the rate for reports without a question', async () => {
   const rates: Record<string, string> = { [DOLLAR]: '41.2' };
   let questionTitles: string[] = [];
-  const { sent } = await enter(received, [{ tutar: '5' }], { rates }, (form, app) => {
+  const { sent } = await saveChequeSlip(received, [{ tutar: '5' }], { rates }, (form, app) => {
     ({ questionTitles } = app);
     form.setAsUser('_key_sis_doviz_raporlama', DOLLAR);
     rates[DOLLAR] = '40';
@@ -225,27 +232,31 @@ test('lira cheques on another day: the reports get its rate, and nobody is asked
 
 const demo = company();
 const LIRA_KEY = '9223365439785136625';
-const usd: [string, any] = ['_key_sis_doviz', DOLLAR];
-const rate: [string, any] = ['rate', [DOLLAR, '41.2498']];
+const chooseDollars: [string, any] = ['_key_sis_doviz', DOLLAR];
+const dollarRateArrives: [string, any] = ['rate', [DOLLAR, '41.2498']];
 
 test.each<[string, Steps, Values]>([
   [
-    'dollars, then their rate',
-    [usd, ['tutar', '2.5'], rate],
+    'the rate arrives after the amount',
+    [chooseDollars, ['tutar', '2.5'], dollarRateArrives],
     { tutar: 2.5, toplamtutar: 103.12, tutar_cari: 103.12 },
   ],
   [
-    'lira while the rate is on its way',
-    [usd, ['toplamtutar', '5000'], rate],
+    'the lira are entered before the rate arrives',
+    [chooseDollars, ['toplamtutar', '5000'], dollarRateArrives],
     { tutar: 121.213, toplamtutar: 5000, tutar_cari: 5000 },
   ],
   [
-    'agreed with the customer, then another rate',
-    [usd, ['tutar', '100'], ['tutar_cari', '4100'], rate, ['dovizkuru_iliski', '42']],
+    'the amount for the customer is typed, then another rate',
+    [chooseDollars, ['tutar', '100'], ['tutar_cari', '4100'], dollarRateArrives, ['dovizkuru_iliski', '42']],
     { tutar: 100, toplamtutar: 4200, tutar_cari: 4100 },
   ],
-  ['lira', [['tutar', '12500.55'], rate], { tutar: 12500.55, toplamtutar: 12500.55, tutar_cari: 12500.55 }],
-])('a lira customer’s cheque: %s', async (serino, steps, expected) => {
+  [
+    'lira',
+    [['tutar', '12500.55'], dollarRateArrives],
+    { tutar: 12500.55, toplamtutar: 12500.55, tutar_cari: 12500.55 },
+  ],
+])('cheque of a customer in lira: %s', async (serino, steps, expected) => {
   const parameters = { ...received, cariData: demo.result('scf_carikart_listele', { limit: 2 })[1] };
   const around = { server: demo.send, defaults: { currency: LIRA_KEY } };
   const { line, save, open } = await openWithSlowRates(
@@ -265,10 +276,10 @@ test.each<[string, Steps, Values]>([
   expect(Object.keys(expected).map(name => Number(stored[name]))).toEqual(Object.values(expected));
 });
 
-const euro: [string, any] = ['rate', [1837, '48.1']];
+const euroRateArrives: [string, any] = ['rate', [1837, '48.1']];
 test.each<[string, Steps, Steps, Values]>([
   [
-    'another day, also for lira',
+    'another date, also for a cheque in lira',
     [['tutar', '4124.98']],
     [
       ['bordrotarihi', '2026-02-01'],
@@ -278,13 +289,13 @@ test.each<[string, Steps, Steps, Values]>([
     { tutar: '4124.98', toplamtutar: '4124.980', tutar_cari: '103.120' },
   ],
   [
-    'another customer, with whom no dollars were agreed on',
-    [['_key_sis_doviz', 1837], euro, ['toplamtutar', '5000'], ['tutar_cari', '120']],
+    'another customer, for whom the typed amount doesn’t count',
+    [['_key_sis_doviz', 1837], euroRateArrives, ['toplamtutar', '5000'], ['tutar_cari', '120']],
     [['_key_kodu', { _key: 9, carikartkodu: 'C9', _key_sis_doviz: LIRA_KEY }]],
     { tutar: '103.950', toplamtutar: '5000', tutar_cari: '5000.000' },
   ],
 ])(
-  'a cheque stands in the payroll of a dollar customer, and then comes %s',
+  'after a cheque of a customer in dollars was entered, the user chooses %s',
   async (_, steps, then, expected) => {
     const all: Values[] = demo.result('scf_carikart_listele', { limit: 20 });
     const cariData = all.find(one => String(one._key_sis_doviz) === String(DOLLAR));
@@ -301,7 +312,7 @@ test.each<[string, Steps, Steps, Values]>([
       ['vade', '2026-09-01'],
       ['borclu', 'X'],
       ...steps,
-      rate,
+      dollarRateArrives,
     );
     await act(...then);
     expect(form.lines('m_ceksenet')).toMatchObject([expected]);
@@ -309,9 +320,19 @@ test.each<[string, Steps, Steps, Values]>([
 );
 
 test.each<[string, Steps, string, string]>([
-  ['lira while the rate is on its way', [usd, ['toplamtutar', '5000'], rate], '121.213', '5000'],
-  ['another rate for its amount', [usd, rate, ['tutar', '100'], ['dovizkuru', '40']], '100', '4000.000'],
-])('the card of a cheque: %s', async (_, steps, tutar, toplamtutar) => {
+  [
+    'the lira are entered before the rate arrives',
+    [chooseDollars, ['toplamtutar', '5000'], dollarRateArrives],
+    '121.213',
+    '5000',
+  ],
+  [
+    'another rate',
+    [chooseDollars, dollarRateArrives, ['tutar', '100'], ['dovizkuru', '40']],
+    '100',
+    '4000.000',
+  ],
+])('correcting a cheque: %s', async (_, steps, tutar, toplamtutar) => {
   const { send: server } = demo;
   const card = demo.find('bcs_ceksenet', 'serino', '0048214');
   const { act, form } = await openWithSlowRates(
@@ -323,14 +344,14 @@ test.each<[string, Steps, string, string]>([
   expect(form.values).toMatchObject({ tutar, toplamtutar });
 });
 
-test('whoever corrects a cheque is asked with the name and the number that stand on it', async () => {
+test('the question before a corrected cheque is saved names debtor and number', async () => {
   const data = demo.find('bcs_ceksenet', 'serino', '0048211');
   const { open } = await saveInTest(ChequeForm.def, { mod: 'Modify', data }, { server: demo.send });
   const facts = await recordConfirmationTexts(open);
   expect([facts[0], facts.at(-1)]).toEqual([data.borclu, data.serino]);
 });
 
-test('who adds a cheque after a lost answer reads that it is missing, and not that it is being added', async () => {
+test('a cheque that is added after a lost answer is reported as missing on the server', async () => {
   demo.enter();
   let hasAnswer = false;
   const server: TestSetup['server'] = (method, args) => {

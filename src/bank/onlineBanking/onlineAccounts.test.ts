@@ -19,7 +19,7 @@ test.each([
   expect(formatBalances(balances as any)).toBe(text);
 });
 
-const account = (bankasubeismi: string, dovizadi: string, bakiye: number | string) => ({
+const createAccount = (bankasubeismi: string, dovizadi: string, bakiye: number | string) => ({
   _key: 9223365439785130001n,
   bankahesapno: '12-3',
   bankasubeismi,
@@ -31,12 +31,12 @@ const banks: OnlineBank[] = [
     _key: 9223365439785130001n,
     aciklama: 'Göl Bankası (Ana)',
     bakiyeler: { TL: 1250.5, USD: 10 },
-    hesaplar: [account('Şişli Şube', 'TL', 1000.5), account('Çarşı', 'USD', 10)],
+    hesaplar: [createAccount('Şişli Şube', 'TL', 1000.5), createAccount('Çarşı', 'USD', 10)],
   },
   {
     _key: 9223365439785130002n,
     aciklama: 'Dağ Bankası',
-    hesaplar: [account('Çarşı', 'TL', 250), account('Köy', 'TL', 0.1)],
+    hesaplar: [createAccount('Çarşı', 'TL', 250), createAccount('Köy', 'TL', 0.1)],
   },
   { _key: 9223365439785130003n, aciklama: 'Boş Banka' },
 ];
@@ -59,6 +59,6 @@ test.each([
   );
 });
 
-test('a bank’s picture', () => {
+test('the file name of a bank’s icon has no Turkish letters', () => {
   expect(iconFileName('Örnek Çiftçi Bankası')).toBe('banka_ornekciftcibankasi.png');
 });

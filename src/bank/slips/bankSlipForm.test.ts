@@ -17,7 +17,7 @@ import { BankSlipForm, BankSlipLineForm } from './bankSlipForm';
 import { isLineComplete } from './slipKinds';
 
 const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
-const all = (table: string, kinds: Record<string, string>) =>
+const createFields = (table: string, kinds: Record<string, string>) =>
   Object.entries(kinds).flatMap(([kind, names]) =>
     names
       .split(' ')
@@ -26,7 +26,7 @@ const all = (table: string, kinds: Record<string, string>) =>
 const template = [
   page(
     'Genel',
-    all('bcs_banka_fisi', {
+    createFields('bcs_banka_fisi', {
       text: 'turu fisno aciklama saat',
       date: 'tarih',
       lookup: '_key_prj_proje',
@@ -37,7 +37,7 @@ const template = [
   {
     ...page(
       'Kalemler',
-      all('bcs_banka_fisi_kalemi', {
+      createFields('bcs_banka_fisi_kalemi', {
         lookup: '_key_bcs_bankahesabi _key_scf_cari _key_scf_satiselemani _key_prj_proje',
         combo: '_key_sis_doviz detay _key_sis_doviz_cari _key_sis_doviz_raporlama',
         numeric: 'borc alacak borc_cari alacak_cari dovizkuru raporlamadovizkuru',
@@ -63,7 +63,7 @@ const line = (_key: number, more: Values = {}): Values => ({
   raporlamadovizkuru: '40',
   ...more,
 });
-const around: TestSetup = {
+const defaultSetup: TestSetup = {
   replies: {
     sis_dinamik_ekran_getir: template,
     bcs_banka_fisi_ekle: 'Eklendi',
@@ -72,14 +72,20 @@ const around: TestSetup = {
   rates: { [DOLLAR]: '40' },
 };
 const stored = { _key: 77, _key_bcs_cs_bordro: 0 };
-const opened = (data: Values, lines: Values[], more: Values = {}, edits: Values = {}, record: Values = {}) =>
+const saveStoredSlip = (
+  data: Values,
+  lines: Values[],
+  more: Values = {},
+  edits: Values = {},
+  record: Values = {},
+) =>
   saveInTest(
     BankSlipForm.def,
     { mod: 'Modify', data, parameters: { fisTur: data.turu ?? 'BNK' }, ...more },
     {
-      ...around,
+      ...defaultSetup,
       replies: {
-        ...around.replies,
+        ...defaultSetup.replies,
         bcs_banka_fisi_getir: {
           _key: 77,
           turu: data.turu ?? 'BNK',
@@ -94,40 +100,42 @@ const opened = (data: Values, lines: Values[], more: Values = {}, edits: Values 
   );
 
 test.each<[string, Values, Values, Values?]>([
-  ['an exchange difference, also to copy it', { turu: 'Kur Farkı Fişi (Banka)' }, { isDataCopy: true }],
-  ['what the books have', { muhasebelesme: 'M' }, {}],
-  ['what cheques made', { _key_bcs_cs_bordro: 5 }, {}],
-  ['what may be from cheques', { _key_bcs_cs_bordro: undefined }, {}],
-  ['what paid a debt', {}, {}, { m_borcalacakesleme_baglantilari: [{}] }],
-])('%s is only looked at', async (_, row, more, first = {}) => {
-  const { open, app } = await opened({ ...stored, ...row }, [line(1, { borc: '5', ...first })], more);
+  ['an exchange difference, even as a copy,', { turu: 'Kur Farkı Fişi (Banka)' }, { isDataCopy: true }],
+  ['a slip that is in the books', { muhasebelesme: 'M' }, {}],
+  ['a slip that was made by a cheque slip', { _key_bcs_cs_bordro: 5 }, {}],
+  ['a slip that may have been made by a cheque slip', { _key_bcs_cs_bordro: undefined }, {}],
+  ['a slip that is linked to an invoice', {}, {}, { m_borcalacakesleme_baglantilari: [{}] }],
+])('%s can’t be changed', async (_, row, more, first = {}) => {
+  const { open, app } = await saveStoredSlip({ ...stored, ...row }, [line(1, { borc: '5', ...first })], more);
   expect(open.form?.isReadOnly.get()).toBe(true);
   expect(app.questionTitles).toHaveLength(1);
 });
 
 test.each<[string, Values, Values]>([
-  ['a copy of it', { muhasebelesme: 'M', _key_bcs_cs_bordro: 5 }, { isDataCopy: true }],
+  ['a copy of a locked slip', { muhasebelesme: 'M', _key_bcs_cs_bordro: 5 }, { isDataCopy: true }],
   [
-    'from the movements of its account',
+    'a slip that was opened from the movements of its bank account',
     { _key_bcs_cs_bordro: 5 },
     { parameters: { fisTur: 'BNK', bcsfisiDuzenlenebilir: true } },
   ],
 ])('%s can be changed', async (_, row, more) => {
-  const { closed } = await opened({ ...stored, ...row }, [line(1, { borc: '5' })], more, { aciklama: 'x' });
+  const { closed } = await saveStoredSlip({ ...stored, ...row }, [line(1, { borc: '5' })], more, {
+    aciklama: 'x',
+  });
   expect(closed).toBeTruthy();
 });
 
-test('a movement opens its slip, not itself; all lines are sent, a copy takes a number of its own', async () => {
+test('a movement opens its slip; all lines are sent, and a copy gets its own number', async () => {
   const movement = { _key: 5, _key_bcs_banka_fisi: 77, _key_bcs_cs_bordro: 0 };
   const lines = [line(1, { borc: '5', _key_bcs_banka_fisi: 77 }), line(2, { alacak: '5' })];
-  const { body, app } = await opened(movement, lines);
+  const { body, app } = await saveStoredSlip(movement, lines);
   expect(app.calls.find(call => call.method === 'bcs_banka_fisi_getir')?.args.key).toBe(77);
   expect(body).toMatchObject({
     _key: 77,
     m_kalemler: [{ _key: 1, _key_bcs_bankahesabi: 1, _key_bcs_banka_fisi: 77 }, { _key: 2 }],
     m_silinecek_kalemler: [],
   });
-  const copy = await opened(movement, lines, { isDataCopy: true });
+  const copy = await saveStoredSlip(movement, lines, { isDataCopy: true });
   expect(copy.body?._key).toBeUndefined();
   expect(copy.body?.m_kalemler[0]).toMatchObject({ _key: 1, borc: '5' });
   expect(copy.body?.m_kalemler[0]).not.toHaveProperty('_key_bcs_banka_fisi');
@@ -135,27 +143,36 @@ test('a movement opens its slip, not itself; all lines are sent, a copy takes a 
   expect(copy.open.form?.observableField('bcs_banka_fisi.fisno').get().field.readonly).toBe(false);
 });
 
-test('money between own accounts has no customer, also where the company wants each line to name one', async () => {
+test('a transfer between own accounts needs no customer, even if the company requires one in each line', async () => {
   const wanted = structuredClone(template);
   wanted[1]!.alanlar.find(one => one.fieldname.endsWith('._key_scf_cari'))!.mandatory = true;
-  const replies = { ...around.replies, sis_dinamik_ekran_getir: wanted };
+  const replies = { ...defaultSetup.replies, sis_dinamik_ekran_getir: wanted };
   const props = { mod: 'New', parameters: { fisTur: 'VRM' } };
-  const { form } = await openWithSlowRates(BankSlipForm.def, props, { ...around, replies });
-  const enters = lineScreen(BankSlipLineForm.line, { _key_bcs_bankahesabi: account(1), borc: '5' }, around);
+  const { form } = await openWithSlowRates(BankSlipForm.def, props, { ...defaultSetup, replies });
+  const enters = lineScreen(
+    BankSlipLineForm.line,
+    { _key_bcs_bankahesabi: account(1), borc: '5' },
+    defaultSetup,
+  );
   expect(await enters({ parentForm: form, linesField: 'm_kalemler', mod: 'New', title: '' })).toBeTruthy();
 });
 
 test.each<[string, string, Values[], string]>([
   ['a slip without lines', 'BNK', [], 'Kalemler boş bırakılamaz!!'],
   [
-    'a transfer that loses money on the way',
+    'a transfer whose sides differ',
     'VRM',
     [line(1, { borc: '100' }), line(2, { alacak: '99.9999' })],
     'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!',
   ],
-  ['one that doesn’t', 'VRM', [line(1, { borc: '100' }), line(2, { alacak: '99.99996' })], ''],
+  [
+    'a transfer whose sides differ by rounding only',
+    'VRM',
+    [line(1, { borc: '100' }), line(2, { alacak: '99.99996' })],
+    '',
+  ],
 ])('%s', async (_, turu, lines, said) => {
-  const { open } = await opened({ ...stored, turu }, lines);
+  const { open } = await saveStoredSlip({ ...stored, turu }, lines);
   expect(open.problem.get()).toBe(said);
 });
 
@@ -165,15 +182,29 @@ const [TL, USD, EUR] = [
   [EURO, '48.1581'],
 ] as const;
 test.each([
-  ['dollars become euros: as many as they are worth', USD, '1000', EUR, '856.55', true],
-  ['a million', USD, '1234567.89', EUR, '1057468.61', true],
-  ['as the bank’s receipt has it, at its own rate', USD, '10000', TL, '413500', true],
-  ['lira become dollars, as the bank has it', TL, '10000', [DOLLAR, '41.2948'], '242.16', true],
-  ['less than at the rate that was typed', TL, '10000', [DOLLAR, '41.2948', 'typed'], '242.15', false],
-  ['dollars become lira', USD, '242.16', TL, '9989.05', true],
+  ['transfer: dollars to euros at the day’s rates', USD, '1000', EUR, '856.55', true],
+  ['transfer: more than a million', USD, '1234567.89', EUR, '1057468.61', true],
+  ['transfer: at the bank’s own rate', USD, '10000', TL, '413500', true],
+  [
+    'transfer: lira to dollars, amounts as on the bank’s receipt',
+    TL,
+    '10000',
+    [DOLLAR, '41.2948'],
+    '242.16',
+    true,
+  ],
+  [
+    'transfer: an amount that doesn’t fit a typed rate can’t be saved',
+    TL,
+    '10000',
+    [DOLLAR, '41.2948', 'typed'],
+    '242.15',
+    false,
+  ],
+  ['transfer: dollars to lira', USD, '242.16', TL, '9989.05', true],
 ] as const)('%s', async (_, from, alacak, to, borc, isStored) => {
   const props = { mod: 'New', parameters: { fisTur: 'VRM' } };
-  const { line, open, save } = await openWithSlowRates(BankSlipForm.def, props, around);
+  const { line, open, save } = await openWithSlowRates(BankSlipForm.def, props, defaultSetup);
   const enter = ([currency, rate, typed]: readonly [number, string, string?], side: string, value: string) =>
     line(
       BankSlipLineForm.line,
@@ -194,34 +225,40 @@ test.each([
   expect(into.yerelborc).toBe(out.yerelalacak);
 });
 
-test('an opening slip stands before everything else of its year', async () => {
+test('an opening slip is dated at the first moment of the fiscal period', async () => {
   const props = { mod: 'New', parameters: { fisTur: 'ACLS' } };
-  const { open } = await saveInTest(BankSlipForm.def, props, around);
+  const { open } = await saveInTest(BankSlipForm.def, props, defaultSetup);
   expect(open.form?.values).toMatchObject({ turu: 'ACLS', tarih: '2026-01-01', saat: '00:00:00' });
   for (const name of ['tarih', 'saat'])
     expect(open.form?.observableField(`bcs_banka_fisi.${name}`).get().field.readonly).toBe(true);
 });
 
-test('another reporting currency brings its rate to every line, opening the slip changes none', async () => {
+test('changing the reporting currency changes its rate in every line, opening the slip doesn’t', async () => {
   const lines = [line(1, { borc: '5' }), line(2, { borc: '5', raporlamadovizkuru: '39' })];
-  const untouched = await opened(stored, lines, {}, {}, { _key_sis_doviz_raporlama: { _key: DOLLAR } });
+  const untouched = await saveStoredSlip(
+    stored,
+    lines,
+    {},
+    {},
+    { _key_sis_doviz_raporlama: { _key: DOLLAR } },
+  );
   const rates = (body?: Values) => body?.m_kalemler.map((one: Values) => one.raporlamadovizkuru);
   expect(rates(untouched.body)).toEqual(['40', '39']);
-  const { body } = await opened(stored, lines, {}, { _key_sis_doviz_raporlama: LIRA });
+  const { body } = await saveStoredSlip(stored, lines, {}, { _key_sis_doviz_raporlama: LIRA });
   expect(rates(body)).toEqual(['1', '1']);
 });
 
 /** A line as its form hands it back, or what it says instead. */
-async function added(fisTur: string, edits: Values, more: TestSetup = {}) {
-  const { open } = await saveInTest(BankSlipForm.def, { mod: 'New', parameters: { fisTur } }, around);
+async function addLine(fisTur: string, edits: Values, more: TestSetup = {}) {
+  const { open } = await saveInTest(BankSlipForm.def, { mod: 'New', parameters: { fisTur } }, defaultSetup);
   const opening = { parentForm: open.form!, linesField: 'm_kalemler', mod: 'New' as const, title: '' };
-  return lineScreen(BankSlipLineForm.line, edits, { ...around, ...more })(opening);
+  return lineScreen(BankSlipLineForm.line, edits, { ...defaultSetup, ...more })(opening);
 }
 
-test('dollars come in: currency and rate follow the bank account, the customer gets as much', async () => {
+test('an incoming transfer has the bank account’s currency and rate, and the customer’s salesperson', async () => {
   const customer = { _key: 9, carikartkodu: 'C9', _key_sis_doviz: DOLLAR, _key_scf_satiselemani: 3 };
   const edits = { _key_bcs_bankahesabi: account(2, DOLLAR), _key_scf_cari: customer, borc: '250' };
-  const answer = await added('Gelen Havale (Banka)', edits, {
+  const answer = await addLine('Gelen Havale (Banka)', edits, {
     parameters: { 'scf.satiselemani.islem.sec': 'E' },
     replies: { scf_satiselemani_getir: { kodu: 'S3', aciklama: 'Oğuz' } },
   });
@@ -238,19 +275,24 @@ test('dollars come in: currency and rate follow the bank account, the customer g
 
 test.each<[string, Values, Values, string]>([
   ['a typed description stays', { aciklama: 'Kira' }, {}, 'Kira'],
-  ['also beside the customer’s own', { aciklama: 'Kira' }, { aciklama: 'Nakliyeci' }, 'Kira'],
-  ['else it is the customer’s', {}, { aciklama: 'Nakliyeci' }, 'Nakliyeci'],
-])('a customer is chosen who brings his salesperson: %s', async (_, typed, more, aciklama) => {
+  [
+    'a typed description isn’t replaced by the customer’s',
+    { aciklama: 'Kira' },
+    { aciklama: 'Nakliyeci' },
+    'Kira',
+  ],
+  ['without a typed description it is the customer’s', {}, { aciklama: 'Nakliyeci' }, 'Nakliyeci'],
+])('choosing a customer with a salesperson: %s', async (_, typed, more, aciklama) => {
   const customer = { _key: 9, carikartkodu: 'C9', _key_scf_satiselemani: 3, ...more };
   const edits = { ...typed, _key_bcs_bankahesabi: account(2), borc: '250', _key_scf_cari: customer };
-  const answer = await added('Gelen Havale (Banka)', edits, {
+  const answer = await addLine('Gelen Havale (Banka)', edits, {
     parameters: { 'scf.satiselemani.islem.sec': 'E' },
     replies: { scf_satiselemani_getir: { kodu: 'S3', aciklama: 'Oğuz' } },
   });
   expect(answer?.values).toMatchObject({ aciklama });
 });
 
-test('no customer’s money is booked for the salesperson of the one before him, nor under his description', async () => {
+test('choosing another customer removes salesperson and description of the one before', async () => {
   const customer = (_key: number, person: number, aciklama = '') => ({
     _key,
     aciklama,
@@ -261,10 +303,10 @@ test('no customer’s money is booked for the salesperson of the one before him,
     BankSlipForm.def,
     { mod: 'New', parameters: { fisTur: 'GEHVL' } },
     {
-      ...around,
+      ...defaultSetup,
       parameters: { 'scf.satiselemani.islem.sec': 'E' },
       replies: {
-        ...around.replies,
+        ...defaultSetup.replies,
         scf_satiselemani_getir: ({ key }: Values) => (key === 3 ? { kodu: 'S3' } : { state: 'unknown' }),
       },
     },
@@ -301,61 +343,61 @@ test.each<[string, Values, Values]>([
   ['BNK', { borc: '50', alacak: '0' }, { borc: '50', alacak: '0' }],
   ['GOHVL', { _key_scf_cari: { _key: 9 }, alacak: '50' }, { alacak: '50', alacak_cari: '50' }],
   ['GEHVL', { _key_scf_cari: { _key: 9 }, borc_cari: '50' }, { borc: '50', borc_cari: '50' }],
-])('%s: what follows from %j', async (kind, edits, expected) => {
-  const answer = await added(kind, { _key_bcs_bankahesabi: account(1), ...edits });
+])('a new line of a %s slip with %j', async (kind, edits, expected) => {
+  const answer = await addLine(kind, { _key_bcs_bankahesabi: account(1), ...edits });
   expect(answer?.values).toMatchObject(expected);
 });
 
 const LINES = 'm_kalemler';
 const demo = company();
 const LIRA_KEY = '9223365439785136625';
-const dollars = () => demo.find('bcs_bankahesabi', 'hesapkodu', 'B03');
+const dollarAccount = () => demo.find('bcs_bankahesabi', 'hesapkodu', 'B03');
 const customer = (at: number) => demo.result('scf_carikart_listele', { limit: 50 })[at];
-const slow = (fisTur: string, more: Values = {}) =>
+const openSlip = (fisTur: string, more: Values = {}) =>
   openWithSlowRates(
     BankSlipForm.def,
     { mod: 'New', parameters: { fisTur }, ...more },
     { server: demo.send, defaults: { currency: LIRA_KEY, today: today() } },
   );
-const usd: [string, any] = ['rate', [DOLLAR, '41.2498']];
+const dollarRateArrives: [string, any] = ['rate', [DOLLAR, '41.2498']];
 
 /** What the customer's account says of a slip. */
-const onAccount = (fisno: string, key: unknown): Values =>
+const findAccountMovement = (fisno: string, key: unknown): Values =>
   demo
     .result('scf_carikart_hareket_listele', { params: { _key: key } })
     .find((row: Values) => row.fisno === fisno);
 
 test.each<[string, Steps, Values, string]>([
   [
-    '1.000 dollars, then their rate',
-    [['borc', '1000'], usd],
+    'the rate arrives after the amount',
+    [['borc', '1000'], dollarRateArrives],
     { borc: '1000', borc_cari: '41249.800' },
     '41249.80',
   ],
   [
-    'the customer’s side is corrected while the rate is on its way',
-    [['borc', '1000'], ['borc_cari', '41000'], usd],
+    'both amounts before the rate arrives',
+    [['borc', '1000'], ['borc_cari', '41000'], dollarRateArrives],
     { borc: '1000', borc_cari: '41000' },
     '41000.00',
   ],
   [
-    'or once it is there',
-    [usd, ['borc', '1000'], ['borc_cari', '41000'], ['dovizkuru', '41']],
+    'amounts after the rate has arrived, then another rate',
+    [dollarRateArrives, ['borc', '1000'], ['borc_cari', '41000'], ['dovizkuru', '41']],
     { borc: '1000', borc_cari: '41000' },
     '41000.00',
   ],
   [
-    'only the lira are known',
-    [['borc_cari', '6400'], usd],
+    'only the lira are entered',
+    [['borc_cari', '6400'], dollarRateArrives],
     { borc: '155.150', borc_cari: '6400' },
     '6400.00',
   ],
-])('dollars come from a lira customer: %s', async (name, steps, expected, credited) => {
-  const { form, line, save, open, act } = await slow('GEHVL');
+])('transfer in dollars from a customer in lira: %s', async (name, steps, expected, credited) => {
+  const { form, line, save, open, act } = await openSlip('GEHVL');
   await act(['fisno', name.slice(0, 12)]);
   const from = customer(1);
   const picked: Steps = [
-    ['_key_bcs_bankahesabi', dollars()],
+    ['_key_bcs_bankahesabi', dollarAccount()],
     ['_key_scf_cari', from],
   ];
   await line(BankSlipLineForm.line, LINES, undefined, ...picked, ...steps);
@@ -363,19 +405,19 @@ test.each<[string, Steps, Values, string]>([
   // The reporting currency is dollars too: its rate was on its way when the line was entered.
   expect((await save())?.m_kalemler).toMatchObject([{ raporlamadovizkuru: '41.2498' }]);
   expect(open.problem.get()).toBe('');
-  expect(Number(onAccount(name.slice(0, 12), from._key).alacak).toFixed(2)).toBe(credited);
+  expect(Number(findAccountMovement(name.slice(0, 12), from._key).alacak).toFixed(2)).toBe(credited);
 });
 
-test('a line that is open while another day’s rate arrives is booked at that rate', async () => {
-  const { form, line, act } = await slow('GEHVL');
+test('a line that is open while the rate of another date arrives gets that rate', async () => {
+  const { form, line, act } = await openSlip('GEHVL');
   await line(
     BankSlipLineForm.line,
     LINES,
     undefined,
-    ['_key_bcs_bankahesabi', dollars()],
+    ['_key_bcs_bankahesabi', dollarAccount()],
     ['_key_scf_cari', customer(1)],
     ['borc', '1000'],
-    usd,
+    dollarRateArrives,
   );
   await act(['tarih', '2026-02-02']);
   await line(
@@ -397,35 +439,38 @@ test.each([
   ['Vazgeç', {}, '40', '40'],
   ['Tamam', {}, '39', '39'],
   ['Tamam', { raporlamadovizkuru: '42' }, '42', '39'],
-])('another day, and its rates: %s, %j', async (answer, typed, reports, rate) => {
-  const rates = { [DOLLAR]: '40', [`${DOLLAR} 2026-02-01`]: '39' };
-  const slip = { ...stored, tarih: '2026-03-01', _key_sis_doviz_raporlama: { _key: DOLLAR } };
-  const m_kalemler = [line(1, { borc: '5', _key_sis_doviz: { _key: DOLLAR }, dovizkuru: '40' })];
-  const { open } = await saveInTest(
-    BankSlipForm.def,
-    { mod: 'Modify', data: stored, parameters: { fisTur: 'BNK' } },
-    {
-      rates,
-      answers: { 'Döviz Kur Değişikliği!': answer, Kaydet: 'Vazgeç' },
-      replies: { ...around.replies, bcs_banka_fisi_getir: { ...slip, turu: 'BNK', m_kalemler } },
-    },
-    typed,
-  );
-  open.form!.setAsUser('tarih', '2026-02-01');
-  await open.form!.waitForRules();
-  expect(open.form!.values.raporlamadovizkuru).toBe(reports);
-  expect(open.form!.lines(LINES)).toMatchObject([{ dovizkuru: rate, raporlamadovizkuru: reports }]);
-});
+])(
+  'after another date was chosen, the user is asked about its rates: %s, %j',
+  async (answer, typed, reports, rate) => {
+    const rates = { [DOLLAR]: '40', [`${DOLLAR} 2026-02-01`]: '39' };
+    const slip = { ...stored, tarih: '2026-03-01', _key_sis_doviz_raporlama: { _key: DOLLAR } };
+    const m_kalemler = [line(1, { borc: '5', _key_sis_doviz: { _key: DOLLAR }, dovizkuru: '40' })];
+    const { open } = await saveInTest(
+      BankSlipForm.def,
+      { mod: 'Modify', data: stored, parameters: { fisTur: 'BNK' } },
+      {
+        rates,
+        answers: { 'Döviz Kur Değişikliği!': answer, Kaydet: 'Vazgeç' },
+        replies: { ...defaultSetup.replies, bcs_banka_fisi_getir: { ...slip, turu: 'BNK', m_kalemler } },
+      },
+      typed,
+    );
+    open.form!.setAsUser('tarih', '2026-02-01');
+    await open.form!.waitForRules();
+    expect(open.form!.values.raporlamadovizkuru).toBe(reports);
+    expect(open.form!.lines(LINES)).toMatchObject([{ dovizkuru: rate, raporlamadovizkuru: reports }]);
+  },
+);
 
-test('a transfer’s line that was corrected is known again when the answer is lost, and isn’t sent twice', async () => {
+test('a corrected transfer is found on the server after a lost answer, and isn’t sent twice', async () => {
   const from = customer(1);
-  const added = await slow('GEHVL');
+  const added = await openSlip('GEHVL');
   await added.act(['fisno', 'LOST']);
   const picked: Steps = [
-    ['_key_bcs_bankahesabi', dollars()],
+    ['_key_bcs_bankahesabi', dollarAccount()],
     ['_key_scf_cari', from],
   ];
-  await added.line(BankSlipLineForm.line, LINES, undefined, ...picked, ['borc', '1000'], usd);
+  await added.line(BankSlipLineForm.line, LINES, undefined, ...picked, ['borc', '1000'], dollarRateArrives);
   await added.save();
   const row = demo.find('bcs_banka_fisi', 'fisno', 'LOST');
   let sent = 0;
@@ -447,15 +492,15 @@ test('a transfer’s line that was corrected is known again when the answer is l
   expect([sent, open.problem.get()]).toEqual([1, '']);
 });
 
-test('whose correction of a transfer holds, holds in lira, too: a colleague’s 1.500 stayed beside 1.000', async () => {
-  const added = await slow('GEHVL');
+test('if the user keeps his amount of a transfer instead of a colleague’s, the amount in lira is his, too', async () => {
+  const added = await openSlip('GEHVL');
   await added.act(['fisno', 'BOTH']);
   const lira = demo.find('bcs_bankahesabi', 'hesapkodu', 'B01');
   const picked: Steps = [
     ['_key_bcs_bankahesabi', lira],
     ['_key_scf_cari', customer(1)],
   ];
-  await added.line(BankSlipLineForm.line, LINES, undefined, ...picked, ['borc', '1000'], usd, [
+  await added.line(BankSlipLineForm.line, LINES, undefined, ...picked, ['borc', '1000'], dollarRateArrives, [
     'rate',
     [LIRA_KEY, '1'],
   ]);
@@ -470,7 +515,14 @@ test('whose correction of a transfer holds, holds in lira, too: a colleague’s 
       answers: { 'Bu Arada Değişmiş': 'Benimki Kalsın' },
     },
   );
-  await line(BankSlipLineForm.line, LINES, 0, ['_key_scf_cari', customer(7)], ['rate', [LIRA_KEY, '1']], usd);
+  await line(
+    BankSlipLineForm.line,
+    LINES,
+    0,
+    ['_key_scf_cari', customer(7)],
+    ['rate', [LIRA_KEY, '1']],
+    dollarRateArrives,
+  );
   const read = (): Values[] => demo.result('bcs_banka_fisi_getir', { key: row._key }).m_kalemler;
   const more = { borc: '1500', borc_cari: '1500', yerelborc: '1500' };
   const m_kalemler = read().map(one => ({ ...one, ...more }));
@@ -483,14 +535,14 @@ test('whose correction of a transfer holds, holds in lira, too: a colleague’s 
 test.each([
   ['GOHVL', [': 5,00', 'Gönderilen Havale']],
   ['BNK', [': 5,00 (A)', 'Banka Fişi']],
-])('before a save people read whether the money came or went: %s', async (turu, said) => {
-  const { open } = await opened({ ...stored, turu }, [line(1, { alacak: '5' })]);
+])('the question before a save says whether the money comes or goes: %s', async (turu, said) => {
+  const { open } = await saveStoredSlip({ ...stored, turu }, [line(1, { alacak: '5' })]);
   expect(await ruleConfirmationTexts(BankSlipForm.def.confirmationRules, open.form!)).toEqual(said);
 });
 
-test('a transfer that is entered from a guest’s stay says that his folio doesn’t have it, and is offered again anywhere', async () => {
+test('a transfer entered from a hotel stay warns that it isn’t on the guest’s bill, and its draft is offered anywhere', async () => {
   const visit = async (adi?: string) => {
-    const app = createTestServices(around);
+    const app = createTestServices(defaultSetup);
     const parameters = { fisTur: 'GEHVL', ...(adi && { folyo: { adi } }) };
     const open = new OpenForm(BankSlipForm.def, { mod: 'New', parameters }, app, () => {});
     await open.load();
