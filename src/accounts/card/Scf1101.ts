@@ -1,10 +1,11 @@
 import { colors } from '@/core/colors';
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText } from '@/core/keys';
+import type { Account } from '@/core/records/accounts';
 import { defineForm } from '@/framework/form/defineForm';
 import { fillFromTaxpayerRegistry, taxpayerButtonLabel } from '@/framework/form/taxpayer';
 import { type Page, valueName } from '@/framework/form/template';
-import type { Form, LinesTab, Values } from '@/framework/form/types';
+import type { Form, LinesTabOf, Values } from '@/framework/form/types';
 import { presetSalesperson } from '@/framework/form/vouchers';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askConsent, needsConsent } from './consent';
@@ -40,7 +41,7 @@ const mainAddress = (): Values => ({
   yabanciuyrukl: 'H',
 });
 
-const tabs: LinesTab[] = [
+const tabs: LinesTabOf<Account>[] = [
   {
     linesField: 'm_adresler',
     lineForm: 'Scf1101Adresler',
@@ -125,7 +126,7 @@ function branchOf(body: Values, form: Form): unknown {
 }
 
 /** The current account, also a potential customer's. */
-export const Scf1101 = defineForm({
+export const Scf1101 = defineForm<Account>({
   code: 'Scf1101',
   leadingFields: ['unvan'],
   title: 'Cari Kart Bilgileri',

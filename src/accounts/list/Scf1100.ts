@@ -1,3 +1,4 @@
+import type { AccountRow } from '@/core/records/accounts';
 import {
   branchOption,
   statusOption as state,
@@ -15,7 +16,7 @@ import {
   screenAction,
   standardRights,
 } from '@/framework/list/standardActions';
-import type { ListContext, ListOption, Row } from '@/framework/list/types';
+import type { ListContext, ListOption } from '@/framework/list/types';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { accountOf, accountReports, movements, status, unlessRefused } from '../account';
@@ -55,7 +56,7 @@ export const addresses = screenAction('Scf1100Adresler', 'Haritada Göster', row
 
 const GROUNDS: Record<string, string> = { '(B)': '#FFE4E4', '(A)': '#E8FDE9' };
 
-export const Scf1100 = defineList<Row>({
+export const Scf1100 = defineList<AccountRow>({
   code: 'Scf1100',
   title: 'Cari Kart Listesi',
   method: 'scf_carikart_listele',

@@ -1,6 +1,7 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { Big, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import type { AccountSlip, AccountSlipLine } from '@/core/records/accounts';
 import { translate } from '@/core/translate';
 import { createBalanceBar } from '@/framework/form/BalanceBar';
 import { updateLinesWithDate } from '@/framework/form/dateChange';
@@ -87,7 +88,7 @@ const unbookedMoney: ConfirmationRule<Form> = form => {
   return count > 0 && warning(translate._(text, { r: [String(count)] }));
 };
 
-export const Scf1301 = defineForm({
+export const Scf1301 = defineForm<AccountSlip>({
   code: 'Scf1301',
   title: 'Cari Hesap Fişi',
   template: ['scf1301', 'SHS'],
@@ -158,7 +159,7 @@ export const Scf1301 = defineForm({
   afterSave: offerPrintAfterSave('scf1301a', 'Cari Hesap Fişi', 'scf_carihesap_fisi_getir'),
 });
 
-export const Scf1301Kalemler = defineLineForm({
+export const Scf1301Kalemler = defineLineForm<AccountSlipLine, AccountSlip>({
   code: 'Scf1301Kalemler',
   initialValues: form =>
     form.screenParams.fromDagitim ? { _key_scf_carikart: form.screenParams.carikartkodu } : {},

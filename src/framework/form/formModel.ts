@@ -582,6 +582,7 @@ export class FormModel extends FormRecord implements LiveForm {
       changes.push({ field: name, value, by });
     }
     for (const [linesField, change] of Object.entries(patch.lines ?? {})) {
+      if (!change) continue;
       const lines = this.lineLists.get(linesField);
       const old = linesWhenAsked.get(linesField) ?? [];
       // Lines that the user has changed, added or removed since the rule began aren't replaced.

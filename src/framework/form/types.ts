@@ -16,6 +16,14 @@ import type { FieldDefinition, Page } from './template';
  */
 export type Values = Record<string, any>;
 
+/**
+ * Values of a form for records of type `R`, by value name. A value that nobody has entered is missing, one that was
+ * emptied is null. Names that begin with $ are the form's own. Without a type for `R` any name is accepted.
+ */
+export type FormValues<R> = { [F in keyof R]?: R[F] | null } & { [formOnly: `$${string}`]: any };
+/** Values of one line of `Lines`, the type of a field that holds lines. */
+export type LineValues<Lines> = FormValues<Lines extends readonly unknown[] ? Lines[number] : any>;
+
 /** What a function returns that may also end without a `return`. */
 // biome-ignore lint/suspicious/noConfusingVoidType: a rule without a return statement is a rule that changes nothing
 export type Maybe<T> = T | undefined | void;
@@ -30,7 +38,7 @@ export type ChangedBy = 'user' | 'form' | 'load';
  * What rules, checks and `fieldStates` may read of an open form or line form. They don't write to it: they return what
  * shall change.
  */
-export interface Form {
+export interface Form<R = Values, Parent = Values> {
   /** 'Modify' is also the mode of a copy (see `isCopy`). */
   readonly mode: 'New' | 'Modify' | 'View';
   /** The form makes a new record out of a stored one. */
@@ -40,9 +48,9 @@ export interface Form {
   /** In a line form: the line's index among the lines. For a new line that is the number of lines. */
   readonly lineIndex: number;
   /** The present values, as the user and the rules have set them. */
-  readonly values: Values;
+  readonly values: FormValues<R>;
   /** The record as the server sent it; {} for a new one. */
-  readonly record: Values;
+  readonly record: FormValues<R>;
   /** The list row from which the form was opened; {} if there is none. */
   readonly row: Values;
   /** What the opening screen handed over as `parameters`. */
@@ -53,9 +61,9 @@ export interface Form {
    * Returns the present lines of a tab, with those that won't be sent. `linesField`: the record's field that holds
    * them, such as "m_kalemler".
    */
-  lines(linesField: string): Values[];
+  lines<F extends keyof R>(linesField: F): LineValues<R[F]>[];
   /** In a line form: the form that the line belongs to. */
-  readonly parentForm?: Form;
+  readonly parentForm?: Form<Parent>;
   /**
    * Returns which of these values the user has set last, since the form was opened. Undefined if none, or if rules have
    * replaced them since.
@@ -71,7 +79,7 @@ export interface Form {
  * The form as its own controls have it, which may also change it. Read its values through `useForm`, so that the
  * control is drawn again after changes.
  */
-export interface LiveForm extends Form {
+export interface LiveForm<R = Values, Parent = Values> extends Form<R, Parent> {
   /** Grows with every change of the form. */
   readonly revision: Observable<number>;
   /**
@@ -87,7 +95,7 @@ export interface LiveForm extends Form {
 }
 
 /** A button or menu entry of a form. Pressing it runs the rules that have 'press:<key>' in `on`. */
-export interface FormAction {
+export interface FormAction<R = Values> {
   key: string;
   text: string;
   /** What screen readers say in place of `text`. */
@@ -95,7 +103,7 @@ export interface FormAction {
   /** Shown in place of `text` where the screen is narrow. Only for buttons. */
   icon?: string;
   color?: string;
-  isShown?(form: Form): boolean;
+  isShown?(form: Form<R>): boolean;
   /** It changes nothing, so it is also offered while the record can't be changed. */
   worksInViewMode?: true;
   /** The button saves the form as "Kaydet" does. `afterSave` gets its key as `pressedButton`. */
@@ -105,8 +113,8 @@ export interface FormAction {
 /**
  * An entry in the menu of a line. Its rule gets the line as `change.value` and the line's index as `change.lineIndex`.
  */
-interface LineAction extends Omit<FormAction, 'isShown'> {
-  isShown?(line: Values, form: Form): boolean;
+interface LineAction<L = Values, R = Values> extends Omit<FormAction, 'isShown'> {
+  isShown?(line: FormValues<L>, form: Form<R>): boolean;
 }
 
 /** What checks and `pickNewLines` may call: the app's services, and a way to open the line form. */
@@ -128,9 +136,9 @@ export interface FieldChange {
 }
 
 /** What shall change in the form. Returned by rules. */
-export interface FormPatch {
+export interface FormPatch<R = Values> {
   /** New values: { miktar: '1', aciklama: null }. null empties a value; undefined removes it, so that it isn't sent. */
-  set?: Values;
+  set?: FormValues<R>;
   /**
    * Sets none of the values in `set` if the user has changed one of them since the rule began, such as a currency and
    * its rate.
@@ -145,11 +153,15 @@ export interface FormPatch {
    * A second patch that follows when the server has answered; `set` has what is known at once. With `allOrNothing`,
    * both must set the same values.
    */
-  later?: Promise<Maybe<FormPatch>>;
+  later?: Promise<Maybe<FormPatch<R>>>;
   /** By `linesField`: all new lines, or a function that returns the values to change in a line (undefined: none). */
-  lines?: Record<string, Values[] | ((line: Values, index: number) => Values | undefined)>;
+  lines?: {
+    [F in keyof R]?:
+      | LineValues<R[F]>[]
+      | ((line: LineValues<R[F]>, index: number) => LineValues<R[F]> | undefined);
+  };
   /** By `linesField`: values that the next new line starts with. */
-  newLineValues?: Record<string, Values>;
+  newLineValues?: { [F in keyof R]?: LineValues<R[F]> };
   /** The record as the server has it now. The form takes over its lines and keeps the user's changes to them. */
   storedRecord?: Values;
   /** A list row. Its record is loaded into the form in place of the present one, after a save that is under way. */
@@ -158,7 +170,7 @@ export interface FormPatch {
    * Called before `recordToLoad` is loaded, to ask the user whether he wants to keep the present record. If it returns
    * values, they are set and nothing is loaded.
    */
-  askToStay?: () => Promise<Maybe<Values>>;
+  askToStay?: () => Promise<Maybe<FormValues<R>>>;
   /** The record can't be changed from now on. */
   makeReadOnly?: true;
   /** Closes the form without saving and without a question. */
@@ -170,7 +182,7 @@ export interface FormPatch {
  * again before its answer has come, only the newer answer counts. Values that the user has set since the rule began
  * stay, unless the patch has `overridesUser`.
  */
-export interface FieldRule {
+export interface FieldRule<R = Values, Parent = Values> {
   /**
    * Runs after changes of these values, or of a tab's lines (by its `linesField`). Also for events: 'open' (the form
    * was opened), 'day' (a new day has begun), 'missing' (a save lacks required fields), 'tab:<page>' (the user has
@@ -190,14 +202,18 @@ export interface FieldRule {
    */
   dependsOn?: string[];
   /** Returns what shall change in the form, at once or as a promise; undefined changes nothing. */
-  run(form: Form, app: AppServices, change: FieldChange): Maybe<FormPatch> | Promise<Maybe<FormPatch>>;
+  run(
+    form: Form<R, Parent>,
+    app: AppServices,
+    change: FieldChange,
+  ): Maybe<FormPatch<R>> | Promise<Maybe<FormPatch<R>>>;
 }
 
 /**
  * Values that are computed from each other, such as an amount in two currencies. The value that was set last stays and
  * the others are computed from it. Opening a record computes nothing.
  */
-export interface LinkedFields {
+export interface LinkedFields<R = Values, Parent = Values> {
   /** Names of all these values, also of those that nobody can type. */
   fields: string[];
   /** Values that are needed to compute them but never computed themselves, such as the rate. */
@@ -210,17 +226,17 @@ export interface LinkedFields {
   /** Fields that show the same thing in another way: { yerelborc: 'borc' }. If "borc" is locked, so is "yerelborc". */
   aliases?: Record<string, string>;
   /** Whether the values are linked at present. If not given, they always are. */
-  applies?(form: Form): boolean;
+  applies?(form: Form<R, Parent>): boolean;
   /**
    * Returns the values that follow from the given ones. `given`: names of the values that were set and not computed,
    * the latest first. `origins`: who set which value, in case typed values count more.
    */
-  compute(form: Form, given: readonly string[], origins: Origins): Values | undefined;
+  compute(form: Form<R, Parent>, given: readonly string[], origins: Origins): FormValues<R> | undefined;
   /**
    * Returns why this value doesn't fit the others, when the user has typed all of them. The save is stopped with this
    * text.
    */
-  describeMismatch?(form: Form, name: string): string | undefined;
+  describeMismatch?(form: Form<R, Parent>, name: string): string | undefined;
 }
 
 /** How a field differs from the server's template at present. Whatever isn't given stays as in the template. */
@@ -259,7 +275,9 @@ export interface FieldState {
   numberSeries?: Values;
 }
 /** By value name, whole field name ("scf_fis.tarih") or 'tab:<page name or linesField>'. */
-export type FieldStates = Record<string, FieldState | undefined>;
+export type FieldStates<R = Values> = { [F in keyof R]?: FieldState } & {
+  [other: `$${string}` | `tab:${string}` | `${string}.${string}`]: FieldState | undefined;
+};
 
 /**
  * Why a record can't be saved: a text to show, with the field that it is about if there is one. true: stop without a
@@ -270,15 +288,15 @@ export type SaveBlocker = Maybe<string | true | { text: string; field: string }>
  * 'requiredFields' checks that required fields are filled; 'press:<key>' runs a button's rules first; a function
  * returns what is wrong.
  */
-export type SaveCheck =
+export type SaveCheck<R = Values, Parent = Values> =
   | 'requiredFields'
   | `press:${string}`
-  | ((form: Form, app: FormServices) => SaveBlocker | Promise<SaveBlocker>);
+  | ((form: Form<R, Parent>, app: FormServices) => SaveBlocker | Promise<SaveBlocker>);
 
 /** A tab of a form that holds lines, such as the products of a slip. */
-export interface LinesTab {
+export interface LinesTab<R = Values, F extends keyof R = keyof R> {
   /** The record's field that holds the lines, such as "m_kalemler". */
-  linesField: string;
+  linesField: F;
   /** Name under which the form of a line is registered. Without it lines can only be looked at. */
   lineForm?: string;
   /**
@@ -295,24 +313,24 @@ export interface LinesTab {
   /** Shown after the user has removed a line. */
   removedMessage?: string;
   /** Whether the user can add lines; true if not given. */
-  mayAdd?: boolean | ((form: Form) => boolean);
+  mayAdd?: boolean | ((form: Form<R>) => boolean);
   /**
    * Lets the user choose new lines in another way than in the line form, such as from a list. Returns them; undefined
    * or [] adds nothing.
    */
-  pickNewLines?(form: Form, app: AppServices): Promise<Maybe<Values[]>>;
+  pickNewLines?(form: Form, app: AppServices): Promise<Maybe<LineValues<R[F]>[]>>;
   /** Further entries in the menu of each line. */
-  lineActions?: LineAction[];
+  lineActions?: LineAction<LineValues<R[F]>, R>[];
   /** Key of the action that a tap on a line runs, instead of opening the line form. */
   tapAction?: string;
   /** Key of the action that the button "YENİ EKLE" runs, instead of opening the line form. */
   addAction?: string;
   /** Returns the lines that a new record starts with. */
-  initialLines?(form: Form): Values[];
+  initialLines?(form: Form<R>): LineValues<R[F]>[];
   /** Whether a line has yet to be filled in. "YENİ EKLE" opens such a line instead of adding another one. */
-  isUnfilled?(line: Values): boolean;
+  isUnfilled?(line: LineValues<R[F]>): boolean;
   /** Returns why a line can't be removed, as a text to show; true if the user needs no text. Undefined: it can. */
-  findRemovalProblem?(index: number, line: Values, form: Form): Maybe<string | true>;
+  findRemovalProblem?(index: number, line: LineValues<R[F]>, form: Form<R>): Maybe<string | true>;
   /**
    * By right: the values that a user without this right doesn't see in stored lines. In the line's own form
    * `fieldStates` has to hide them.
@@ -321,18 +339,18 @@ export interface LinesTab {
   /** The server computes the lines, so nobody has entered them. */
   isComputed?: true;
   /** Whether the line can't be changed. It can still be opened and removed. */
-  isLocked?(line: Values, form: Form): boolean;
+  isLocked?(line: LineValues<R[F]>, form: Form<R>): boolean;
   /** Whether the line is left out of what is sent. */
-  isNotSent?(line: Values): boolean;
+  isNotSent?(line: LineValues<R[F]>): boolean;
   /**
    * Returns the values that a line of a copied record has in place of its source's: { miktar: '0' }. undefined leaves a
    * value out.
    */
-  valuesInCopy?(line: Values, index: number, form: Form): Values;
+  valuesInCopy?(line: LineValues<R[F]>, index: number, form: Form<R>): LineValues<R[F]>;
   /** The lines of a copied record are sent with the keys of the source's lines. */
   keepsKeysInCopy?: true;
   /** Returns further texts that a line's card can show, by name. */
-  cardTexts?(line: Values): Values;
+  cardTexts?(line: LineValues<R[F]>): Values;
   /**
    * What a line's card shows until the user designs his own: a design, or only the names of its fields. If not given,
    * the first fields of the line.
@@ -342,42 +360,45 @@ export interface LinesTab {
   choiceTexts?: Record<string, Record<string, string>>;
 }
 
+/** The tabs of a form: for each field of `R` that holds lines, one of its own type. */
+export type LinesTabOf<R> = { [F in keyof R]-?: LinesTab<R, F> }[keyof R];
+
 /** What the definitions of forms and line forms share. */
-export interface FormBase {
+export interface FormBase<R = Values, Parent = Values> {
   code: string;
   /** Changes the server's template in place, once before the form is shown: adds, moves or removes fields and pages. */
-  adaptPages?(pages: Page[], form: Form): void;
+  adaptPages?(pages: Page[], form: Form<R, Parent>): void;
   /** Returns the values that a new record or line starts with. They count more than the template's defaults. */
-  initialValues?(form: Form): Values;
+  initialValues?(form: Form<R, Parent>): FormValues<R>;
   /** Names of values that start in a copy as in a new record. */
   resetInCopy?: string[];
   /** Returns how the present values change the fields: { tarih: { locked: true } }. Called after every change. */
-  fieldStates?(form: Form): FieldStates;
-  linkedFields?: LinkedFields[];
+  fieldStates?(form: Form<R, Parent>): FieldStates<R>;
+  linkedFields?: LinkedFields<R, Parent>[];
   /**
    * Groups of values that only make sense together, each as one text: ['doviz dovizkuru']. A tab's `linesField` can be
    * among them. If the user and a colleague have changed any value of a group, all are taken from one of the two.
    * `linkedFields` are merged together anyway.
    */
   mergeTogether?: string[];
-  rules?: FieldRule[];
-  tabs?: LinesTab[];
+  rules?: FieldRule<R, Parent>[];
+  tabs?: LinesTabOf<R>[];
   /**
    * What must hold before a save, checked in this order. Required fields are always checked, first if 'requiredFields'
    * isn't listed.
    */
-  saveChecks?: SaveCheck[];
+  saveChecks?: SaveCheck<R, Parent>[];
   /** Returns what is sent, made from what the form would send. */
-  prepareBody?(body: Values, form: Form): Values;
+  prepareBody?(body: Values, form: Form<R, Parent>): Values;
   /**
    * The values by which people know a record, the most important first, such as the account and the amount. They are
    * shown first in view mode and in the question before a save. A tab's `linesField` stands for the sum of its lines.
    */
   leadingFields?: string[];
   /** Returns the title and text of a total that is shown beside "Kaydet", such as ['Toplam', '120,00']. */
-  saveBarTotal?(form: Form): Maybe<[title: string, text: string]>;
+  saveBarTotal?(form: Form<R, Parent>): Maybe<[title: string, text: string]>;
   /** Components of its own: 'bar' is shown above the fields, '<page name>' in place of that page's fields. */
-  components?: Record<string, (props: { form: LiveForm }) => React.ReactNode>;
+  components?: Record<string, (props: { form: LiveForm<R, Parent> }) => React.ReactNode>;
   /** Controls of its own, by value name. They get the same props as those in controls.tsx. */
   controls?: Record<string, ComponentType<any>>;
   /**
@@ -386,9 +407,9 @@ export interface FormBase {
    */
   barcodeBar?: { page: string; bar: typeof BarcodeBar; modes?: (string | ScanMode)[]; quantity?: boolean };
   /** Entries of the form's menu. */
-  menuActions?: FormAction[];
+  menuActions?: FormAction<R>[];
   /** Buttons beside "Kaydet". */
-  buttons?: FormAction[];
+  buttons?: FormAction<R>[];
   /** Users without this right can't change days and hours. They can only fill in a required one that is empty. */
   changeDateRight?: string;
 }
@@ -432,7 +453,7 @@ export interface FormApi {
 /** Pages that a definition makes itself, or the server's answer if that failed. */
 type PagesOrFailure = Maybe<Page[] | CallOutcome<Page[]>>;
 
-export interface FormDefinition extends FormBase {
+export interface FormDefinition<R = Values> extends FormBase<R> {
   title: string;
   /**
    * Name and type of the server's screen template: ['scf1301a', 'Form']. Or pages of its own, made with `page` and
@@ -458,12 +479,12 @@ export interface FormDefinition extends FormBase {
    * Reasons for which a record can't be changed: a function that returns something true, and title and text of the
    * message. Copies are only locked if `copies` is true.
    */
-  locks?: [when: (form: Form) => unknown, title: string, text: string, copies?: true][];
+  locks?: [when: (form: Form<R>) => unknown, title: string, text: string, copies?: true][];
   /**
    * Returns what the user still has to do for a record that was stored while the app was closed, such as a second
    * record that wasn't made.
    */
-  describeUnfinished?(values: Values): Maybe<string>;
+  describeUnfinished?(values: FormValues<R>): Maybe<string>;
   /** A new record takes its `initialValues` again as time goes on, except those that the user has set. */
   followsClock?: true;
   /**
@@ -484,27 +505,27 @@ export interface FormDefinition extends FormBase {
     | false
     | 'onlyWithWarnings'
     | ((
-        form: Form,
+        form: Form<R>,
         app: AppServices,
       ) => Maybe<false | ConfirmationQuestion> | Promise<Maybe<false | ConfirmationQuestion>>);
   /**
    * Called right before sending, to check what may have changed while the user was being asked, such as a balance.
    * Returns false if the user decides not to save.
    */
-  confirmStillValid?(form: Form, app: FormServices): Promise<boolean>;
+  confirmStillValid?(form: Form<R>, app: FormServices): Promise<boolean>;
   /**
    * What the question before a save shows besides `leadingFields`, or in their place. See framework/question/confirmationRules.ts.
    */
-  confirmationRules?: readonly ConfirmationRule<LiveForm>[];
+  confirmationRules?: readonly ConfirmationRule<LiveForm<R>>[];
   /** Text of the save button; "Kaydet" if not given. */
   saveText?: string;
   /**
    * The list in which the user can find the saved record. If not given, the screen whose code has 0 in place of the
    * form's last 1: Scf1300 for Scf1301.
    */
-  listScreen?: string | ((form: Form) => string);
+  listScreen?: string | ((form: Form<R>) => string);
   /** Returns what that list is opened with, such as a filter. */
-  listProps?(form: Form): Record<string, unknown> | undefined;
+  listProps?(form: Form<R>): Record<string, unknown> | undefined;
   /**
    * Called after a save, for example to offer a print. 'newRecord' keeps the form open for another new record. Values
    * save one more record at once, which differs only in them. `refused`: why the server refused the call, although the
@@ -512,13 +533,13 @@ export interface FormDefinition extends FormBase {
    */
   afterSave?(
     reply: { key?: unknown; result?: any; msg?: string; refused?: readonly string[] },
-    form: Form,
+    form: Form<R>,
     app: AppServices,
     pressedButton?: string,
-  ): Promise<Maybe<'newRecord' | Values>>;
+  ): Promise<Maybe<'newRecord' | FormValues<R>>>;
 }
 
-export interface LineFormDefinition extends FormBase {
+export interface LineFormDefinition<R = Values, Parent = Values> extends FormBase<R, Parent> {
   title?: string;
   /** Names of values that the next new line takes over. */
   keptForNextLine?: string[];

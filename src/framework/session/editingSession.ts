@@ -36,7 +36,7 @@ export type { LineId, Row };
  * The record as the server holds it while it is edited. `_key` is the key of the editing session, not of the stored
  * record.
  */
-type SessionDocument = Row & { _key: Key };
+type SessionDocument<R = Row> = R & { _key: Key };
 /** A line that is new or has another quantity than before. */
 export interface LineChange {
   id: LineId;
@@ -101,8 +101,10 @@ const totalAdded = (changes: readonly LineChange[]): Big =>
  * A record that the server holds while it is edited, and its local copy. Calls are sent one at a time, since the server
  * addresses lines by position. After a call without an answer the record is read again before anything else is sent. No
  * method asks the user or shows a refusal: use `showRefusal`.
+ *
+ * `R` is the type of the record, `L` that of its lines, as in `src/core/records`. Without them any field can be read.
  */
-export class EditingSession {
+export class EditingSession<R extends Row = Row, L extends Row = Row> {
   /** The local copy and the session's state. Screens watch this. */
   readonly observableState = new Observable<SessionState>({ lineIds: [], saved: false, pendingCalls: 0 });
   private lastCall: Promise<unknown> = Promise.resolve();
@@ -126,7 +128,7 @@ export class EditingSession {
   /** Keeps the edit log, and knows which items are being edited. Another one after the record was rebuilt. */
   logWriter: EditLogWriter;
   /** The record as it was when the session was opened. */
-  documentAtOpen?: SessionDocument;
+  documentAtOpen?: SessionDocument<R>;
   private loggedSteps = 0;
   /** The fields that the user has changed in single lines, the latest last. Also for lines that he has deleted. */
   private readonly editedFields = new Map<LineId, Set<string>>();
@@ -201,15 +203,15 @@ export class EditingSession {
     edited.add(fields.veri_key);
   }
   /** The local copy of the record. Undefined before it was opened. */
-  get document(): SessionDocument | undefined {
-    return this.state.document;
+  get document(): SessionDocument<R> | undefined {
+    return this.state.document as SessionDocument<R> | undefined;
   }
   /** All lines of the local copy. */
-  get lines(): Row[] {
+  get lines(): L[] {
     return this.state.document?.[this.protocol.linesField] || [];
   }
   /** Returns the lines without those that `hideWhileReplacing` hides at present. */
-  get shownLines(): Row[] {
+  get shownLines(): L[] {
     const { lineIds, linesBeingReplaced } = this.state;
     return linesBeingReplaced?.length
       ? this.lines.filter((_, at) => !linesBeingReplaced.includes(lineIds[at]!))
@@ -222,15 +224,15 @@ export class EditingSession {
   /** Returns a line's present position. -1 if it was deleted. */
   indexOf = (id: LineId): number => this.state.lineIds.indexOf(id);
   /** Returns a line of the local copy. Undefined if it was deleted. */
-  findLine = (id: LineId): Row | undefined => this.lines[this.indexOf(id)];
+  findLine = (id: LineId): L | undefined => this.lines[this.indexOf(id)];
   /** Returns a line as it was when the session was opened. Undefined for new lines. */
-  findLineAtOpen = (id: LineId): Row | undefined =>
+  findLineAtOpen = (id: LineId): L | undefined =>
     this.documentAtOpen?.[this.protocol.linesField]?.[
       this.editLog.initialLines.findIndex(([one]) => one === id)
     ];
 
   /** Returns the present lines. Pass them to `linesChangedSince` later. */
-  linesById = (): Map<LineId, Row> => new Map(this.state.lineIds.map((id, at) => [id, this.lines[at]!]));
+  linesById = (): Map<LineId, L> => new Map(this.state.lineIds.map((id, at) => [id, this.lines[at]!]));
 
   /**
    * Waits its turn and makes a call that adds lines. Refills `before` with the lines just before the call is sent, so
@@ -628,7 +630,7 @@ export class EditingSession {
       this.protocol.lineIdentityFields,
     );
     this.setState({ document, lineIds, ended: undefined, saved: false });
-    this.documentAtOpen = document;
+    this.documentAtOpen = document as SessionDocument<R>;
     this.logWriter.start(fields, this.state.lineIds.map(this.describeIdentity));
     return outcome;
   }

@@ -85,7 +85,7 @@ const workedIn = (form: Form): number | undefined =>
   isProduct(form)
     ? minutesBetween(
         { tarih: form.values.baslangictarihi, saat: form.values.baslangicsaati },
-        form.values as Moment,
+        { tarih: form.values.tarih, saat: form.values.saat },
       )
     : undefined;
 

@@ -67,7 +67,8 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
   const [problem, setProblem] = useState('');
   const [isSaving, setSaving] = useState(false);
   const [opened] = useState(typed);
-  const isTouched = (...names: (keyof TableInfo)[]) => names.some(name => typed()[name] !== opened[name]);
+  const isTouched = (...names: (keyof TableInfo)[]) =>
+    names.some(name => !sameKey(typed()[name], opened[name]));
   const [cover] = useState(() => table && new MoreCover(appServices, house, table));
   const leave = useLeaveWithConfirmation(
     componentId,
@@ -83,7 +84,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
     void cover?.load();
     if (hasKey(info[kind.field]) && appServices.userSettings().hasRight(kind.right))
       void readRecord(appServices, kind.field, key).then(
-        found => payer.get().key === key && payer.set({ kind, key, record: found ?? undefined }),
+        found => sameKey(payer.get().key, key) && payer.set({ kind, key, record: found ?? undefined }),
       );
     // Only the one that the order came with is read here: what is chosen later is a whole record already.
   }, []);

@@ -1,0 +1,455 @@
+import type { Key, Row } from '../keys';
+import type { BankAccount } from './bank';
+import type { Branch, Currency, User } from './system';
+import type { Day, Decimal, Linked, Listed, Time, TrueFalse, YesNo } from './values';
+
+/** An item in `m_cariler` of `dag_rota_getir`. */
+export interface RouteStop {
+  /** Place in the order of lines. */
+  sirano: number;
+  /** Note for the driver. */
+  surucunotu: string;
+  /** Planned time of the visit. */
+  ongorulensaat: Time;
+  /** The account. */
+  _key_scf_carikart: Linked<Account>;
+  /** The account's address. */
+  _key_scf_carikart_adresleri: Linked<AccountAddress>;
+  _key: Key;
+  /** The day's round of visits to customers. */
+  _key_dag_rota: Linked<Route>;
+}
+
+/** A day's round of visits to customers, as `dag_rota_getir` sends it. */
+export interface Route {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Description. */
+  aciklama: string;
+  /** The user. */
+  _key_sis_kullanici: Linked<User>;
+  /** The vehicle that delivers it. */
+  _key_scf_sevkaraci: Linked;
+  /** First day. */
+  baslangictarihi: Day;
+  /** Last day. */
+  bitistarihi: Day;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** Customers. */
+  m_cariler: RouteStop[];
+}
+
+/** A row of `dag_rota_listele`. */
+export interface RouteRow extends Listed<Route> {
+  /** Name of the user. */
+  kullanici: string;
+}
+
+/** A visit to a customer, as `dag_rota_ziyaret_getir` sends it. */
+export interface Visit {
+  _key: Key;
+  /** The day's round of visits to customers. */
+  _key_dag_rota: Linked<Route>;
+  /** The vehicle that delivers it. */
+  _key_scf_sevkaraci: Linked;
+  /** The user. */
+  _key_sis_kullanici: Linked<User>;
+  /** The account. */
+  _key_scf_carikart: Linked<Account>;
+  /** The account's address. */
+  _key_scf_carikart_adresleri: Linked<AccountAddress>;
+  /** What was done. */
+  islemturu: string;
+  /** What was done, in words. */
+  islemturuack: string;
+  /** The record that it was made from. */
+  _key_islem: Linked;
+  /** Date. */
+  tarih: Day;
+  /** Time. */
+  saat: Time;
+  /** Reading of the car's odometer. */
+  arackm: number;
+  /** Note. */
+  note: string;
+  /** Latitude. */
+  latitude: number;
+  /** Longitude. */
+  longitude: number;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A row of `dag_rota_ziyaret_listele`. */
+export interface VisitRow extends Listed<Visit> {
+  /** Account's code. */
+  carikartkodu: string;
+  /** Account's name. */
+  cariunvan: string;
+  /** Name. */
+  unvan: string;
+  /** Number of the slip. */
+  islemfisno: string;
+  /** Name of the user. */
+  kullanici: string;
+  /** Name of the route. */
+  rota: string;
+}
+
+/** An item in `m_kalemler` of `scf_carihesap_fisi_getir`. */
+export interface AccountSlipLine {
+  /** Payments that it is matched with. */
+  m_borcalacakesleme_baglantilari: Row[];
+  /** The account. */
+  _key_scf_carikart: Linked<Account>;
+  /** The currency. */
+  _key_sis_doviz: Linked<Currency>;
+  /** Exchange rate to the main currency. */
+  dovizkuru: Decimal;
+  /** Debit amount. */
+  borc: Decimal;
+  /** Credit amount. */
+  alacak: Decimal;
+  /** Debit amount in the main currency. */
+  yerelborc: Decimal;
+  /** Credit amount in the main currency. */
+  yerelalacak: Decimal;
+  /** Due date. */
+  vade: Day;
+  /** The salesperson. */
+  _key_scf_satiselemani: Linked<Salesperson>;
+  /** Description. */
+  aciklama: string;
+  _key: Key;
+  /** The bank account that a card payment goes to. */
+  _key_bcs_bankahesabi?: Linked<BankAccount>;
+  /** The bank's payment plan for a card. */
+  _key_scf_banka_odeme_plani?: Linked;
+  /** The company's own code for it. */
+  _key_sis_ozelkod?: Linked;
+  /** The currency for reports. */
+  _key_sis_doviz_raporlama?: Linked<Currency>;
+  /** Exchange rate to the currency for reports. */
+  raporlamadovizkuru?: Decimal;
+  /** Debit from a difference of exchange rates. */
+  kurfarkiborc?: Decimal;
+  /** Credit from a difference of exchange rates. */
+  kurfarkialacak?: Decimal;
+}
+
+/** A slip that books amounts on accounts, as `scf_carihesap_fisi_getir` sends it. */
+export interface AccountSlip {
+  _key: Key;
+  /** Kind. NT: cash in, NÖ: cash out, BD: debit note, AD: credit note, VF: transfer, ÖF: other, AF: opening balance, KK: credit card, KI: refund to a credit card, SK: the company's credit card, KF: exchange difference. */
+  turu: 'NT' | 'NÖ' | 'BD' | 'AD' | 'VF' | 'ÖF' | 'AF' | 'KK' | 'KI' | 'SK' | 'KF';
+  /** Number. */
+  fisno: string;
+  /** Number of the paper that it is about. */
+  belgeno: string;
+  /** Date. */
+  tarih: Day;
+  /** Time. */
+  saat: Time;
+  /** Description. */
+  aciklama: string;
+  /** Lines. */
+  m_kalemler: AccountSlipLine[];
+}
+
+/** A row of `scf_carihesap_fisi_listele`. */
+export interface AccountSlipRow extends Listed<AccountSlip> {
+  /** Debit amount. */
+  borc: Decimal;
+  /** Credit amount. */
+  alacak: Decimal;
+  /** Kind, in words. */
+  turuack: string;
+  /** Name of the branch. */
+  sube: string;
+}
+
+/** An account's address, as `scf_carikart_adresleri_getir` sends it. */
+export interface AccountAddress {
+  /** Name of the address. */
+  adresadi: string;
+  /** Whether it is the main address. */
+  anaadres: string;
+  /** First line of the address. */
+  adres1: string;
+  /** Second line of the address. */
+  adres2: string;
+  /** District. */
+  ilce: string;
+  /** The city. */
+  _key_sis_sehirler: Linked;
+  /** The country. */
+  _key_sis_ulkeler: Linked;
+  /** The region. */
+  _key_dag_bolge: Linked;
+  /** Postcode. */
+  postakodu: string;
+  /** 1st phone. */
+  telefon1: string;
+  /** 2nd phone. */
+  telefon2: string;
+  /** Mobile phone. */
+  ceptel: string;
+  /** Fax. */
+  fax: string;
+  /** Latitude. */
+  koordinat_latitude: Decimal;
+  /** Longitude. */
+  koordinat_longitude: Decimal;
+  _key: Key;
+}
+
+/** A row of `scf_carikart_adresleri_listele`. */
+export interface AccountAddressRow extends Listed<AccountAddress> {
+  /** The account. */
+  _key_scf_carikart: Key;
+  /** Account's name. */
+  carikartunvani: string;
+  /** Balance. */
+  bakiye: Decimal;
+  /** Account's code. */
+  carikartkodu: string;
+  /** Account's name. */
+  cariunvan: string;
+  /** Name. */
+  unvan: string;
+}
+
+/** A booking on an account: a row of `scf_carikart_hareket_listele`. */
+export interface AccountMovement {
+  /** Kind. */
+  turu: string;
+  /** Kind, in words. */
+  turuack: string;
+  /** Date. */
+  tarih: Day;
+  /** Number. */
+  fisno: string;
+  /** The account. */
+  _key_scf_carikart: Key;
+  _key: Key;
+  /** Description. */
+  aciklama: string;
+  /** Debit amount. */
+  borc: Decimal;
+  /** Credit amount. */
+  alacak: Decimal;
+  /** Balance. */
+  bakiye: Decimal;
+  /** "(B)" if the balance is a debit, "(A)" for a credit. */
+  ba: string;
+  /** Account's code. */
+  carikartkodu: string;
+  /** Account's code. */
+  carikodu: string;
+  /** Account's name. */
+  cariunvan: string;
+  /** Name. */
+  unvan: string;
+  /** The branch, for goods that move the one that they leave. */
+  _key_sis_sube_source?: Key;
+}
+
+/** An item in `m_adresler` of `scf_carikart_getir`. */
+export interface AccountCardAddress {
+  /** Name of the address. */
+  adresadi: string;
+  /** Whether it is the main address. */
+  anaadres: string;
+  /** Kind of address. F: invoice, S: delivery, D: other. */
+  adrestipi: 'F' | 'S' | 'D';
+  /** First line of the address. */
+  adres1: string;
+  /** Second line of the address. */
+  adres2: string;
+  /** District. */
+  ilce: string;
+  /** The city. */
+  _key_sis_sehirler: Linked;
+  /** The country. */
+  _key_sis_ulkeler: Linked;
+  /** The region. */
+  _key_dag_bolge: Linked;
+  /** Postcode. */
+  postakodu: string;
+  /** 1st phone. */
+  telefon1: string;
+  /** 2nd phone. */
+  telefon2: string;
+  /** Mobile phone. */
+  ceptel: string;
+  /** Fax. */
+  fax: string;
+  /** Latitude. */
+  koordinat_latitude: Decimal;
+  /** Longitude. */
+  koordinat_longitude: Decimal;
+  _key: Key;
+}
+
+/** An item in `m_yetkililer` of `scf_carikart_getir`. */
+export interface AccountContactPerson {
+  /** The somebody's card in the address book. */
+  _key_sis_rehber_karti: Linked<Contact>;
+  /** Code. */
+  kodu: string;
+  /** Note. */
+  note: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  _key: Key;
+}
+
+/** An item in `m_bankahesaplari` of `scf_carikart_getir`. */
+export interface AccountCardBankAccount {
+  /** The bank. */
+  _key_sis_banka: Linked;
+  /** Name of the branch. */
+  subeadi: string;
+  /** Number of the account. */
+  hesapno: string;
+  /** IBAN. */
+  iban: string;
+  _key: Key;
+}
+
+/** An account: a customer, a supplier or both, as `scf_carikart_getir` sends it. */
+export interface Account {
+  _key: Key;
+  /** Account's code. */
+  carikartkodu: string;
+  /** Short description. */
+  kisaaciklama: string;
+  /** Identity number. */
+  tckimlikno: string;
+  /** Tax number. */
+  verginumarasi: string;
+  /** Tax office. */
+  _key_sis_vergidairesi: Linked;
+  /** The branch. */
+  _key_sis_sube: Linked<Branch>;
+  /** The group of companies. */
+  _key_scf_cari_grupsirket: Linked;
+  /** Authority code: who may see it. */
+  _key_sis_seviyekodu: Linked;
+  /** The currency. */
+  _key_sis_doviz: Linked<Currency>;
+  /** Whether the account is only a prospect. */
+  potansiyel: YesNo;
+  /** What happens if the account's debts are overdue. H: nothing, U: a warning, E: refused. */
+  vadekontrolu: 'H' | 'U' | 'E';
+  /** Credit limit. */
+  risklimiti: Decimal;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** Addresses. */
+  m_adresler: AccountCardAddress[];
+  /** Contact persons. */
+  m_yetkililer: AccountContactPerson[];
+  /** Bank accounts. */
+  m_bankahesaplari: AccountCardBankAccount[];
+  /** Name. */
+  unvan: string;
+  /** Person or organisation. SHS: person, KRLS: organisation. */
+  carikayitturu: 'SHS' | 'KRLS';
+}
+
+/** A row of `scf_carikart_listele`. */
+export interface AccountRow extends Listed<Account> {
+  /** Contact person. */
+  ilgili: string;
+  /** Balance. */
+  bakiye: Decimal;
+  /** "(B)" if the balance is a debit, "(A)" for a credit. */
+  ba: string;
+  /** District. */
+  ilce: string;
+  /** Mobile phone. */
+  ceptel: string;
+  /** 1st phone. */
+  telefon1: string;
+  /** City. */
+  sehir: string;
+  /** Debit of service forms that aren't invoiced. */
+  borcservisformu: Decimal;
+  /** Debit of dispatch notes that aren't invoiced. */
+  borc_irsaliye_bilgi: Decimal;
+  /** Credit of dispatch notes that aren't invoiced. */
+  alacak_irsaliye_bilgi: Decimal;
+  /** Amounts of orders that aren't delivered: of customers and suppliers, after a comma. */
+  teslimolmamissiparis_bilgi: string;
+  /** Name of the branch. */
+  subeadi: string;
+}
+
+/** An item in `m_kalemler` of `scf_odeme_plani_getir`. */
+export interface PaymentPlanLine {
+  /** Kind of payment. */
+  odemetipi: string;
+  _key: Key;
+}
+
+/** A payment plan, as `scf_odeme_plani_getir` sends it. */
+export interface PaymentPlan {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Description. */
+  aciklama: string;
+  /** The currency. */
+  _key_sis_doviz: Linked<Currency>;
+  /** Kind of the first payment. */
+  ilksatirodemetipi: string;
+  /** Whether instalments can be changed by hand. */
+  elt: TrueFalse;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** Lines. */
+  m_kalemler: PaymentPlanLine[];
+}
+
+/** A row of `scf_odeme_plani_listele`. */
+export interface PaymentPlanRow extends Listed<PaymentPlan> {
+  /** Name of the currency. */
+  doviz: string;
+}
+
+/** A salesperson, as `scf_satiselemani_getir` sends it. */
+export interface Salesperson {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Description. */
+  aciklama: string;
+  /** First and last name. */
+  adsoyad: string;
+  /** Account's code. */
+  carikodu: string;
+  /** Account's name. */
+  cariunvan: string;
+}
+
+/** A row of `scf_satiselemani_listele`. */
+export type SalespersonRow = Listed<Salesperson>;
+
+/** Somebody's card in the address book, as `sis_rehber_karti_getir` sends it. */
+export interface Contact {
+  _key: Key;
+  /** Description. */
+  aciklama: string;
+  /** First and last name. */
+  adsoyad: string;
+  /** Mobile phone. */
+  ceptelno: string;
+  /** Mail address. */
+  eposta: string;
+}
+
+/** A row of `sis_rehber_karti_listele`. */
+export type ContactRow = Listed<Contact>;

@@ -1,0 +1,78 @@
+import type { Key } from '../keys';
+import type { Day, DayAndTime, Decimal, Linked, Listed, Time } from './values';
+
+/** A dealer's offer for a membership, as `nuv_teklif_getir` sends it. */
+export interface MembershipOffer {
+  _key: Key;
+  /** Number of the offer. */
+  teklifno: string;
+  /** Version. */
+  versiyonno: number;
+  /** Date. */
+  tarih: Day;
+  /** Day on which it was added. */
+  tarih_ekleme: Day;
+  /** Time at which it was added. */
+  saat_ekleme: Time;
+  /** Customer's name. */
+  musteri_unvan: string;
+  /** Customer's tax number. */
+  musteri_vergino: string;
+  /** Customer's mail address. */
+  musteri_email: string;
+  /** The dealer. */
+  _key_nuv_bayi: Linked;
+  /** The company that uses the ERP. */
+  _key_nuv_uye: Linked<Member>;
+  /** Name of the dealer. */
+  bayi_bilgi: string;
+  /** State. */
+  durum: string;
+  /** Kind of offer. */
+  teklifturu: string;
+  /** Member code. */
+  uyekodu: string;
+  /** Amount of the offer. */
+  tekliftutari_fark: Decimal;
+}
+
+/** A row of `nuv_teklif_listele`. */
+export type MembershipOfferRow = Listed<MembershipOffer>;
+
+/** A company that uses the ERP, as `nuv_uye_getir` sends it. */
+export interface Member {
+  _key: Key;
+  /** Member code. */
+  uyekodu: string;
+  /** Name of the company. */
+  firmaunvani: string;
+  /** Kind. */
+  turu: string;
+  /** Number of desktop users. */
+  kullanicisayisi_ticari: number;
+  /** Number of mobile users. */
+  kullanicisayisi_mobil: number;
+  /** Number of hotels. */
+  otelsayisi: number;
+  /** When the membership began. */
+  uyeliktarihi: DayAndTime;
+  /** Whether the member is an enterprise. */
+  enterprisemi: string;
+  /** The dealer. */
+  _key_nuv_bayi: Linked;
+  /** Name of the dealer. */
+  bayi: string;
+  /** Day of the last login. */
+  sonlogintarihi: Day;
+  /** Time of the last login. */
+  sonloginsaati: Time;
+  /** Number of the contract. */
+  sozlesmeno: string;
+  /** Address of the server. */
+  sunucuadresi: string;
+  /** Where the server is. */
+  sunucuturu: string;
+}
+
+/** A row of `nuv_uye_listele`. */
+export type MemberRow = Listed<Member>;

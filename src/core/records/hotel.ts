@@ -1,0 +1,894 @@
+import type { Key } from '../keys';
+import type { Account } from './accounts';
+import type { Currency } from './system';
+import type { Day, Decimal, Linked, Listed, Time, YesNo } from './values';
+
+/** A contract with an agency, as `ote_acente_kontrat_getir` sends it. */
+export interface AgencyContract {
+  _key: Key;
+  /** Number of the contract. */
+  kontratno: string;
+  /** Description. */
+  aciklama: string;
+  /** The travel agency. */
+  _key_ote_acenta: Linked<Agency>;
+  /** The currency. */
+  _key_sis_doviz: Linked<Currency>;
+  /** First day. */
+  baslangictarihi: Day;
+  /** Last day. */
+  bitistarihi: Day;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A row of `ote_acente_kontrat_listele`. */
+export interface AgencyContractRow extends Listed<AgencyContract> {
+  /** Name of the currency. */
+  doviz: string;
+  /** Name of the currency. */
+  dovizadi: string;
+  /** Agency's name. */
+  acentaadi: string;
+  /** Agency's code. */
+  acentakodu: string;
+}
+
+/** A time in which an agency can't sell rooms, as `ote_acente_kontrat_satisdurdurma_getir` sends it. */
+export interface StopSale {
+  _key: Key;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** Code. */
+  kodu: string;
+  /** What it stops. D: sales go on, S: sales stop. */
+  islem: 'D' | 'S';
+  /** The travel agency. */
+  _key_ote_acenta: Linked<Agency>;
+  /** The agency's contract. */
+  _key_ote_acenta_kontrat: Linked;
+  /** First night that it is about. */
+  konaklamabaslangic: Day;
+  /** Last night that it is about. */
+  konaklamabitis: Day;
+  /** Keys of the rooms. */
+  odakeys: Key[];
+}
+
+/** A row of `ote_acente_kontrat_satisdurdurma_listele`. */
+export interface StopSaleRow extends Listed<StopSale> {
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+  /** Types of rooms. */
+  odatipleri: string;
+  /** Numbers of the rooms. */
+  odalar: string;
+  /** Number of the contract. */
+  kontratno: string;
+  /** Agency's name. */
+  acenteadi: string;
+}
+
+/** A travel agency, as `ote_acente_getir` sends it. */
+export interface Agency {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Name. */
+  adi: string;
+  /** Description. */
+  aciklama: string;
+  /** The account. */
+  _key_scf_carikart: Linked<Account>;
+  /** How it is paid. */
+  odemesekli: string;
+  /** Name of the first price's currency. */
+  doviz1: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A row of `ote_acente_listele`. */
+export interface AgencyRow extends Listed<Agency> {
+  /** Account's code. */
+  carikartkodu: string;
+  /** Name of the currency. */
+  dovizadi: string;
+  /** Currency of the contract. */
+  kontratdovizadi: string;
+  /** Code of the agency's account. */
+  baglicarikodu: string;
+}
+
+/** A fault in a room, as `ote_arizaformu_getir` sends it. */
+export interface RoomFault {
+  _key: Key;
+  /** Date. */
+  tarih: Day;
+  /** Time. */
+  saat: Time;
+  /** Number. */
+  fisno: string;
+  /** The room. */
+  _key_ote_oda: Linked<Room>;
+  /** What is broken. */
+  arizaaciklama: string;
+  /** State. B: waiting, Ç: solved, X: can't be solved. */
+  durum: 'B' | 'Ç' | 'X';
+  /** Who reported it. */
+  bildiren: string;
+  /** Day on which it was solved. */
+  cozumtarihi: Day | null;
+  /** Time at which it was solved. */
+  cozumsaati: Time | null;
+  /** Who solved it. */
+  cozenpersonel: string;
+}
+
+/** A row of `ote_arizaformu_listele`. */
+export interface RoomFaultRow extends Listed<RoomFault> {
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+  /** Number of the room. */
+  odano: string;
+}
+
+/** Something that was lent to a guest for a deposit, as `ote_depozito_fisi_getir` sends it. */
+export interface DepositSlip {
+  _key: Key;
+  /** The currency. */
+  _key_sis_doviz: Linked<Currency>;
+  /** Exchange rate to the main currency. */
+  dovizkuru: Decimal;
+  /** Number. */
+  fisno: string;
+  /** What was lent. */
+  _key_ote_depozito: Linked;
+  /** The reservation or a stay. */
+  _key_ote_rezervasyonkarti: Linked<Reservation>;
+  /** How many. */
+  adet: Decimal;
+  /** Amount. */
+  tutar: Decimal;
+  /** Total amount. */
+  toplamtutar: Decimal;
+  /** Description. */
+  aciklama: string;
+  /** State. B: waiting, İ: returned, X: cancelled. */
+  durum: 'B' | 'İ' | 'X';
+}
+
+/** A row of `ote_depozito_fisi_listele`. */
+export interface DepositSlipRow extends Listed<DepositSlip> {
+  /** Name of the currency. */
+  doviz: string;
+  /** Name of the currency. */
+  dovizadi: string;
+  /** What was lent. */
+  depozitoadi: string;
+  /** Guest's name. */
+  rezmisafiradi: string;
+  /** Number of the room. */
+  rezodano: string;
+  /** Day of departure. */
+  rezayrilistarihi: Day;
+  /** Number of the room. */
+  odano: string;
+  /** Guest's first and last name. */
+  misafiradisoyadi: string;
+  /** Guests' first and last names. */
+  misafiradsoyadlari: string;
+  /** Guest's last and first name. */
+  misafirsoyadiadi: string;
+  /** Number of the reservation. */
+  rezno: string;
+  /** Nationality, in short. */
+  uyrukadikisa: string;
+  /** Number of adults, children and babies: "2+1+0". */
+  kisicocukbebek: string;
+}
+
+/** A booking on a guest's bill: a row of `ote_folyoislem_hareketleri_listele`. */
+export interface FolioMovement {
+  _key: Key;
+  /** Number. */
+  fisno: string;
+  /** Date. */
+  tarih: Day;
+  /** Time. */
+  saat: Time;
+  /** Kind. */
+  turu: string;
+  /** How it is paid. */
+  odemeturu: string;
+  /** The terminal of the restaurant or shop. */
+  _key_ote_poskarti: Key;
+  /** The reservation or a stay. */
+  _key_ote_rezervasyonkarti: Key;
+  /** The guest; 0 for the room as a whole. */
+  _key_ote_rezervasyonkarti_misafir: Key;
+  /** The hotel's department. */
+  _key_ote_departman: Key;
+  /** The currency. */
+  _key_sis_doviz: Key;
+  /** Exchange rate to the main currency. */
+  dovizkuru: Decimal;
+  /** The currency for reports. */
+  _key_sis_doviz_raporlama: Key;
+  /** Exchange rate to the currency for reports. */
+  raporlamadovizkuru: Decimal;
+  /** VAT rate, in percent. */
+  kdvorani: Decimal;
+  /** Amount of VAT. */
+  kdvtutari: Decimal;
+  /** Debit amount. */
+  borc: Decimal;
+  /** Credit amount. */
+  alacak: Decimal;
+  /** Amount in the main currency. */
+  yereltutar: Decimal;
+  /** Debit amount in the main currency. */
+  yerelborc: Decimal;
+  /** Credit amount in the main currency. */
+  yerelalacak: Decimal;
+  /** Number of the paper that it is about. */
+  belgeno: string;
+  /** Description. */
+  aciklama: string;
+  /** Name of the currency. */
+  doviz: string;
+  /** Name of the currency. */
+  dovizadi: string;
+  /** Name of the department. */
+  departmanadi: string;
+  /** Guest's name. */
+  rezmisafiradi: string;
+  /** Number of the room. */
+  rezodano: string;
+  /** Day of departure. */
+  rezayrilistarihi: Day;
+  /** Number of the card. */
+  kartno: string;
+  /** Number of the room. */
+  odano: string;
+  /** Guest's first and last name. */
+  misafiradisoyadi: string;
+  /** Guests' first and last names. */
+  misafiradsoyadlari: string;
+  /** Guest's last and first name. */
+  misafirsoyadiadi: string;
+  /** Number of the reservation. */
+  rezno: string;
+  /** Nationality, in short. */
+  uyrukadikisa: string;
+  /** Number of adults, children and babies: "2+1+0". */
+  kisicocukbebek: string;
+}
+
+/** A charge or payment on a guest's bill, as `ote_folyoislem_getir` sends it. */
+export interface FolioEntry {
+  _key: Key;
+  /** Number. */
+  fisno: string;
+  /** Date. */
+  tarih: Day;
+  /** Time. */
+  saat: Time;
+  /** Kind. F: charge, I: refund, K: settled on credit. */
+  turu: 'F' | 'I' | 'K';
+  /** How it is paid. A: agency, E: guest. */
+  odemeturu: 'A' | 'E';
+  /** The terminal of the restaurant or shop. */
+  _key_ote_poskarti: Linked;
+  /** The reservation or a stay. */
+  _key_ote_rezervasyonkarti: Linked<Reservation>;
+  /** The guest; 0 for the room as a whole. */
+  _key_ote_rezervasyonkarti_misafir: Key;
+  /** The hotel's department. */
+  _key_ote_departman: Linked;
+  /** The currency. */
+  _key_sis_doviz: Linked<Currency>;
+  /** Exchange rate to the main currency. */
+  dovizkuru: Decimal;
+  /** The currency for reports. */
+  _key_sis_doviz_raporlama: Linked<Currency>;
+  /** Exchange rate to the currency for reports. */
+  raporlamadovizkuru: Decimal;
+  /** VAT rate, in percent. */
+  kdvorani: Decimal;
+  /** Amount of VAT. */
+  kdvtutari: Decimal;
+  /** Debit amount. */
+  borc: Decimal;
+  /** Credit amount. */
+  alacak: Decimal;
+  /** Amount in the main currency. */
+  yereltutar: Decimal;
+  /** Debit amount in the main currency. */
+  yerelborc: Decimal;
+  /** Credit amount in the main currency. */
+  yerelalacak: Decimal;
+  /** Number of the paper that it is about. */
+  belgeno: string;
+  /** Description. */
+  aciklama: string;
+}
+
+/** A row of `ote_folyoislem_listele`. */
+export interface FolioEntryRow extends Listed<FolioEntry> {
+  /** Name of the currency. */
+  dovizadi: string;
+  /** Name of the department. */
+  departmanadi: string;
+  /** Guest's name. */
+  rezmisafiradi: string;
+  /** Number of the room. */
+  rezodano: string;
+  /** Day of departure. */
+  rezayrilistarihi: Day;
+  /** Number of the card. */
+  kartno: string;
+  /** Number of the room. */
+  odano: string;
+  /** Guest's first and last name. */
+  misafiradisoyadi: string;
+  /** Number of the reservation. */
+  rezno: string;
+}
+
+/** A room as housekeeping sees it, as `ote_hk_oda_getir` sends it. */
+export interface HousekeepingRoom {
+  _key: Key;
+  /** Number of the room. */
+  odano: string;
+  /** Floor. */
+  kat: string;
+  /** Kind of beds. */
+  yataktipi: string;
+  /** State of the room. T: clean, K: dirty, M: ready to be checked, A: out of order, R: do not disturb. */
+  odadurum: 'T' | 'K' | 'M' | 'A' | 'R';
+}
+
+/** A row of `ote_hk_oda_listele`. */
+export interface HousekeepingRoomRow extends Listed<HousekeepingRoom> {
+  /** Type of room. */
+  odatipi: string;
+  /** Building. */
+  otelblok: string;
+  /** View from the room. */
+  odamanzara: string;
+  /** Where the room is. */
+  odakonum: string;
+  /** Number of adults or guests. */
+  kisisayisi: number | '';
+  /** Number of children. */
+  cocuksayisi: number | '';
+  /** Number of babies. */
+  bebeksayisi: number | '';
+  /** Number of nights. */
+  geceleme: Decimal;
+  /** Day of arrival. */
+  gelistarihi: Day;
+  /** Day of departure. */
+  ayrilistarihi: Day;
+  /** Whether the room is taken. B: empty, D: taken, L: blocked. */
+  bosdolu: 'B' | 'D' | 'L';
+  /** Guest's first and last name. */
+  misafiradisoyadi: string;
+}
+
+/** Something that was lost or found, as `ote_kayipesya_getir` sends it. */
+export interface LostItem {
+  _key: Key;
+  /** Date. */
+  tarih: Day;
+  /** Time. */
+  saat: Time;
+  /** Day on which it was reported. */
+  bildirimtarihi: Day;
+  /** Time at which it was reported. */
+  bildirimsaati: Time;
+  /** The room. */
+  _key_ote_oda: Linked<Room>;
+  /** What it is. */
+  kayipesyabilgisi: string;
+  /** Where it was lost or found. */
+  nerede: string;
+  /** Note. */
+  note: string;
+  /** State. K: lost, B: found, T: handed over. */
+  durum: 'K' | 'B' | 'T';
+  /** Who found it. */
+  bulan: string;
+  /** Who handed it over. */
+  teslimeden: string;
+  /** Day on which it was handed over. */
+  teslimtarihi: Day | null;
+}
+
+/** A row of `ote_kayipesya_listele`. */
+export interface LostItemRow extends Listed<LostItem> {
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+  /** Number of the room. */
+  odano: string;
+  /** Guest's first and last name. */
+  misafiradisoyadi: string;
+}
+
+/** A guest, as `ote_misafirkarti_getir` sends it. */
+export interface Guest {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Name. */
+  adi: string;
+  /** Last name. */
+  soyadi: string;
+  /** First and last name. */
+  adisoyadi: string;
+  /** Identity number. */
+  tckimlikno: string;
+  /** Father's name. */
+  babaadi: string;
+  /** Description. */
+  aciklama: string;
+  /** First line of the address. */
+  adres1: string;
+  /** Second line of the address. */
+  adres2: string;
+  /** District. */
+  ilce: string;
+  /** Name on invoices. */
+  faturaunvani: string;
+  /** First line of the address on invoices. */
+  faturaadres1: string;
+  /** Second line of the address on invoices. */
+  faturaadres2: string;
+  /** Tax number. */
+  verginumarasi: string;
+  /** Why the guest is blacklisted. */
+  karalistenedeni: string;
+  /** The country. */
+  _key_sis_ulkeler: Linked;
+  /** The city. */
+  _key_sis_sehirler: Linked;
+  /** Tax office. */
+  _key_sis_vergidairesi: Linked;
+  /** Whether invoices have an address of their own. */
+  faturaadresikullan: YesNo;
+  /** Whether the guest is blacklisted. */
+  karaliste: YesNo;
+  /** Since when the guest is blacklisted. */
+  karalistetarihi: Day | null;
+  /** Rooms that the guest likes. */
+  begendigiodalar: string;
+  /** Newspapers that the guest gets. */
+  gazetekeys: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A row of `ote_misafirkarti_listele`. */
+export interface GuestRow extends Listed<Guest> {
+  /** Nationality. */
+  uyrukadi: string;
+  /** State of the last reservation. */
+  sonrezdurum: string;
+  /** Number of the last room. */
+  sonodano: string;
+  /** Day of the last arrival. */
+  songelistarihi: Day;
+  /** Day of the last departure. */
+  sonayrilistarihi: Day;
+  /** Number of nights of all stays. */
+  toplamgecelemesayisi: Decimal;
+}
+
+/** A guest's comment, as `ote_misafiryorum_getir` sends it. */
+export interface GuestComment {
+  _key: Key;
+  /** The reservation or a stay. */
+  _key_ote_rezervasyonkarti: Linked<Reservation>;
+  /** The hotel's department. */
+  _key_ote_departman: Linked;
+  /** Points that the guest gave. */
+  puan: Decimal;
+  /** Date. */
+  tarih: Day;
+  /** The comment. */
+  yorumtext: string;
+}
+
+/** A row of `ote_misafiryorum_listele`. */
+export interface GuestCommentRow extends Listed<GuestComment> {
+  /** Name of the department. */
+  departmanadi: string;
+  /** Number of the room. */
+  odano: string;
+  /** Guest's first and last name. */
+  misafiradisoyadi: string;
+  /** Number of the reservation. */
+  rezno: string;
+  /** Guest's name. */
+  misafirbilgisi: string;
+}
+
+/** A note about a stay or a room, as `ote_notlar_getir` sends it. */
+export interface HotelNote {
+  _key: Key;
+  /** Date. */
+  tarih: Day;
+  /** Time. */
+  saat: Time;
+  /** The room. */
+  _key_ote_oda: Linked<Room>;
+  /** The reservation or a stay. */
+  _key_ote_rezervasyonkarti: Linked<Reservation>;
+  /** Kind. O: room, M: guest. */
+  turu: 'O' | 'M';
+  /** Who wrote it. */
+  kimden: string;
+  /** Description. */
+  aciklama: string;
+  /** State. A: open, K: closed. */
+  durum: 'A' | 'K';
+}
+
+/** A row of `ote_notlar_listele`. */
+export interface HotelNoteRow extends Listed<HotelNote> {
+  /** Number of the room. */
+  odano: string;
+  /** Guest's first and last name. */
+  misafiradisoyadi: string;
+  /** Number of the reservation. */
+  rezno: string;
+  /** Guest's name. */
+  misafirbilgisi: string;
+}
+
+/** A change of a room's state, as `ote_oda_durumtarihcesi_getir` sends it. */
+export interface RoomStateChange {
+  _key: Key;
+  /** Date. */
+  tarih: Day;
+  /** Time. */
+  saat: Time;
+  /** Number. */
+  fisno: string;
+  /** The room. */
+  _key_ote_oda: Linked<Room>;
+  /** State of the room. T: clean, K: dirty, M: ready to be checked, A: out of order, R: do not disturb. */
+  odadurum: 'T' | 'K' | 'M' | 'A' | 'R';
+  /** What is done. */
+  peryodikislemturu: string;
+}
+
+/** A row of `ote_oda_durumtarihcesi_listele`. */
+export interface RoomStateChangeRow extends Listed<RoomStateChange> {
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+  /** Number of the room. */
+  odano: string;
+}
+
+/** A room, as `ote_oda_getir` sends it. */
+export interface Room {
+  _key: Key;
+  /** Number of the room. */
+  odano: string;
+  /** Kind of beds. */
+  yataktipi: string;
+  /** State of the room. T: clean, K: dirty, M: ready to be checked, A: out of order, R: do not disturb. */
+  odadurum: 'T' | 'K' | 'M' | 'A' | 'R';
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A row of `ote_oda_listele`. */
+export interface RoomRow extends Listed<Room> {
+  /** Type of room. */
+  odatipi: string;
+  /** Building. */
+  otelblok: string;
+  /** View from the room. */
+  odamanzara: string;
+  /** Whether the room is taken. B: empty, D: taken, L: blocked. */
+  bosdolu: 'B' | 'D' | 'L';
+  /** Guest's first and last name. */
+  misafiradisoyadi: string;
+  /** Currency of the contract. */
+  kontratdovizadi: string;
+}
+
+/** Something that is done in rooms at regular times, as `ote_oda_periyodikislemler_getir` sends it. */
+export interface PeriodicRoomTask {
+  _key: Key;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** Code. */
+  kodu: string;
+  /** Description. */
+  aciklama: string;
+  /** Keys of the rooms. */
+  odakeys: Key[];
+  /** How often it is done. */
+  peryod: string;
+}
+
+/** A row of `ote_oda_periyodikislemler_listele`. */
+export interface PeriodicRoomTaskRow extends Listed<PeriodicRoomTask> {
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+  /** Types of rooms. */
+  odatipleri: string;
+  /** Numbers of the rooms. */
+  odalar: string;
+}
+
+/** A package of services, as `ote_paket_getir` sends it. */
+export interface HotelPackage {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** How it is paid. */
+  odemeturu: string;
+  /** Description. */
+  aciklama: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** First day. */
+  baslangictarihi: Day;
+  /** Last day. */
+  bitistarihi: Day;
+  /** The hotel's department. */
+  _key_ote_departman: Linked;
+}
+
+/** A row of `ote_paket_listele`. */
+export interface HotelPackageRow extends Listed<HotelPackage> {
+  /** Name of the department. */
+  departmanadi: string;
+}
+
+/** A group of reservations, as `ote_rezervasyon_grubu_getir` sends it. */
+export interface ReservationGroup {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Name. */
+  adi: string;
+  /** Description. */
+  aciklama: string;
+  /** Number of the reservation. */
+  rezno: string;
+  /** Day on which the reservation was made. */
+  reztarihi: Day;
+  /** Number of rooms. */
+  toplamoda: number;
+  /** Number of nights. */
+  toplamgeceleme: number;
+  /** Whether it took place, in words. */
+  gerceklestitext: string;
+  /** How it is paid. */
+  odemesekli: string;
+  /** Name of the first price's currency. */
+  doviz1: string;
+}
+
+/** A row of `ote_rezervasyon_grubu_listele`. */
+export interface ReservationGroupRow extends Listed<ReservationGroup> {
+  /** Agency's name. */
+  acentaadi: string;
+}
+
+/** An item in `m_misafirler` of `ote_rezervasyonkarti_getir`. */
+export interface ReservationGuest {
+  _key: Key;
+  /** The guest. */
+  _key_ote_misafirkarti: Linked<Guest>;
+  /** Kind. */
+  turu: string;
+  /** Name. */
+  adi: string;
+  /** Last name. */
+  soyadi: string;
+  /** Sex. E: male, K: female. */
+  cinsiyet: 'E' | 'K';
+  /** Date of birth. */
+  dogumtarihi: Day;
+  /** Day of arrival. */
+  gelistarihi: Day;
+  /** Day of departure. */
+  ayrilistarihi: Day;
+}
+
+/** A reservation or a stay, as `ote_rezervasyonkarti_getir` sends it. */
+export interface Reservation {
+  _key: Key;
+  /** Newspapers that the guest gets. */
+  gazetekeys: string;
+  /** Floor. */
+  odakat_te: string;
+  /** Note for the check-out. */
+  coutnotu: string;
+  /** Why it was cancelled. */
+  iptalnedeni: string;
+  /** Who cancelled it. */
+  iptaleden: string;
+  /** Days free of charge. */
+  ucretsizgun: number;
+  /** Additional days. */
+  artigun: number;
+  /** Which of several special offers counts. 0: none, 1: the lowest, 2: the first that fits. */
+  aksiyonfiyattipi: '0' | '1' | '2';
+  /** Discount, in percent. */
+  indirimyuzde: Decimal;
+  /** Discount for adults, in percent. */
+  yetiskinindirimorani: Decimal;
+  /** Discount for children, in percent. */
+  cocukindirimorani: Decimal;
+  /** 1st discount on the total, in percent. */
+  altindirim1: Decimal;
+  /** 2nd discount on the total, as an amount. */
+  altindirim2doviztutar: Decimal;
+  /** 3rd discount on the total, in percent. */
+  altindirim3: Decimal;
+  /** 4th discount on the total, in percent. */
+  altindirim4: Decimal;
+  /** Whether special offers count. */
+  aksiyonlaridahilet: YesNo;
+  /** Whether there is a honeymoon discount. */
+  balayiindirimiuygula: YesNo;
+  /** Whether there is a discount for groups. */
+  grupindirimiuygula: YesNo;
+  /** Whether the 1st special discount can be given. */
+  ozelindirim1uygulanabilir: YesNo;
+  /** Whether the 2nd special discount can be given. */
+  ozelindirim2uygulanabilir: YesNo;
+  /** Whether the 3rd special discount can be given. */
+  ozelindirim3uygulanabilir: YesNo;
+  /** Whether the 4th special discount can be given. */
+  ozelindirim4uygulanabilir: YesNo;
+  /** Whether a discount for long stays can be given. */
+  uzunkalisindirimiuygulanabilir: YesNo;
+  /** Whether a discount for holidays can be given. */
+  bayramindirimiuygulanabilir: YesNo;
+  /** Whether a discount for early booking can be given. */
+  eruygulanabilir: YesNo;
+  /** Whether special offers can be applied. */
+  aksuygulanabilir: YesNo;
+  /** Day on which it was cancelled. */
+  iptaltarihi: Day | null;
+  /** Number of the reservation. */
+  rezno: string;
+  /** Number of the agency's voucher. */
+  voucherno: string;
+  /** State. B: on the waiting list, R: reserved, K: staying, A: departed, İ: cancelled, N: didn't come. */
+  durum: 'B' | 'R' | 'K' | 'A' | 'İ' | 'N';
+  /** Day on which the reservation was made. */
+  reztarihi: Day;
+  /** Day of arrival. */
+  gelistarihi: Day;
+  /** Day of departure. */
+  ayrilistarihi: Day;
+  /** Time of arrival. */
+  gelissaati: Time;
+  /** Time of departure. */
+  ayrilissaati: Time;
+  /** Number of nights. */
+  geceleme: Decimal;
+  /** The travel agency. */
+  _key_ote_acenta: Linked<Agency>;
+  /** The agency's contract. */
+  _key_ote_acenta_kontrat: Linked;
+  /** The currency. */
+  _key_sis_doviz: Linked<Currency>;
+  /** Exchange rate to the main currency. */
+  dovizkuru: Decimal;
+  /** Price of the room. */
+  odafiyati: Decimal;
+  /** The room. */
+  _key_ote_oda: Linked<Room>;
+  /** Type of the room. */
+  _key_ote_oda_tipi: Linked;
+  /** Which meals are included. */
+  _key_ote_pansiyon: Linked;
+  /** Nationality. */
+  _key_sis_uyruk: Linked;
+  /** Whether the stay is paid for. N: normal, C: free of charge, H: house use. */
+  konaklamatipi: 'N' | 'C' | 'H';
+  /** Whether the rooms are guaranteed. N: normal, G: guaranteed. */
+  kontenjantipi: 'N' | 'G';
+  /** For how many persons the room is. DBL: two persons, SNG: one person, TRP: three persons. */
+  odaturu: 'DBL' | 'SNG' | 'TRP';
+  /** Number of adults or guests. */
+  kisisayisi: number;
+  /** Number of children who are paid for. */
+  ucretlicocuksayisi: number;
+  /** Number of children who stay free of charge. */
+  ucretsizcocuksayisi: number;
+  /** Number of babies. */
+  bebeksayisi: number;
+  /** Note for the check-in. */
+  cinnotu: string;
+  /** Guests. */
+  m_misafirler: ReservationGuest[];
+  /** Price of the whole stay in the main currency. */
+  toplamodafiyatiyerel: Decimal;
+  /** Price of the whole stay. */
+  toplamodafiyatidvz: Decimal;
+}
+
+/** A row of `ote_rezervasyonkarti_listele`. */
+export interface ReservationRow extends Listed<Reservation> {
+  /** Name of the currency. */
+  doviz: string;
+  /** Name of the currency. */
+  dovizadi: string;
+  /** Guest's name. */
+  rezmisafiradi: string;
+  /** Number of the room. */
+  rezodano: string;
+  /** Day of departure. */
+  rezayrilistarihi: Day;
+  /** Type of room. */
+  odatipi: string;
+  /** Number of the room. */
+  odano: string;
+  /** Guest's first and last name. */
+  misafiradisoyadi: string;
+  /** Guests' first and last names. */
+  misafiradsoyadlari: string;
+  /** Guest's last and first name. */
+  misafirsoyadiadi: string;
+  /** Nationality, in short. */
+  uyrukadikisa: string;
+  /** Number of adults, children and babies: "2+1+0". */
+  kisicocukbebek: string;
+  /** Number of the contract. */
+  kontratno: string;
+}
+
+/** A charge to a room that doesn't exist, such as a day guest's, as `ote_sanalodafisi_getir` sends it. */
+export interface VirtualRoomSlip {
+  _key: Key;
+  /** The currency. */
+  _key_sis_doviz: Linked<Currency>;
+  /** Exchange rate to the main currency. */
+  dovizkuru: Decimal;
+  /** Number. */
+  fisno: string;
+  /** The reservation or a stay. */
+  _key_ote_rezervasyonkarti: Linked<Reservation>;
+  /** First day. */
+  baslangictarihi: Day;
+  /** Last day. */
+  bitistarihi: Day;
+  /** Number of nights. */
+  geceleme: Decimal;
+  /** Amount for a day. */
+  gunluktutar: Decimal;
+  /** Total amount. */
+  toplamtutar: Decimal;
+  /** Description. */
+  aciklama: string;
+}
+
+/** A row of `ote_sanalodafisi_listele`. */
+export interface VirtualRoomSlipRow extends Listed<VirtualRoomSlip> {
+  /** Name of the currency. */
+  dovizadi: string;
+  /** Guest's name. */
+  rezmisafiradi: string;
+  /** Number of the room. */
+  rezodano: string;
+  /** Day of departure. */
+  rezayrilistarihi: Day;
+  /** Number of the room. */
+  odano: string;
+  /** Guest's first and last name. */
+  misafiradisoyadi: string;
+  /** Number of the reservation. */
+  rezno: string;
+}

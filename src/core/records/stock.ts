@@ -1,0 +1,706 @@
+import type { Key, Row } from '../keys';
+import type { Account } from './accounts';
+import type { Branch, Currency, OperationType, Warehouse } from './system';
+import type { Day, DayAndTime, Decimal, Linked, Listed, Time, TrueFalse, YesNo } from './values';
+
+/** A design for labels, as `etk_etiket_tasarim_getir` sends it. */
+export interface LabelDesign {
+  _key: Key;
+  /** Name of the design. */
+  tasarimadi: string;
+  /** Kind of paper. */
+  kagittipi: string;
+  /** Width of the paper in millimetres. */
+  kagitgenislik: Decimal;
+  /** Height of the paper in millimetres. */
+  kagityukseklik: Decimal;
+  /** Number of rows on a sheet. */
+  satirsayisi: number;
+  /** Number of columns on a sheet. */
+  sutunsayisi: number;
+  /** Code of the report that prints the label. */
+  etiketraporu: string;
+  /** Day of departure. */
+  ayrilistarihi: Day;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A row of `etk_etiket_tasarim_listele`. */
+export type LabelDesignRow = Listed<LabelDesign>;
+
+/** A price for some products or customers, for a time, as `scf_fiyatkart_getir` sends it. */
+export interface PriceCard {
+  _key: Key;
+  /** Kind. */
+  turu: string;
+  /** The campaign. */
+  _key_scf_kampanya: Linked;
+  /** The branch. */
+  _key_sis_sube: Linked<Branch>;
+  /** The account. */
+  _key_scf_carikart: Linked<Account>;
+  /** The product or service. */
+  _key_scf_kart: Linked;
+  /** Priority. */
+  oncelik: number;
+  /** First day. */
+  bastarih: Day;
+  /** Last day. */
+  bittarih: Day;
+  /** Which price is taken. 1: 1st price, 2: 2nd price, 3: 3rd price, 4: 4th price, 5: 5th price, 6: 6th price, 7: 7th price, 8: 8th price, 9: 9th price, 10: 10th price, 11: average cost, 12: last purchase price. */
+  fiyatturu: '1' | '2' | '3' | '4' | '5' | '6' | '7' | '8' | '9' | '10' | '11' | '12';
+  /** "+" or "-": whether the percentage is added or taken off. */
+  fiyatartieksi: string;
+  /** Percentage by which the price is changed. */
+  fiyatyuzde: Decimal;
+  /** Price of a unit. */
+  birimfiyat: Decimal;
+  /** Price of a unit after the discount. */
+  birimfiyatindirimli: Decimal;
+  /** VAT rate, in percent. */
+  kdv: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A row of `scf_fiyatkart_listele`. */
+export interface PriceCardRow extends Listed<PriceCard> {
+  /** Name of the branch. */
+  subeadi: string;
+  /** Name of the currency. */
+  doviz: string;
+}
+
+/** A movement of a service: a row of `scf_hizmetkart_hareket_listele`. */
+export interface ServiceMovement {
+  _key: Key;
+  /** Kind, in words. */
+  turu_txt: string;
+  /** Date. */
+  tarih: Day;
+  /** Number. */
+  fisno: string;
+  /** Number of the paper that it is about. */
+  belgeno: string;
+  /** Number of the printed invoice or dispatch note. */
+  belgeno2: string;
+  /** Name of the branch. */
+  sube: string;
+  /** Name of the warehouse. */
+  depo: string;
+  /** Account's name. */
+  cariunvan: string;
+  /** Quantity. */
+  miktar: Decimal;
+  /** Unit. */
+  birim: string;
+  /** Price of a unit. */
+  birimfiyati: Decimal;
+  /** Name of the currency. */
+  doviz: string;
+  /** Amount. */
+  tutari: Decimal;
+}
+
+/** An item in `m_birimler` of `scf_hizmetkart_getir`. */
+export interface ServiceItemUnit {
+  /** Quantity. */
+  miktar: Decimal;
+  /** 1st price. */
+  fiyat1: Decimal;
+  /** Whether the 1st price includes the VAT. H: without VAT, D: with VAT. */
+  kdvdurumu1: 'H' | 'D';
+  _key: Key;
+}
+
+/** A service that is sold or bought, as `scf_hizmetkart_getir` sends it. */
+export interface ServiceItem {
+  _key: Key;
+  /** Code of the service. */
+  hizmetkartkodu: string;
+  /** Description. */
+  aciklama: string;
+  /** Whether the service is sold or bought. V: sold, A: bought. */
+  hizmetkartturu: 'V' | 'A';
+  /** Whether the service is sold or bought, in words. */
+  hizmetkartturuack: string;
+  /** VAT rate when it is sold, in percent. */
+  kdvsatis: Decimal;
+  /** VAT rate when it is bought, in percent. */
+  kdvalis: Decimal;
+  /** VAT rate when it is sold wholesale, in percent. */
+  kdvsatistoptan: Decimal;
+}
+
+/** A row of `scf_hizmetkart_listele`. */
+export interface ServiceItemRow extends Listed<ServiceItem> {
+  /** Code of the product. */
+  stokkartkodu: string;
+  /** The company's second own code for it. */
+  ozelkod2: string;
+  /** Name of the company. */
+  firma: string;
+  /** Quantity. */
+  miktar: Decimal;
+  /** Amount. */
+  tutar: Decimal;
+  /** Name of the unit. */
+  birimadi: string;
+  /** 1st price. */
+  fiyat1: Decimal;
+  /** Whether the 1st price includes the VAT. H: without VAT, D: with VAT. */
+  kdvdurumu1: 'H' | 'D';
+  /** Name of the first price's currency. */
+  doviz1: string;
+}
+
+/** A lot, as `scf_lot_getir` sends it. */
+export interface Lot {
+  _key: Key;
+  /** Kind. */
+  turu: string;
+  /** Number. */
+  numarasi: string;
+  /** Description. */
+  aciklama: string;
+  /** Date. */
+  tarih: Day;
+  /** The product or service. */
+  _key_kalemturu: Linked;
+  /** The warehouse. */
+  _key_sis_depo: Linked<Warehouse>;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A row of `scf_lot_listele`. */
+export interface LotRow extends Listed<Lot> {
+  /** Quantity. */
+  miktar: Decimal;
+  /** Whether it is in stock, in words. */
+  sldurumu: string;
+  /** Name of the branch. */
+  subeadi: string;
+  /** Code of the product. */
+  stokkodu: string;
+  /** Name of the product. */
+  stokaciklama: string;
+  /** Name of the supplier. */
+  aliscariunvan: string;
+  /** Name of the customer. */
+  satiscariunvan: string;
+  /** Name of the warehouse. */
+  depo: string;
+  /** Name of the warehouse. */
+  depoadi: string;
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+}
+
+/** A line of a document whose goods are put on shelves or fetched: a row of `scf_rafyeri_fisi_belge_kalemleri_listele`. */
+export interface ShelfSlipDocumentLine {
+  _key: Key;
+  /** The line that it was made from. */
+  _key_kalem: Key;
+  /** Number. */
+  fisno: string;
+  /** Place in the order of lines. */
+  sirano: number;
+  /** Code of the product. */
+  stokkartkodu: string;
+  /** Name of the product. */
+  stokkartaciklama: string;
+  /** Quantity that is still to be moved. */
+  kalanmiktar: Decimal;
+  /** Name of the unit. */
+  birimadi: string;
+  /** Whether it is tracked by serial or lot. */
+  takip: string;
+  /** Barcodes. */
+  barkodlar: string;
+  /** Whether the warehouse has shelves. */
+  rafyeritakibi: TrueFalse;
+  /** Code of the shelf. */
+  rafyerikodu: string;
+  /** The shelf that it was put on last. */
+  sonrafyeri: string;
+  /** Brand. */
+  marka: string;
+  /** The product. */
+  _key_scf_stokkart: Key;
+  /** The unit, one of the product's own. */
+  _key_scf_stokkart_birimleri: Key;
+  /** The dispatch note's line that it was made from. */
+  _key_scf_irsaliye_kalemi: Key;
+  /** The invoice's line that it was made from. */
+  _key_scf_fatura_kalemi: Key;
+  /** The order's line that it was made from. */
+  _key_scf_siparis_kalemi: Key;
+  /** The warehouse slip's line that it was made from. */
+  _key_scf_malzeme_fisi_kalemi: Key;
+}
+
+/** What was put on a shelf or taken from it: a row of `scf_rafyeri_fisi_islemler_listele`. */
+export interface ShelfMovement {
+  _key: Key;
+  /** The slip for work at the shelves. */
+  _key_scf_rafyeri_fisi: Key;
+  /** The line that it was made from. */
+  _key_kalem: Key;
+  /** The order's line that it was made from. */
+  _key_scf_siparis_kalemi: Key;
+  /** The product. */
+  _key_scf_stokkart: Key;
+  /** The unit, one of the product's own. */
+  _key_scf_stokkart_birimleri: Key;
+  /** The shelf. */
+  _key_scf_rafyeri: Key;
+  /** The shelf that goods go to. */
+  _key_scf_rafyeri_dest: Key;
+  /** Quantity. */
+  miktar: Decimal;
+  /** When it was added. */
+  _cdate: DayAndTime;
+  /** Code of the product. */
+  stokkartkodu: string;
+  /** Name of the product. */
+  stokkartaciklama: string;
+  /** Name of the unit. */
+  birimadi: string;
+  /** Code of the shelf. */
+  rafyerikodu: string;
+}
+
+/** A slip for work at the shelves, as `scf_rafyeri_fisi_getir` sends it. */
+export interface ShelfSlip {
+  _key: Key;
+  /** Number. */
+  fisno: string;
+  /** Description. */
+  aciklama: string;
+  /** Date. */
+  tarih: Day;
+  /** Time. */
+  saat: Time;
+  /** Kind. */
+  turu: string;
+  /** Kind of document. */
+  belgeturu: string;
+  /** Step. */
+  surec: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** The warehouse. */
+  _key_sis_depo: Linked<Warehouse>;
+  /** Documents whose goods are moved. */
+  _key_scf_belgeler: Key[];
+  /** When it was added. */
+  _cdate: DayAndTime;
+}
+
+/** A row of `scf_rafyeri_fisi_listele`. */
+export interface ShelfSlipRow extends Listed<ShelfSlip> {
+  /** Kind, in words. */
+  turuack: string;
+  /** Step, in words. */
+  surecack: string;
+  /** Name of the warehouse. */
+  depo: string;
+  /** Name of the warehouse. */
+  depoadi: string;
+}
+
+/** A shelf, as `scf_rafyeri_getir` sends it. */
+export interface Shelf {
+  _key: Key;
+  /** Code. */
+  kod: string;
+  /** Description. */
+  aciklama: string;
+  /** The warehouse. */
+  _key_sis_depo: Linked<Warehouse>;
+  /** Width in centimetres. */
+  en: Decimal;
+  /** Length in centimetres. */
+  boy: Decimal;
+  /** Greatest net weight that it takes, in kilograms. */
+  maxnetagirlik: Decimal;
+  /** Greatest volume weight that it takes. */
+  maxdesi: Decimal;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** When it was added. */
+  _cdate: DayAndTime;
+}
+
+/** A row of `scf_rafyeri_listele`. */
+export interface ShelfRow extends Listed<Shelf> {
+  /** Name of the warehouse. */
+  depo: string;
+  /** Name of the warehouse. */
+  depoadi: string;
+}
+
+/** A product in a stocktake, as `scf_sayimfisi_kalemi_getir` sends it. */
+export interface StocktakeLine {
+  _key: Key;
+  /** The stocktake. */
+  _key_scf_sayimfisi: Key;
+  /** The product. */
+  _key_scf_stokkart: Linked<Product>;
+  /** The unit, one of the product's own. */
+  _key_scf_stokkart_birimleri: Linked;
+  /** Counted quantity. */
+  sayimmiktari: Decimal;
+}
+
+/** A row of `scf_sayimfisi_kalemi_listele`. */
+export interface StocktakeLineRow extends Listed<StocktakeLine> {
+  /** Code of the product. */
+  stokkodu: string;
+  /** Name of the product. */
+  stokadi: string;
+  /** Name of the unit. */
+  birimadi: string;
+  /** Quantity in the main unit. */
+  anamiktar: Decimal;
+  /** Number of features that its variants differ in. */
+  ozelliksayisi: number;
+  /** Whether it is tracked by serial or lot. -: none, S: serial, L: lot. */
+  takip: '-' | 'S' | 'L';
+}
+
+/** A stocktake, as `scf_sayimfisi_getir` sends it. */
+export interface Stocktake {
+  _key: Key;
+  /** Number. */
+  fisno: string;
+  /** Description. */
+  aciklama: string;
+  /** State. */
+  durum: string;
+  /** Date. */
+  tarih: Day;
+  /** Which stock level the counted quantity is compared with. */
+  farkmiktarturu: string;
+  /** The warehouse. */
+  _key_sis_depo: Linked<Warehouse>;
+  /** Type of operation. */
+  _key_sis_ust_islem_turu: Linked<OperationType>;
+}
+
+/** A row of `scf_sayimfisi_listele`. */
+export interface StocktakeRow extends Listed<Stocktake> {
+  /** The branch. */
+  _key_sis_sube: Key;
+  /** Kind. */
+  turu: string;
+  /** Name of the warehouse. */
+  depoadi: string;
+  /** Which stock level the counted quantity is compared with, in words. */
+  farkmiktarturuack: string;
+  /** Name of the warehouse. */
+  depo: string;
+  /** State, in words. */
+  durumack: string;
+}
+
+/** A serial number, as `scf_seri_getir` sends it. */
+export interface SerialNumber {
+  _key: Key;
+  /** Kind. */
+  turu: string;
+  /** Number. */
+  numarasi: string;
+  /** Description. */
+  aciklama: string;
+  /** Date. */
+  tarih: Day;
+  /** The product or service. */
+  _key_kalemturu: Linked;
+  /** The warehouse. */
+  _key_sis_depo: Linked<Warehouse>;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A row of `scf_seri_listele`. */
+export interface SerialNumberRow extends Listed<SerialNumber> {
+  /** Quantity. */
+  miktar: Decimal;
+  /** Whether it is in stock, in words. */
+  sldurumu: string;
+  /** Name of the branch. */
+  subeadi: string;
+  /** Code of the product. */
+  stokkodu: string;
+  /** Name of the product. */
+  stokaciklama: string;
+  /** Name of the supplier. */
+  aliscariunvan: string;
+  /** Name of the customer. */
+  satiscariunvan: string;
+  /** Name of the warehouse. */
+  depo: string;
+  /** Name of the warehouse. */
+  depoadi: string;
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+}
+
+/** A movement of a product: a row of `scf_stokkart_hareket_listele`. */
+export interface ProductMovement {
+  /** Kind, in words. */
+  turuack: string;
+  /** Date. */
+  tarih: Day;
+  /** Number. */
+  fisno: string;
+  /** Number of the paper that it is about. */
+  belgeno: string;
+  /** Number of the printed invoice or dispatch note. */
+  belgeno2: string;
+  /** The branch. */
+  _key_sis_sube: Key;
+  /** The invoice. */
+  _key_scf_fatura?: Key;
+  _key: Key;
+  /** The product. */
+  _key_scf_stokkart: Key;
+  /** The warehouse. */
+  _key_sis_depo: Key;
+  /** Quantity. */
+  miktar: Decimal;
+  /** Unit. */
+  birim: string;
+  /** Price of a unit. */
+  birimfiyati: Decimal;
+  /** Amount. */
+  tutari: Decimal;
+  /** The warehouse, for goods that move the one that they leave. */
+  _key_sis_depo_source: Key;
+  /** Number of the invoice. */
+  faturano: string;
+  /** Note. */
+  bilgi: string;
+  /** Account's code. */
+  carikodu: string;
+  /** Account's name. */
+  cariunvan: string;
+  /** Name of the branch. */
+  sube: string;
+  /** Name of the warehouse. */
+  depo: string;
+  /** Name of the warehouse. */
+  depoadi: string;
+  /** Name of the currency. */
+  doviz: string;
+  /** Name. */
+  unvan: string;
+  /** The dispatch note. */
+  _key_scf_irsaliye?: Key;
+  /** The slip that moves goods in or between warehouses. */
+  _key_scf_malzeme_fisi?: Key;
+}
+
+/** An item in `m_barkodlar` of `m_birimler` in `scf_stokkart_getir`. */
+export interface ProductUnitBarcode {
+  /** Barcode. */
+  barkod: string;
+  /** Kind. */
+  turu: string;
+  /** With how many decimals quantities are written. */
+  ondalik: string;
+  /** Whether scales know it. */
+  teraziyegonder: YesNo;
+  _key: Key;
+}
+
+/** An item in `m_birimler` of `scf_stokkart_getir`. */
+export interface ProductUnit {
+  /** The unit. */
+  _key_sis_stok_birim_listesi: Linked<Unit>;
+  /** Whether it is the main unit. */
+  anabirim: string;
+  /** Quantity. */
+  miktar: Decimal;
+  /** 1st price. */
+  fiyat1: Decimal;
+  /** Whether the 1st price includes the VAT. H: without VAT, D: with VAT. */
+  kdvdurumu1: 'H' | 'D';
+  /** 3rd price. */
+  fiyat3: Decimal;
+  /** 4th price. */
+  fiyat4: Decimal;
+  /** 5th price. */
+  fiyat5: Decimal;
+  /** Barcodes. */
+  m_barkodlar: ProductUnitBarcode[];
+  _key: Key;
+}
+
+/** A product, as `scf_stokkart_getir` sends it. */
+export interface Product {
+  _key: Key;
+  /** Kind of product. TCR: merchandise, HMD: raw material, MML: finished product, YMML: semi-finished product, DPZ: with deposit, KK: mixed box. */
+  stokkartturu: 'TCR' | 'HMD' | 'MML' | 'YMML' | 'DPZ' | 'KK';
+  /** Whether it is tracked by serial or lot. -: none, S: serial, L: lot. */
+  takip: '-' | 'S' | 'L';
+  /** Whether its serials are made by the company. */
+  seriuretim: YesNo;
+  /** Beginning of its serials. */
+  seriprefix: string;
+  /** VAT rate when it is sold, in percent. */
+  kdvsatis: Decimal;
+  /** The shop's product group. */
+  _key_scf_magaza_urun_grubu: Linked;
+  /** Group of the menu. */
+  _key_rst_menugrubu: Linked;
+  /** Whether medicines are tracked by square barcodes. */
+  karebarkod: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** Units. */
+  m_birimler: ProductUnit[];
+  /** Suppliers. */
+  m_tedarikciler: Row[];
+  /** Products that can replace it. */
+  m_alternatifler: Row[];
+  /** Products that come with it. */
+  m_ekmalzemeler: Row[];
+  /** Categories. */
+  m_kategoriler: Row[];
+  /** Code of the product. */
+  stokkartkodu: string;
+  /** Description. */
+  aciklama: string;
+}
+
+/** A row of `scf_stokkart_listele`. */
+export interface ProductRow extends Listed<Product> {
+  /** Stock level in the warehouse. */
+  fiili_stok: Decimal;
+  /** Name of the company. */
+  firmaadi: string;
+  /** Number of features that its variants differ in. */
+  ozelliksayisi: number;
+  /** The company's second own code for it. */
+  ozelkod2: string;
+  /** Name of the unit. */
+  birimadi: string;
+  /** Name of the main unit. */
+  anabirimadi: string;
+  /** Barcode. */
+  barkodu: string;
+  /** Barcode of the main unit. */
+  anabarkod: string;
+  /** 1st price. */
+  fiyat1: Decimal;
+  /** Whether the 1st price includes the VAT. H: without VAT, D: with VAT. */
+  kdvdurumu1: 'H' | 'D';
+  /** Name of the first price's currency. */
+  doviz1: string;
+  /** 3rd price. */
+  fiyat3: Decimal;
+  /** 4th price. */
+  fiyat4: Decimal;
+  /** 5th price. */
+  fiyat5: Decimal;
+  /** Brand. */
+  marka: string;
+}
+
+/** An item in `m_kalemler` of `scf_uretim_fisi_getir`. */
+export interface ProductionSlipLine {
+  /** The product. */
+  _key_scf_stokkart: Linked<Product>;
+  /** The unit, one of the product's own. */
+  _key_scf_stokkart_birimleri: Linked;
+  /** The branch. */
+  _key_sis_sube: Linked<Branch>;
+  /** The warehouse. */
+  _key_sis_depo: Linked<Warehouse>;
+  /** The currency. */
+  _key_sis_doviz: Linked<Currency>;
+  /** Quantity. */
+  miktar: Decimal;
+  /** Quantity that will be used. */
+  kullanilacak: Decimal;
+  /** Percentage that gets lost. */
+  fireorani: Decimal;
+  /** Exchange rate to the main currency. */
+  dovizkuru: Decimal;
+  /** Price of a unit. */
+  birimfiyati: Decimal;
+  /** Price of a unit in the main currency. */
+  yerelbirimfiyati: Decimal;
+  /** Amount. */
+  tutari: Decimal;
+  _key: Key;
+}
+
+/** A slip for goods that were produced, as `scf_uretim_fisi_getir` sends it. */
+export interface ProductionSlip {
+  _key: Key;
+  /** Quantity. */
+  miktar: Decimal;
+  /** The product. */
+  _key_scf_stokkart: Linked<Product>;
+  /** The unit, one of the product's own. */
+  _key_scf_stokkart_birimleri: Linked;
+  /** The branch. */
+  _key_sis_sube: Linked<Branch>;
+  /** The warehouse. */
+  _key_sis_depo: Linked<Warehouse>;
+  /** Number. */
+  fisno: string;
+  /** Date. */
+  tarih: Day;
+  /** Time. */
+  saat: Time;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** Quantity in the main unit. */
+  anamiktar: string;
+  /** Which price is taken. 1: 1st price, 2: 2nd price, 3: 3rd price, 4: 4th price, 5: 5th price, 6: 6th price, 7: 7th price, 8: 8th price, 9: 9th price, 10: 10th price, 11: average cost, 12: last purchase price. */
+  fiyatturu: '1' | '2' | '3' | '4' | '5' | '6' | '7' | '8' | '9' | '10' | '11' | '12';
+  /** Percentage by which the price is changed. */
+  fiyatyuzde: Decimal;
+  /** Computed price. */
+  hesaplananfiyat: Decimal;
+  /** Description. */
+  aciklama: string;
+  /** Lines. */
+  m_kalemler: ProductionSlipLine[];
+}
+
+/** A row of `scf_uretim_fisi_listele`. */
+export interface ProductionSlipRow extends Listed<ProductionSlip> {
+  /** Code of the product. */
+  stokkartkodu: string;
+  /** Name of the product. */
+  stokaciklama: string;
+  /** Name of the unit. */
+  birimadi: string;
+  /** Name of the company. */
+  firmaadi: string;
+  /** Name of the branch. */
+  sube: string;
+  /** Name of the warehouse. */
+  depo: string;
+  /** Name of the branch. */
+  subeadi: string;
+  /** Name of the warehouse. */
+  depoadi: string;
+}
+
+/** A unit, as `sis_stok_birim_listesi_getir` sends it. */
+export interface Unit {
+  _key: Key;
+  /** Name of the unit. */
+  birimadi: string;
+}
+
+/** A row of `sis_stok_birim_listesi_listele`. */
+export type UnitRow = Listed<Unit>;
