@@ -81,8 +81,10 @@ export function StockInfo({ document, id, edit, close }: Props) {
       label={label}
       decimals={decimals}
       isMoney={isAmountField(name)}
-      least={Math.min(decimals, 2)}
-      further={name === 'indirim1' ? FURTHER.map(one => value => void edit.change(one, value)) : undefined}
+      minDecimals={Math.min(decimals, 2)}
+      onFurtherNumbers={
+        name === 'indirim1' ? FURTHER.map(one => value => void edit.change(one, value)) : undefined
+      }
       readonly={readonly}
       value={line[name]}
       onDone={value => edit.change(name, value).then(outcome => showRefusal(context.app, outcome))}
@@ -129,8 +131,8 @@ function Changed({
   label: string;
   decimals: number;
   isMoney: boolean;
-  further?: NuvNumberInputProps['onFurtherNumbers'];
-  least: number;
+  onFurtherNumbers?: NuvNumberInputProps['onFurtherNumbers'];
+  minDecimals: number;
   readonly: boolean;
   value: unknown;
   onDone: (value: string) => Promise<unknown>;

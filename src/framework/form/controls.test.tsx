@@ -78,3 +78,11 @@ test.each([
   await fireEvent.changeText(screen.getByTestId('alan'), '1.500');
   expect(onChange).toHaveBeenLastCalledWith(value);
 });
+
+test('a number shows as many decimals as its field wants at least, not all that it takes', async () => {
+  const rate = field('scf_fatura.dovizkuru', 'Kur', 'numeric', { precision: 6, leastprecision: 2 });
+  const Control = controlOf(rate);
+  const props = { form: { values: {}, shownFields: [] }, testID: 'kur', onChange: () => {} } as any;
+  await render(<Control {...props} field={rate} label="Kur" value="34.5" />);
+  expect(screen.getByTestId('kur').props.value).toBe('34,50');
+});

@@ -48,8 +48,8 @@ export function formatValue(field: FieldDefinition, value: any): string {
       return choice ? translate._(String(choice[1])) : (branchOrWarehouseName(value) ?? '');
     }
     case 'numeric': {
-      const { decimals, least } = decimalsOfField(field);
-      return formatNumber(value, decimalsToShow(value, decimals, least));
+      const { decimals, minDecimals } = decimalsOfField(field);
+      return formatNumber(value, decimalsToShow(value, decimals, minDecimals));
     }
     case 'date':
     case 'datetime':

@@ -83,13 +83,13 @@ export const isQuantityField = ({ fieldname }: FieldDefinition): boolean =>
   valueName(fieldname).includes('miktar');
 
 /**
- * Returns how many decimals a number field takes at most, and how many it always shows (`least`). Quantities take at
+ * Returns how many decimals a number field takes at most, and how many it always shows (`minDecimals`). Quantities take at
  * least as many as in lists. Undefined: not restricted.
  */
-export function decimalsOfField(field: FieldDefinition): { decimals?: number; least?: number } {
+export function decimalsOfField(field: FieldDefinition): { decimals?: number; minDecimals?: number } {
   const own = field.precision === undefined ? undefined : Number(field.precision);
   const decimals = own && isQuantityField(field) ? Math.max(own, decimalsFor('miktar')) : own;
-  return { decimals, least: field.leastprecision ?? own };
+  return { decimals, minDecimals: field.leastprecision ?? own };
 }
 
 /** Returns the pages that have this field. */

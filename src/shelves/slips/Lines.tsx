@@ -51,12 +51,12 @@ interface Props {
   work: ShelfWork;
   levels: Levels;
   /** Something else is shown: what is scanned gets here all the same. */
-  isBehind: boolean;
+  isHidden: boolean;
   onScan: () => void;
 }
 
 /** Where codes become movements: a stock, its quantity, its shelf. */
-export function Lines({ work, levels, ...bar }: Props) {
+export function Lines({ work, levels, isHidden, onScan }: Props) {
   const movement = useObservable(work.movement);
   const isOffline = useObservable(work.calls.isOffline);
   const withDocuments = hasDocuments(work.slip);
@@ -64,7 +64,7 @@ export function Lines({ work, levels, ...bar }: Props) {
     ? [{ text: 'Belge Kalemleri', onPress: () => void pickLine(work, levels) }]
     : [];
   return (
-    <View style={bar.isBehind ? outOfSight : styles.fill}>
+    <View style={isHidden ? outOfSight : styles.fill}>
       <BarcodeBar
         queue={work.scans}
         modes={withDocuments ? OF_DOCUMENTS : MODES}
@@ -72,9 +72,10 @@ export function Lines({ work, levels, ...bar }: Props) {
         lastScanQuantity={work.counted}
         buttons={buttons}
         waitReason={movement && movement.sent !== 'now' ? 'Sırada' : isOffline ? 'Bekliyor' : undefined}
-        {...bar}
+        isHidden={isHidden}
+        onScan={onScan}
       />
-      {bar.isBehind ? null : <Hand work={work} movement={movement} />}
+      {isHidden ? null : <Hand work={work} movement={movement} />}
     </View>
   );
 }

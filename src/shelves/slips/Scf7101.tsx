@@ -131,7 +131,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
           {tab === 'documents' ? <Documents open={open} isStarting={busy} /> : null}
           {work && isClosed ? <UnsentCodesBar queue={work.scans} /> : null}
           {work && !viewed ? (
-            <Lines work={work} levels={levels} isBehind={tab !== 'lines'} onScan={() => setTab('lines')} />
+            <Lines work={work} levels={levels} isHidden={tab !== 'lines'} onScan={() => setTab('lines')} />
           ) : null}
           {tab === 'steps' ? (
             <Steps
