@@ -121,7 +121,10 @@ async function askWhichCurrency(
 const cashBoxCurrencyOf = ({ values }: Form): unknown =>
   values.$kasadovizi ?? keyOf(values[CASH_BOX]?.[CURRENCY]);
 
-/** Rule: a slip gets the branch of its cash box and, if it has no bank account, the currency. */
+/**
+ * Rule: a slip gets the branch of its cash box, and also the currency if it has no bank account and the user hasn't chosen
+ * one himself.
+ */
 const takeValuesFromCashBox: FieldRule = {
   on: CASH_BOX,
   alsoRunsFor: 'form',
@@ -184,7 +187,7 @@ const takeValuesFromAccount: FieldRule = {
   },
 };
 
-/** Creates a lock for slips that other records of this kind refer to, such as "muhasebefisi". */
+/** Creates a condition for `locks`: whether other records of this kind, such as "muhasebefisi", refer to the slip. */
 const hasLinks = (kind: string) => (form: Form) => form.record[`m_${kind}_baglantilari`]?.length > 0;
 
 /** Users enter money here that goes in or out of a cash box. Which fields a slip has depends on its kind. */
@@ -281,7 +284,7 @@ export const CashSlipForm = defineForm({
     };
   },
   linkedFields: [...ACCOUNT_AMOUNTS, ...hotelLinkedFields, expenseAmounts],
-  // The cash box is chosen by the currency.
+  // The cash box belongs to the currency.
   mergeTogether: [`${CURRENCY_AND_RATE} ${CASH_BOX}`, REPORTING_CURRENCY_AND_RATE],
   rules: [
     skipRuleIf(voucherRateRule(CURRENCY, 'dovizkuru'), isHotelPayment),
