@@ -7,14 +7,15 @@ import type { Values } from '@/framework/form/types';
 import { company, dice, hands, ODD, walkDays } from '../../demo-server/testing.ts';
 
 /**
- * Days of a technician at customers', walked at random: what is signed is what is stored, whatever the network, the app
- * or a colleague does. A day that goes wrong tells its story. DAYS=500 walks more of them, DAY=7 begins with that one.
+ * Plays random days of a technician who opens, changes and saves service forms, while the network fails, the app is
+ * closed and colleagues change the same forms. Checks that each stored form has one signature, for the total that is
+ * stored. A failed day prints what happened. DAYS=500 plays more days, DAY=7 begins with that one.
  */
 
-/** It outlives the app, and hears nothing from one that was killed. */
+/** The device's storage. It stays when the app is closed, and takes nothing more from an app that was killed. */
 const mockDevice = { files: new Map<string, string>(), run: 0 };
 jest.mock('@/platform/storage', () => {
-  // Imported above, it is there before the device.
+  // The imports above load this before `mockDevice` exists.
   const run = mockDevice?.run;
   const write = async (change: () => unknown) => {
     if (run === mockDevice.run) change();
@@ -39,19 +40,23 @@ const LATE_MS = 20_000;
 const never = new Promise<never>(() => {});
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
+/** A signature that the customer has given. `at`, `gone`: when, counted in events. */
 interface Drawn {
   png: string;
-  /** What stood over it. */
+  /** The text that he read. */
   about: string;
   at: number;
-  /** The step where its form stood. */
+  /** The form's step at that moment. */
   stood?: string;
-  /** Once the server has it. */
+  /** Form and step for which the server has stored it. */
   form?: string;
   process?: string;
-  /** When it was taken back. */
+  /** When it was deleted from the server. */
   gone?: number;
 }
+/**
+ * A change of a form that the server has stored. `about`: the text that a customer signs for the form as it is then.
+ */
 interface Stored {
   time: number;
   at: number;
@@ -91,17 +96,20 @@ async function walk(seed: number, where: number): Promise<void> {
   let at = 0;
   const drawn: Drawn[] = [];
   const stored: Stored[] = [];
-  /** What the app knows of the forms: nobody can sign for what somebody else does in the same second. */
+  /** What the app has last read of each form, as a text to sign. A colleague's later change can't be in it. */
   const read = new Map<string, string>();
   const movedOn = new Set<string>();
   const addedTo = new Set<string>();
-  /** Questions about new forms that may be stored: who gives one up isn't asked for its signature, either. */
+  /** Questions about new forms that may be stored, if the user gave up. Such forms may stay unsigned. */
   const givenUp: string[] = [];
   const wrong: string[] = [];
   let isBad = true;
   let silences = 0;
 
-  /** The server does its work, and it is written down what came of it. `sentAt`: the app has given the call up since. */
+  /**
+   * Lets the server carry out a call, and notes the result. `sentAt`: when it was sent, if the app has given it up
+   * since.
+   */
   function work(method: string, args: Values, sentAt?: number): CallOutcome {
     const before = method === `${FORM}_imza_sil` ? signatures() : [];
     const outcome = there.send(method, args);
@@ -111,7 +119,8 @@ async function walk(seed: number, where: number): Promise<void> {
       for (const row of outcome.reply.result as any[]) read.set(text(row), app.row.textToSign(row));
     const its = (png: string) => drawn.find(each => each.png === png)!;
     const signed = method === `${FORM}_imza_ekle` && rowOf(sent._key_shy_servisformu);
-    // One that is being changed gets its signature first. What arrives too late is taken back at the next visit.
+    // Not checked for the form that is open, which is signed before it is saved, nor for late signatures, which are
+    // deleted later.
     const isOnTime = sentAt === undefined;
     if (isOnTime && signed && text(signed[STEP]) === text(sent[STEP]) && text(signed) !== changing) {
       const { about } = its(sent.data);
@@ -130,7 +139,7 @@ async function walk(seed: number, where: number): Promise<void> {
     if (method === `${FORM}_sil`) wrong.push(`deleted: ${args.key}`);
     if (isSave || method === `${FORM}_guncelle`) {
       const row = rowOf(isSave ? outcome.reply.result : sent)!;
-      // Sent again by the network or the user it is the same.
+      // The same change, sent again by the network or the user, counts once.
       const isSame = (one: Stored) => one.form === text(row) && one.process === text(row[STEP]);
       if (stored.some(one => one.time === Date.now() || (!isOnTime && one.at > sentAt && isSame(one))))
         return outcome;
@@ -146,7 +155,7 @@ async function walk(seed: number, where: number): Promise<void> {
     return outcome;
   }
 
-  /** Somebody in the office puts material in. */
+  /** A colleague adds material to a form. */
   function addMaterial({ _key }: Values): CallOutcome {
     const office = there.another('teknisyen');
     const { _key: shy_key } = resultOf(office('shy_getir', { shy_key: _key })) as Values;
@@ -200,7 +209,7 @@ async function walk(seed: number, where: number): Promise<void> {
       if (args.islem_tipi === 'shy_save') arrived.set(writing, false);
       if (kills && chance(0.5)) return kill();
       if (odd === 'offline') return alive({ state: 'unknown', unsent: true });
-      // Every other one arrives after all, when the app has given it up.
+      // Every other call without an answer is carried out after the app has given it up.
       const sentAt = at;
       if (odd === 'silent' && silences++ % 2) void wait(ms + LATE_MS).then(() => work(method, args, sentAt));
       if (odd === 'silent') return wait(ms).then(() => alive({ state: 'unknown' }));
@@ -260,7 +269,7 @@ async function walk(seed: number, where: number): Promise<void> {
     return never;
   }
 
-  /** Whether the last save of a form arrived, as a careful user finds out before he answers. */
+  /** Whether the last save of each form has arrived. The user looks that up before he answers a question about it. */
   const arrived = new Map<string, boolean>();
   let writing = '';
   /** Key of the stored form that is open. */
@@ -276,7 +285,7 @@ async function walk(seed: number, where: number): Promise<void> {
 
   let app = launch();
   let beside: Promise<void> | undefined;
-  /** Until it is done, or the app is killed. */
+  /** Waits until that is done or the app is killed. Then starts the app again. */
   async function until(doing: Promise<unknown>): Promise<void> {
     let isDone = false;
     void doing.then(
@@ -303,7 +312,7 @@ async function walk(seed: number, where: number): Promise<void> {
       beside = visitList();
     }
   }
-  /** He comes by there on every way. */
+  /** Opening the list goes on with pending signatures. */
   const visitList = (): Promise<void> => app.signature.finishPendingSignatures(app.io, app.sign);
 
   // ---- what he does
@@ -322,7 +331,7 @@ async function walk(seed: number, where: number): Promise<void> {
     await service.load();
     const { form } = service;
     if (!form || isClosed()) return;
-    // Only what was left is done.
+    // In the evening only drafts are finished.
     if (!isBad && !(service as any).hasUnsavedChanges) return service.leave();
     await enter(form);
     writing = form.values.fisno;
@@ -362,7 +371,7 @@ async function walk(seed: number, where: number): Promise<void> {
     },
     async movesOneOn() {
       if (chance(0.5)) beside = visitList();
-      // He looks for it, opens its menu and chooses.
+      // Time for finding the form and its menu entry.
       await wait(5000);
       const row: any = one(openForms());
       const process: any = one(stepsOf(row).filter(each => text(each) !== text(row[STEP])));
@@ -385,7 +394,7 @@ async function walk(seed: number, where: number): Promise<void> {
   for (let evening = 0; evening < 2; evening++) {
     tell('evening');
     void kill();
-    // What was on its way has arrived by then, or never will.
+    // After this time no earlier call can arrive any more.
     await jest.advanceTimersByTimeAsync(5 * 60_000);
     await until(never);
     await until(beside!);
@@ -398,7 +407,7 @@ async function walk(seed: number, where: number): Promise<void> {
   // ---- how it ends
   const all = signatures();
   const isFor = ({ about }: Drawn, stored: string) => about === stored;
-  /** A stored form is signed before, a new one right after. */
+  /** Returns the signatures for a stored change. Stored forms are signed before the save, new ones after it. */
   const signaturesOf = ({ at: when, form, process, about }: Stored) => {
     const its = drawn.filter(each => each.form === form && each.process === process);
     const earlier = its.filter(each => each.at < when && !(each.gone! < when));
@@ -420,7 +429,7 @@ async function walk(seed: number, where: number): Promise<void> {
       wrong.push(`unsigned: ${name}`);
     const isSame = (one: Stored) => one.form === each.form && one.process === each.process;
     const last = stored.findLast(one => isSame(one) && one.at < each.at);
-    // What was signed at an earlier try can be for just this.
+    // A signature given at an earlier try counts if it was for the same text.
     const isNew = its.some(({ at: when, about }) => !last || when > last.at || about === each.about);
     if (last && !isNew && last.about !== each.about) wrong.push(`not signed again: ${name}`);
     for (const one of its) {
@@ -433,13 +442,14 @@ async function walk(seed: number, where: number): Promise<void> {
   }
   for (const { data, [`_key_${FORM}`]: form } of all) {
     const { at: when, process, stood, about } = drawn.find(each => each.png === data)!;
-    // One that has gone on since was signed as it stood.
+    // A form that has left the step since keeps the signature for that step.
     if (stood === process && text(rowOf(form)?.[STEP]) !== process) continue;
-    // Where a colleague has moved the form on, or the same step was taken at a second try, nobody can tell: what is signed stays.
+    // If a colleague has changed the step, or it was taken at a second try, the app can't tell, and keeps the
+    // signature.
     const isLater = stored.some(
       each => each.form === text(form) && each.process === process && each.at > when,
     );
-    // He has put in the very same goods while these never arrived: the form stands as it was signed.
+    // A colleague has added the same material as the user, whose own save never arrived: the signature fits the form.
     const isAlike = addedTo.has(text(form)) && about === app.row.textToSign(rowOf(form) as any);
     if (!valid.has(data) && !movedOn.has(text(form)) && !isLater && !isAlike)
       wrong.push(`signed for nothing: ${data}`);
@@ -452,6 +462,6 @@ async function walk(seed: number, where: number): Promise<void> {
   if (wrong.length) throw new Error([...log, ...new Set(wrong)].join('\n'));
 }
 
-// The app was closed over the message that a new form had arrived, while that was opened to be changed, and over a step whose
-// form came back to it later.
+// These days have failed before: the app was closed while it told that a new form was stored, while that form was
+// opened for later changes, and while a form took a step to which it came back later.
 walkDays('each form has its own signature once', walk, 24, [4052, 21014, 517]);

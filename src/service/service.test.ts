@@ -49,10 +49,10 @@ jest.mock('@/platform/network', () => ({
 /** 'cut': done, but the answer is lost. 'silent': nothing has arrived. 'twice': the network has sent it again. */
 type Fault = 'cut' | 'silent' | 'offline' | 'refused' | 'twice' | null;
 const PNG = 'iVBORw0KGgo=';
-// Nobody waits here for what comes late.
+// Late timers don't keep the test running.
 const { setTimeout: later } = globalThis;
 jest.spyOn(globalThis, 'setTimeout').mockImplementation((...args) => later(...args).unref());
-// Who has stored a record tells whose it is.
+// The server names this user as the one who has stored a record.
 data.datalogin = { ...data.datalogin, user_name: 'demo' };
 beforeEach(async () => {
   data.session_id = 'in';
@@ -60,7 +60,7 @@ beforeEach(async () => {
   for (const name of await storage.keys()) await storage.remove(name);
 });
 
-function workshop(faults: Record<string, Fault[]> = {}) {
+function createTestServer(faults: Record<string, Fault[]> = {}) {
   const server = createWorld();
   // Another company has other records under the same keys.
   data.loginNumber++;
@@ -90,20 +90,20 @@ function workshop(faults: Record<string, Fault[]> = {}) {
   };
   return { answer, calls, rows, stored, faults };
 }
-type Workshop = ReturnType<typeof workshop>;
+type TestServer = ReturnType<typeof createTestServer>;
 
-const processes = (shop: Workshop) => {
+const stepsIn = (shop: TestServer) => {
   const outcome = shop.answer('shy_servisformu_tipi_sureci_getir', {});
   return outcome.state === 'done' ? (outcome.reply.result as ServiceStep[]) : [];
 };
-const processOf = (shop: Workshop, row: Values, name: string) =>
-  processes(shop).find(
+const findStep = (shop: TestServer, row: Values, name: string) =>
+  stepsIn(shop).find(
     one => one._key_shy_servisformu_tipi === row._key_shy_servisformu_tipi && one.aciklama === name,
   )!;
 
-/** Opens a form with the demo company behind it, and a customer who signs. */
+/** Opens a form of the demo company, with a customer who always signs. */
 async function open(
-  shop: Workshop,
+  shop: TestServer,
   props: Values,
   answers: TestSetup['answers'] = {},
   defaults?: TestSetup['defaults'],
@@ -122,43 +122,47 @@ async function open(
   return { service, form, world, sign, add, answers };
 }
 
-/** A boiler that is handed back: work that only the device knows, then a step that the customer signs. */
-async function handedBack(faults: Record<string, Fault[]>, answers: TestSetup['answers'] = {}) {
-  const shop = workshop(faults);
+/** Opens a stored form, adds work done, and chooses a step that the customer has to sign. */
+async function openFormToSign(faults: Record<string, Fault[]>, answers: TestSetup['answers'] = {}) {
+  const shop = createTestServer(faults);
   const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
   const opened = await open(shop, { mod: 'Modify', data: row }, answers);
   const solution = shop.rows('shy_soruncozumturu').find(one => one.turu === 'C');
   opened.add('m_yapilanislemler', { _key_shy_soruncozumturu: solution, aciklama: 'Conta yenilendi' });
-  // The server's answer to a header change knows nothing of that line.
-  opened.form.setAsUser('_key_shy_servisformu_tipi_sureci', processOf(shop, row, 'Müşteriye Teslim')._key);
+  // The server's answers to header changes don't contain that line.
+  opened.form.setAsUser('_key_shy_servisformu_tipi_sureci', findStep(shop, row, 'Müşteriye Teslim')._key);
   opened.form.setAsUser('ilgilikisi', 'Ayşe');
   await opened.form.waitForRules();
   return { ...opened, shop, row };
 }
-const signaturesIn = (shop: Workshop) => shop.rows('shy_servisformu_imza').length;
+const countSignatures = (shop: TestServer) => shop.rows('shy_servisformu_imza').length;
 
 test.each<[string, Record<string, Fault[]>]>([
   ['nothing goes wrong', {}],
   ['the signature gets no answer', { shy_servisformu_imza_ekle: ['cut'] }],
   ['the signature does not arrive, twice', { shy_servisformu_imza_ekle: ['silent', 'silent'] }],
   ['the save gets no answer', { shy_save: ['cut'] }],
-])('signed once, stored once with the device’s own lines: %s', async (_, faults) => {
-  const { service, sign, shop, row } = await handedBack(faults);
-  for (let turn = 0; turn < 3 && !jest.mocked(navigation.pop).mock.calls.length; turn++) await service.save();
-  expect(navigation.pop).toHaveBeenCalled();
-  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([1, 1]);
-  const now = shop.stored(row);
-  expect(now.m_yapilanislemler.map((line: Values) => line.aciklama)).toEqual(['Conta yenilendi']);
-  expect(now.m_sorunlar).toHaveLength(1);
-  expect(now.ilgilikisi).toBe('Ayşe');
-});
+])(
+  'a form is signed once and stored once, with the lines that only the device has: %s',
+  async (_, faults) => {
+    const { service, sign, shop, row } = await openFormToSign(faults);
+    for (let turn = 0; turn < 3 && !jest.mocked(navigation.pop).mock.calls.length; turn++)
+      await service.save();
+    expect(navigation.pop).toHaveBeenCalled();
+    expect([sign.mock.calls.length, countSignatures(shop)]).toEqual([1, 1]);
+    const now = shop.stored(row);
+    expect(now.m_yapilanislemler.map((line: Values) => line.aciklama)).toEqual(['Conta yenilendi']);
+    expect(now.m_sorunlar).toHaveLength(1);
+    expect(now.ilgilikisi).toBe('Ayşe');
+  },
+);
 
-test('what stands over the signature is what is stored, with the material that came last', async () => {
+test('the customer signs for the total that is stored, including material added last', async () => {
   const code = [{ no: '2000042000011', miktar: '2' }];
-  const old = await handedBack({});
+  const old = await openFormToSign({});
   await old.service.enterCodes('barkod', code);
   await old.service.save();
-  const fresh = await brought({});
+  const fresh = await saveNewForm({});
   for (const { shop, sign, fisno } of [
     { ...old, fisno: 'SRV000010' },
     { ...fresh, fisno: 'SRV000099' },
@@ -169,8 +173,8 @@ test('what stands over the signature is what is stored, with the material that c
   }
 });
 
-test('a device that is read by its barcode leaves without its number: the question says so', async () => {
-  const shop = workshop();
+test('the question before a save warns of a product scanned without its serial number', async () => {
+  const shop = createTestServer();
   const { service } = await open(shop, { mod: 'New' });
   const { _key } = shop.rows('scf_stokkart').find(one => one.stokkartkodu === 'OZL-SERI');
   const { result } = (shop.answer('scf_stokkart_getir', { key: _key }) as any).reply;
@@ -182,8 +186,8 @@ test('a device that is read by its barcode leaves without its number: the questi
   ]);
 });
 
-test('a copied form doesn’t send the same device out once more: its number has to be read', async () => {
-  const shop = workshop();
+test('a copied form leaves out the serial numbers of its source, and warns that they are missing', async () => {
+  const shop = createTestServer();
   const data = shop.rows('shy_servisformu').find(row => row.fisno === 'SRV000010');
   const { service } = await open(shop, { mod: 'Modify', data });
   await service.enterCodes('serilot', [{ no: 'BO20261001', miktar: '1' }]);
@@ -200,8 +204,8 @@ test('a copied form doesn’t send the same device out once more: its number has
   expect(numbersIn(shop.rows('shy_servisformu').find(row => row.fisno === 'SRV000099'))).toBe('');
 });
 
-test('serial numbers aren’t offered of the goods that a line had before', async () => {
-  const shop = workshop();
+test('serial numbers are locked while a line’s new product is being looked up', async () => {
+  const shop = createTestServer();
   const { service } = await open(shop, { mod: 'New' });
   await service.enterCodes('serilot', [{ no: 'BO20261001', miktar: '1' }]);
   const { session, linesPage } = service;
@@ -218,8 +222,8 @@ test('serial numbers aren’t offered of the goods that a line had before', asyn
   expect(isLocked()).toBe(true);
 });
 
-test('of two lines with the same part one stays when the other is deleted, though the answer is lost', async () => {
-  const { service } = await open(workshop({ delete_line: ['cut'] }), { mod: 'New' });
+test('deleting one of two lines with the same part deletes only one, also if the answer is lost', async () => {
+  const { service } = await open(createTestServer({ delete_line: ['cut'] }), { mod: 'New' });
   const { session } = service;
   for (const no of ['2000042000011', '2000042000042'])
     await service.enterCodes('barkod', [{ no, miktar: '1' }]);
@@ -229,8 +233,8 @@ test('of two lines with the same part one stays when the other is deleted, thoug
   expect(session.lines).toHaveLength(1);
 });
 
-test('a line stays open when a change of it was given up after "Kaydet": the old amount isn’t kept unseen', async () => {
-  const { service } = await handedBack(
+test('a line’s form stays open if its change couldn’t be sent, so that the user sees that the old quantity counts', async () => {
+  const { service } = await openFormToSign(
     { shy_malzemehizmet_degistir: Array(4).fill('offline') },
     { 'Uyarı!': 'Vazgeç' },
   );
@@ -249,8 +253,8 @@ test('a line stays open when a change of it was given up after "Kaydet": the old
   expect(navigation.pop).not.toHaveBeenCalled();
 });
 
-test('once a line is changed the customer reads what it comes to, though the network is gone', async () => {
-  const { service, sign, shop } = await handedBack({});
+test('after a line was changed the customer signs for the new total, also without a connection', async () => {
+  const { service, sign, shop } = await openFormToSign({});
   const { session, linesPage } = service;
   const item = new LineEditor('line', {
     record: service,
@@ -269,25 +273,31 @@ test('once a line is changed the customer reads what it comes to, though the net
   expect(sign).toHaveBeenCalledWith(expect.stringContaining('1 345,00'));
 });
 
-const stepAt = (key: number, nettutar?: string, more = {}) => ({ [STEP]: key, nettutar, ...more });
-const signatureOf = (key: number, png: string) => ({ _key: 9, data: png, [STEP]: key }) as any;
-test.each<[string, string | undefined, ReturnType<typeof stepAt> | null, any[], string]>([
-  ['as it was signed', PNG, stepAt(1, '38.00'), [], 'send'],
-  ['with another total', PNG, stepAt(1, '938'), [], 'sign'],
-  ['gone on since, whatever it comes to', PNG, stepAt(2, '938'), [], 'send'],
-  ['deleted', PNG, null, [], 'discard'],
-  ['signed by somebody else', PNG, stepAt(1, '38'), [signatureOf(1, 'x')], 'discard'],
-  ['signed at the step before', PNG, stepAt(1, '38'), [signatureOf(2, 'x')], 'send'],
-  ['there with this very signature, and changed since', PNG, stepAt(1, '938'), [signatureOf(1, PNG)], 'send'],
-  ['free by now', PNG, stepAt(1, '38', { garantikapsaminda: 't' }), [], 'sign'],
-  ['not signed yet', undefined, stepAt(1, '38'), [], 'sign'],
-  ['gone on before anybody signed', undefined, stepAt(2, '38'), [], 'discard'],
-])('what becomes of a signature whose form is %s', (_, png, now, stored, verdict) => {
+const rowAtStep = (key: number, nettutar?: string, more = {}) => ({ [STEP]: key, nettutar, ...more });
+const storedSignature = (key: number, png: string) => ({ _key: 9, data: png, [STEP]: key }) as any;
+test.each<[string, string | undefined, ReturnType<typeof rowAtStep> | null, any[], string]>([
+  ['is unchanged', PNG, rowAtStep(1, '38.00'), [], 'send'],
+  ['has another total by now', PNG, rowAtStep(1, '938'), [], 'sign'],
+  ['is at another step by now, with another total', PNG, rowAtStep(2, '938'), [], 'send'],
+  ['was deleted', PNG, null, [], 'discard'],
+  ['has another signature for this step', PNG, rowAtStep(1, '38'), [storedSignature(1, 'x')], 'discard'],
+  ['has a signature for another step', PNG, rowAtStep(1, '38'), [storedSignature(2, 'x')], 'send'],
+  [
+    'has this signature, and another total since',
+    PNG,
+    rowAtStep(1, '938'),
+    [storedSignature(1, PNG)],
+    'send',
+  ],
+  ['is free under warranty by now', PNG, rowAtStep(1, '38', { garantikapsaminda: 't' }), [], 'sign'],
+  ['isn’t signed yet', undefined, rowAtStep(1, '38'), [], 'sign'],
+  ['has left the step unsigned', undefined, rowAtStep(2, '38'), [], 'discard'],
+])('what to do with a signature if the form %s', (_, png, now, stored, verdict) => {
   expect(decideOnSignature({ form: 7, process: 1, about: '', total: '38', png }, now, stored)).toBe(verdict);
 });
 
-test('in a dead spot the customer signs at once; what the office has added since he signs anew', async () => {
-  const { service, sign, shop, row, world } = await handedBack({});
+test('without a connection the customer can sign at once, and signs again if a colleague has changed the total meanwhile', async () => {
+  const { service, sign, shop, row, world } = await openFormToSign({});
   shop.calls.length = 0;
   const callsBefore: number[] = [];
   sign.mockImplementation(async () => {
@@ -312,10 +322,15 @@ test('in a dead spot the customer signs at once; what the office has added since
 });
 
 test.each<[string, boolean, RegExp, number]>([
-  ['for the last total, without the code that waits', true, /783,00.*\nToplamda yok: 2000042000042 × 1$/, 1],
-  ['for none that could be read, and again once there is one', false, /Toplam .*: okunamadı$/, 2],
-])('where the network is gone the customer signs %s', async (_, isRead, total, times) => {
-  const { service, shop, sign, world } = await handedBack({}, { 'Uyarı!': 'Onlarsız Kaydet' });
+  [
+    'for the last known total, and reads which code it lacks',
+    true,
+    /783,00.*\nToplamda yok: 2000042000042 × 1$/,
+    1,
+  ],
+  ['without a total if it was never read, and again when it is', false, /Toplam .*: okunamadı$/, 2],
+])('without a connection the customer signs %s', async (_, isRead, total, times) => {
+  const { service, shop, sign, world } = await openFormToSign({}, { 'Uyarı!': 'Onlarsız Kaydet' });
   const { session, scanQueue } = service;
   const goesOff = () => Object.assign(shop.faults, { shy_getir: Array(99).fill('offline') });
   if (!isRead) goesOff();
@@ -331,14 +346,14 @@ test.each<[string, boolean, RegExp, number]>([
   Object.assign(shop.faults, { shy_getir: [], barkod: [] });
   await service.save();
   expect(navigation.pop).toHaveBeenCalled();
-  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([times, 1]);
+  expect([sign.mock.calls.length, countSignatures(shop)]).toEqual([times, 1]);
   expect(world.questionTexts.some(text => text.endsWith('müşteri yeniden imzalar.'))).toBe(true);
 });
 
-test.each<[string, number, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown]>([
-  ['once, though the login was renewed meanwhile', 1, () => data.reloginNumber++],
+test.each<[string, number, (opened: Awaited<ReturnType<typeof openFormToSign>>) => unknown]>([
+  ['once, although the login was renewed meanwhile', 1, () => data.reloginNumber++],
   [
-    'again when the office has added material meanwhile',
+    'again if a colleague has added material meanwhile',
     2,
     async ({ shop, row }) => {
       const office = await open(shop, { mod: 'Modify', data: row });
@@ -346,8 +361,8 @@ test.each<[string, number, (opened: Awaited<ReturnType<typeof handedBack>>) => u
       await office.service.save();
     },
   ],
-])('who saves is asked %s', async (_, times, happens) => {
-  const opened = await handedBack({});
+])('the user has to confirm a save %s', async (_, times, happens) => {
+  const opened = await openFormToSign({});
   const { service, sign, world } = opened;
   sign.mockImplementationOnce(async () => {
     await happens(opened);
@@ -358,8 +373,8 @@ test.each<[string, number, (opened: Awaited<ReturnType<typeof handedBack>>) => u
   expect(world.questionTitles.filter(title => title === 'Kaydet')).toHaveLength(times);
 });
 
-test('material that the office has put in as well isn’t called missing, as it would be entered once more', async () => {
-  const { service, shop, row, world } = await handedBack({});
+test('material that a colleague has added, too, isn’t reported as missing', async () => {
+  const { service, shop, row, world } = await openFormToSign({});
   const enter = (one: OpenServiceForm, miktar: string) =>
     one.enterCodes('barkod', [{ no: '2000042000011', miktar }]);
   await enter(service, '1');
@@ -372,9 +387,9 @@ test('material that the office has put in as well isn’t called missing, as it 
   expect(shop.stored(row).m_malzemehizmet.map((line: Values) => Number(line.miktar))).toEqual([1, 1, 4]);
 });
 
-test('a save names the goods that it would leave out, and leaves them out only when it is told to', async () => {
+test('a save names refused codes, and leaves them out only if the user says so', async () => {
   const answers: TestSetup['answers'] = {};
-  const { service, shop, world } = await handedBack({ barkod: Array(9).fill('refused') }, answers);
+  const { service, shop, world } = await openFormToSign({ barkod: Array(9).fill('refused') }, answers);
   const ask = jest.spyOn(world, 'askUser');
   service.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await service.save();
@@ -386,8 +401,8 @@ test('a save names the goods that it would leave out, and leaves them out only w
   expect(shop.calls).toContain('shy_save');
 });
 
-test('the question before a save names the total, also where that has to be asked for again', async () => {
-  const { service, shop, world } = await handedBack({});
+test('the question before a save shows the total, also if it has to be read again', async () => {
+  const { service, shop, world } = await openFormToSign({});
   const ask = jest.spyOn(world, 'askUser');
   shop.faults.shy_getir = ['silent'];
   service.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
@@ -395,8 +410,8 @@ test('the question before a save names the total, also where that has to be aske
   expect(ask.mock.calls.find(([title]) => title === 'Kaydet')![1]).toMatch(/Toplam.*\d/);
 });
 
-test('goods that were read for one customer are in before the next one is: they would get his prices', async () => {
-  const { service, form, shop } = await handedBack({});
+test('codes scanned before the customer was changed are sent before the new customer, whose prices they would get', async () => {
+  const { service, form, shop } = await openFormToSign({});
   shop.calls.length = 0;
   for (const no of ['2000042000011', '2000042000028'])
     service.scanQueue.add('multi_barcode', { no, miktar: '1' });
@@ -406,8 +421,8 @@ test('goods that were read for one customer are in before the next one is: they 
   expect(sent).toEqual(['barkod', 'barkod', 'shy_degistir']);
 });
 
-test('goods that are read while a form is being saved are named: they aren’t in it', async () => {
-  const { service, shop, sign, world } = await handedBack({});
+test('codes scanned during a save aren’t stored, and the user is told which', async () => {
+  const { service, shop, sign, world } = await openFormToSign({});
   const ask = jest.spyOn(world, 'askUser');
   sign.mockImplementationOnce(async () => {
     service.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
@@ -420,10 +435,10 @@ test('goods that are read while a form is being saved are named: they aren’t i
 });
 
 test.each(['offline', 'refused'] as const)(
-  'goods that a form is saved without (%s) stay out until the user sends them: with the network, at the next save, and after a restart',
+  'codes that the user has left out of a save (%s) are only sent when he says so: not with a new connection, the next save or a restart',
   async fault => {
     const answers: TestSetup['answers'] = { 'Uyarı!': 'Onlarsız Kaydet' };
-    const { service, shop, row } = await handedBack({ barkod: Array(9).fill(fault) }, answers);
+    const { service, shop, row } = await openFormToSign({ barkod: Array(9).fill(fault) }, answers);
     let isBack = () => {};
     const pause = jest
       .spyOn(scanTransport, 'waitBeforeRetry')
@@ -452,9 +467,9 @@ test.each(['offline', 'refused'] as const)(
   },
 );
 
-test('a colleague’s change is not taken for a save that never arrived', async () => {
+test('a colleague’s change isn’t mistaken for a save that never arrived', async () => {
   const answers = { 'Uyarı!': 'Vazgeç' };
-  const { service, shop, row } = await handedBack({ shy_save: ['silent'] }, answers);
+  const { service, shop, row } = await openFormToSign({ shy_save: ['silent'] }, answers);
   shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, oncelik: '2' } });
   await service.save();
   expect(navigation.pop).not.toHaveBeenCalled();
@@ -468,55 +483,58 @@ test('a colleague’s change is not taken for a save that never arrived', async 
   });
 });
 
-test('whoever gives up at the signature has form and signature, and needs no second one', async () => {
+test('if the signature isn’t sent the form keeps its values and the signature, and the next save needs no new one', async () => {
   const answers = { 'Uyarı!': 'Vazgeç' };
-  const { service, form, sign, shop } = await handedBack({ shy_servisformu_imza_ekle: ['silent'] }, answers);
+  const { service, form, sign, shop } = await openFormToSign(
+    { shy_servisformu_imza_ekle: ['silent'] },
+    answers,
+  );
   await service.save();
   expect(navigation.pop).not.toHaveBeenCalled();
   expect(form.lines('m_yapilanislemler')).toHaveLength(1);
   await service.save();
   expect(sign).toHaveBeenCalledTimes(1);
-  expect(signaturesIn(shop)).toBe(1);
+  expect(countSignatures(shop)).toBe(1);
   expect(navigation.pop).toHaveBeenCalled();
 });
 
-test.each<[string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown, number, number?]>([
+test.each<[string, (opened: Awaited<ReturnType<typeof openFormToSign>>) => unknown, number, number?]>([
   [
-    'is drawn again when the total has changed',
+    'is asked for again if the total has changed',
     o => o.service.enterCodes('barkod', [{ no: '2000042000011', miktar: '2' }]),
     2,
   ],
   [
-    'is stored again when it was taken back',
+    'is sent again if somebody has deleted it',
     ({ shop }) => shop.answer('shy_servisformu_imza_sil', { key: shop.rows('shy_servisformu_imza')[0]._key }),
     1,
   ],
   [
-    'goes when the form takes another step',
-    ({ form, shop, row }) => form.setAsUser(STEP, processOf(shop, row, 'Onarım')._key),
+    'is deleted if the user chooses another step',
+    ({ form, shop, row }) => form.setAsUser(STEP, findStep(shop, row, 'Onarım')._key),
     1,
     0,
   ],
-])('a signature that waits for its form %s', async (_, happens, drawn, stays = 1) => {
-  const opened = await handedBack({ shy_save: ['silent'] });
+])('a signature whose form couldn’t be saved %s', async (_, happens, drawn, stays = 1) => {
+  const opened = await openFormToSign({ shy_save: ['silent'] });
   const { service, sign, shop } = opened;
   await service.save();
   await happens(opened);
   await service.save();
   expect(navigation.pop).toHaveBeenCalled();
-  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([drawn, stays]);
+  expect([sign.mock.calls.length, countSignatures(shop)]).toEqual([drawn, stays]);
 });
 
 test.each(['shy_getir', 'shy_servisformu_imza_ekle'])(
-  'a signature that waits for %s goes out for its step, should the form take a colleague’s instead',
+  'a signature that had to wait for %s is stored for its own step if a colleague’s step is kept in the form',
   async fault => {
     const answers = { 'Bu Arada Değişmiş': 'Sunucudaki Kalsın' };
-    const { service, shop, row, form } = await handedBack({}, answers);
+    const { service, shop, row, form } = await openFormToSign({}, answers);
     shop.faults[fault] = ['silent'];
     const signedFor = form.values[STEP];
     await service.save();
     expect(service.problem.get()).toContain('imza duruyor');
-    const other = processOf(shop, row, 'Onarım')._key;
+    const other = findStep(shop, row, 'Onarım')._key;
     shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [STEP]: other } });
     aMinutePasses();
     await service.save();
@@ -526,11 +544,11 @@ test.each(['shy_getir', 'shy_servisformu_imza_ekle'])(
   },
 );
 
-test('whoever saves a form that somebody has deleted isn’t told to try again', async () => {
-  const shop = workshop();
+test('saving a form that was deleted says so instead of asking to try again', async () => {
+  const shop = createTestServer();
   const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000013');
   const { service, form, sign } = await open(shop, { mod: 'Modify', data: row });
-  form.setAsUser(STEP, processOf(shop, row, 'Müşteriye Teslim')._key);
+  form.setAsUser(STEP, findStep(shop, row, 'Müşteriye Teslim')._key);
   await form.waitForRules();
   expect(shop.answer('shy_servisformu_sil', { key: String(row._key), params: '' }).state).toBe('done');
   await service.save();
@@ -538,8 +556,8 @@ test('whoever saves a form that somebody has deleted isn’t told to try again',
   expect(service.problem.get()).toContain('silinmiş');
 });
 
-test('hours stay hours where a colleague has put down minutes meanwhile', async () => {
-  const shop = workshop();
+test('the user’s working time keeps its unit if a colleague has entered the time in another one', async () => {
+  const shop = createTestServer();
   const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
   const solution = shop.rows('shy_soruncozumturu').find(one => one.turu === 'C')._key;
   const work = (line: Values) =>
@@ -563,45 +581,48 @@ test('hours stay hours where a colleague has put down minutes meanwhile', async 
   expect([Number(harcananzaman), harcananzamanturu]).toEqual([2, 'S']);
 });
 
-test('a signature that the network has sent twice stands there once', async () => {
-  const { service, shop } = await handedBack({ shy_servisformu_imza_ekle: ['twice'] });
+test('a signature that the network has sent twice is stored once in the end', async () => {
+  const { service, shop } = await openFormToSign({ shy_servisformu_imza_ekle: ['twice'] });
   await service.save();
-  for (let turn = 0; signaturesIn(shop) > 1 && turn < 50; turn++)
+  for (let turn = 0; countSignatures(shop) > 1 && turn < 50; turn++)
     await new Promise(done => setTimeout(done, 10));
-  expect(signaturesIn(shop)).toBe(1);
+  expect(countSignatures(shop)).toBe(1);
 });
 
-test('a signature whose removal is refused once goes all the same', async () => {
-  const { service, shop } = await handedBack({
+test('deleting a signature is tried again if the server has refused it once', async () => {
+  const { service, shop } = await openFormToSign({
     shy_save: ['refused'],
     shy_servisformu_imza_sil: ['refused'],
   });
   await service.save();
-  expect(signaturesIn(shop)).toBe(0);
+  expect(countSignatures(shop)).toBe(0);
 });
 
 test.each<[string, Record<string, Fault[]>]>([
   ['at once', {}],
-  ['when it can, as the network is gone again', { shy_servisformu_imza_sil: ['silent', 'silent', 'silent'] }],
-])('a refused save takes the signature back %s: the device keeps it for the next one', async (_, faults) => {
-  const { service, form, sign, shop } = await handedBack({ shy_save: ['refused'], ...faults });
-  await service.save();
-  expect(service.problem.get()).toBe('Olmaz');
-  expect(signaturesIn(shop)).toBe(faults.shy_servisformu_imza_sil ? 1 : 0);
-  expect(form.lines('m_yapilanislemler')).toHaveLength(1);
-  expect(navigation.pop).not.toHaveBeenCalled();
-  await service.save();
-  expect(navigation.pop).toHaveBeenCalled();
-  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([1, 1]);
-});
+  ['later, if there is no connection', { shy_servisformu_imza_sil: ['silent', 'silent', 'silent'] }],
+])(
+  'a refused save deletes the signature from the server %s, and the next save uses it again',
+  async (_, faults) => {
+    const { service, form, sign, shop } = await openFormToSign({ shy_save: ['refused'], ...faults });
+    await service.save();
+    expect(service.problem.get()).toBe('Olmaz');
+    expect(countSignatures(shop)).toBe(faults.shy_servisformu_imza_sil ? 1 : 0);
+    expect(form.lines('m_yapilanislemler')).toHaveLength(1);
+    expect(navigation.pop).not.toHaveBeenCalled();
+    await service.save();
+    expect(navigation.pop).toHaveBeenCalled();
+    expect([sign.mock.calls.length, countSignatures(shop)]).toEqual([1, 1]);
+  },
+);
 
-test('a customer has signed for his step, though the office closes the form meanwhile', async () => {
+test('a signature is stored for its step even if a colleague closes the form meanwhile', async () => {
   const answers = { 'Bu Arada Değişmiş': 'Benimki Kalsın' };
-  const { service, sign, shop, row, form } = await handedBack({ shy_getir: [] }, answers);
+  const { service, sign, shop, row, form } = await openFormToSign({ shy_getir: [] }, answers);
   shop.faults.shy_getir = ['silent'];
   await service.save();
   expect(service.problem.get()).toContain('imza duruyor');
-  const closed = processes(shop).find(
+  const closed = stepsIn(shop).find(
     one => one._key_shy_servisformu_tipi === row._key_shy_servisformu_tipi && one.kapanissureci === 't',
   )!;
   shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [STEP]: closed._key } });
@@ -615,9 +636,9 @@ test('a customer has signed for his step, though the office closes the form mean
   expect(shop.rows('shy_servisformu_imza').map(one => keyOf(one[STEP]))).toEqual([keyOf(form.values[STEP])]);
 });
 
-test('a signature stays with the form that was stored with it, whatever becomes of later changes', async () => {
-  const { service, form, shop, row } = await handedBack({ shy_save: ['cut'] });
-  // Nobody can tell at once that it is stored.
+test('a stored form keeps its signature if later changes are refused and discarded', async () => {
+  const { service, form, shop, row } = await openFormToSign({ shy_save: ['cut'] });
+  // Searching for the save gets no answer at first.
   shop.faults.shy_getir = [null, null, 'silent', 'silent', 'silent'];
   await service.save();
   expect(service.problem.get()).toContain('yapılmış olabilir');
@@ -628,34 +649,38 @@ test('a signature stays with the form that was stored with it, whatever becomes 
   await service.save();
   expect(service.problem.get()).toBe('Olmaz');
   await service.leave();
-  expect([shop.stored(row).ilgilikisi, signaturesIn(shop)]).toEqual(['Ayşe', 1]);
+  expect([shop.stored(row).ilgilikisi, countSignatures(shop)]).toEqual(['Ayşe', 1]);
 });
 
-test('a signature stays when all screens are closed while its form is being saved', async () => {
-  const { service, shop } = await handedBack({ shy_save: ['cut'] });
+test('a signature stays on the server if the screen is closed while the form is being saved', async () => {
+  const { service, shop } = await openFormToSign({ shy_save: ['cut'] });
   const { answer } = shop;
   shop.answer = (method, args) => {
     if (args.islem_tipi === 'shy_save') service.onScreenRemoved();
     return answer(method, args);
   };
   await service.save();
-  expect(signaturesIn(shop)).toBe(1);
+  expect(countSignatures(shop)).toBe(1);
 });
 
-test('whoever doesn’t want what the app was closed with has nothing signed, either', async () => {
-  const { service, shop, row } = await handedBack({ shy_save: ['silent'] });
+test('declining a draft deletes its signature from the server', async () => {
+  const { service, shop, row } = await openFormToSign({ shy_save: ['silent'] });
   await service.save();
-  expect(signaturesIn(shop)).toBe(1);
+  expect(countSignatures(shop)).toBe(1);
   service.onScreenRemoved();
   aMinutePasses();
   await open(shop, { mod: 'Modify', data: row }, { 'Uyarı!': 'Vazgeç' });
-  expect(signaturesIn(shop)).toBe(0);
+  expect(countSignatures(shop)).toBe(0);
 });
 
-test.each<[string, string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown]>([
-  ['a code', 'barkod', ({ service }) => service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }])],
+test.each<[string, string, (opened: Awaited<ReturnType<typeof openFormToSign>>) => unknown]>([
   [
-    'a card from the list whose quantity was changed',
+    'a scanned code',
+    'barkod',
+    ({ service }) => service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]),
+  ],
+  [
+    'a product from the list whose quantity was changed',
     'shy_malzemehizmet_ekle',
     async ({ service, shop }) => {
       const [stock] = shop.rows('scf_stokkart');
@@ -663,38 +688,37 @@ test.each<[string, string, (opened: Awaited<ReturnType<typeof handedBack>>) => u
       await service.session.changeLine(service.session.state.lineIds.at(-1)!, 'miktar', '7');
     },
   ],
-  [
-    'a line that was deleted',
-    'delete_line',
-    ({ service }) => service.deleteLine(service.session.state.lineIds[0]!),
-  ],
-])('material is the same in a new login, also when the network sends it twice: %s', async (_, call, does) => {
-  const opened = await handedBack({});
-  const { session, context } = opened.service;
-  const material = () => session.lines.map(line => [keyOf(line._key_kalemturu), Number(line.miktar)]);
-  const old = material();
-  await does(opened);
-  const before = material();
-  expect(before).not.toEqual(old);
-  opened.shop.faults[call] = ['twice'];
-  data.reloginNumber++;
-  await session.rereadRecord();
-  await context.ensureSession();
-  expect(opened.shop.faults[call]).toEqual([]);
-  await session.rereadRecord();
-  expect(material()).toEqual(before);
-});
+  ['a deleted line', 'delete_line', ({ service }) => service.deleteLine(service.session.state.lineIds[0]!)],
+])(
+  'a new login restores the material, also if the network sends a change twice: %s',
+  async (_, call, does) => {
+    const opened = await openFormToSign({});
+    const { session, context } = opened.service;
+    const material = () => session.lines.map(line => [keyOf(line._key_kalemturu), Number(line.miktar)]);
+    const old = material();
+    await does(opened);
+    const before = material();
+    expect(before).not.toEqual(old);
+    opened.shop.faults[call] = ['twice'];
+    data.reloginNumber++;
+    await session.rereadRecord();
+    await context.ensureSession();
+    expect(opened.shop.faults[call]).toEqual([]);
+    await session.rereadRecord();
+    expect(material()).toEqual(before);
+  },
+);
 
-test('a session that is looked at, or left, ends on the server', async () => {
-  const shop = workshop();
+test('leaving a form ends its editing session on the server', async () => {
+  const shop = createTestServer();
   const [row] = shop.rows('shy_servisformu');
   const { service } = await open(shop, { mod: 'View', data: row });
   await service.leave();
   expect(shop.calls).toContain('shy_forget');
 });
 
-test('who leaves a form while it loads isn’t asked about it elsewhere, and finds it again', async () => {
-  const { service, shop, row } = await handedBack({});
+test('leaving a form while it loads asks nothing, and keeps its draft', async () => {
+  const { service, shop, row } = await openFormToSign({});
   await service.draftWriter.draft!.waitUntilWritten();
   data.session_id = '';
   service.onScreenRemoved();
@@ -715,8 +739,8 @@ test('who leaves a form while it loads isn’t asked about it elsewhere, and fin
   expect(form.values.ilgilikisi).toBe('Ayşe');
 });
 
-test('a copy of a closed form comes in today, and isn’t closed', async () => {
-  const shop = workshop();
+test('a copy of a closed form is open and has today’s date', async () => {
+  const shop = createTestServer();
   const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000001');
   const { service, form } = await open(shop, { mod: 'Modify', isDataCopy: true, data });
   form.setAsUser('fisno', 'SRV000099');
@@ -728,8 +752,8 @@ test('a copy of a closed form comes in today, and isn’t closed', async () => {
   expect(copy.durum).toBe('A');
 });
 
-test('the next maintenance is made of the last one: its hours, its readings and what others charged for it aren’t in it once more', async () => {
-  const shop = workshop();
+test('a copy leaves out work done, purchased services and readings, and keeps the problems', async () => {
+  const shop = createTestServer();
   const [data] = shop.rows('shy_servisformu');
   const kart = {
     _key: data._key,
@@ -752,7 +776,7 @@ test('the next maintenance is made of the last one: its hours, its readings and 
 });
 
 /** Answers the question before a save: presses these buttons one after the other, then saves. */
-const pressing = (world: Awaited<ReturnType<typeof open>>['world'], ...buttons: string[]) => {
+const pressButtons = (world: Awaited<ReturnType<typeof open>>['world'], ...buttons: string[]) => {
   const texts: string[] = [];
   jest.spyOn(world, 'askUser').mockImplementation(async (title, text) => {
     if (title === 'Kaydet') texts.push(text);
@@ -761,8 +785,8 @@ const pressing = (world: Awaited<ReturnType<typeof open>>['world'], ...buttons: 
   return texts;
 };
 
-test('the parts of the copied form are named, and go with one touch: what was fitted today stays', async () => {
-  const shop = workshop();
+test('the question before a save names the parts that were copied, and its button removes only these', async () => {
+  const shop = createTestServer();
   const old = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000012');
   const props = { mod: 'Modify', isDataCopy: true, data: old };
   const { service, form, world } = await open(shop, props);
@@ -775,7 +799,7 @@ test('the parts of the copied form are named, and go with one touch: what was fi
   await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
   form.setAsUser('fisno', 'SRV000099');
   await form.waitForRules();
-  const texts = pressing(world, 'Malzemeyi Çıkar');
+  const texts = pressButtons(world, 'Malzemeyi Çıkar');
   await service.save();
   const copied = `Kopyalandı: 1 Adet ${name}`;
   expect(texts.map(text => text.includes(copied))).toEqual([true, false]);
@@ -788,8 +812,8 @@ test('the parts of the copied form are named, and go with one touch: what was fi
   ]);
 });
 
-test('a copied part whose quantity somebody has typed is wanted', async () => {
-  const shop = workshop();
+test('a copied part doesn’t count as copied once the user has typed its quantity', async () => {
+  const shop = createTestServer();
   const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000012');
   const { service } = await open(shop, { mod: 'Modify', isDataCopy: true, data });
   const { session } = service;
@@ -798,8 +822,8 @@ test('a copied part whose quantity somebody has typed is wanted', async () => {
   expect((await recordConfirmationTexts(service)).join()).not.toContain('Kopyalandı');
 });
 
-describe('a repair under warranty', () => {
-  const cover = (shop: Workshop, fisno: string, days: number) => {
+describe('under warranty', () => {
+  const putUnderWarranty = (shop: TestServer, fisno: string, days: number) => {
     const row = shop.rows('shy_servisformu').find(one => one.fisno === fisno);
     const bitistarihi = addDays(row.giristarihi, days);
     const kart = { _key: row._key, garantikapsaminda: 't', bitistarihi };
@@ -807,30 +831,30 @@ describe('a repair under warranty', () => {
     return { ...row, ...kart };
   };
 
-  test('is signed for as one: in the form, and out of the list', async () => {
-    const shop = workshop();
-    const row = cover(shop, 'SRV000010', 0);
+  test('the customer signs for a free repair, in the form and from the list', async () => {
+    const shop = createTestServer();
+    const row = putUnderWarranty(shop, 'SRV000010', 0);
     const { service, form, sign: askForSignature } = await open(shop, { mod: 'Modify', data: row });
-    form.setAsUser(STEP, processOf(shop, row, 'Müşteriye Teslim')._key);
+    form.setAsUser(STEP, findStep(shop, row, 'Müşteriye Teslim')._key);
     await form.waitForRules();
     expect(await recordConfirmationTexts(service)).toContain('Garanti Kapsamında');
     await service.save();
-    const other = cover(shop, 'SRV000013', 0);
+    const other = putUnderWarranty(shop, 'SRV000013', 0);
     const hands = { askForSignature, askForWork: async () => undefined };
     const world = createTestServices({ server: shop.answer });
-    await changeStep(world, other, processOf(shop, other, 'Müşteriye Teslim'), hands);
+    await changeStep(world, other, findStep(shop, other, 'Müşteriye Teslim'), hands);
     expect(askForSignature.mock.calls).toEqual(
       [row, other].map(one => [`${one.fisno}\n${one.cariunvan}\nGaranti Kapsamında`]),
     );
   });
 
-  test('that had ended before is named, and given up with one touch: the customer signs for what he pays', async () => {
-    const shop = workshop();
-    const row = cover(shop, 'SRV000010', -1);
+  test('the question before a save warns if the warranty had ended, and its button removes it: the customer signs for the total', async () => {
+    const shop = createTestServer();
+    const row = putUnderWarranty(shop, 'SRV000010', -1);
     const { service, form, sign, world } = await open(shop, { mod: 'Modify', data: row });
-    form.setAsUser(STEP, processOf(shop, row, 'Müşteriye Teslim')._key);
+    form.setAsUser(STEP, findStep(shop, row, 'Müşteriye Teslim')._key);
     await form.waitForRules();
-    const texts = pressing(world, 'Garantiyi Kaldır');
+    const texts = pressButtons(world, 'Garantiyi Kaldır');
     await service.save();
     const ended = `Garanti ${formatDay(row.bitistarihi)} tarihine kadar geçerliydi`;
     expect(texts.map(text => text.includes(ended))).toEqual([true, false]);
@@ -841,24 +865,21 @@ describe('a repair under warranty', () => {
   test.each([
     ['has ended', -1, true],
     ['holds', 0, false],
-  ])(
-    'is one at the list’s word, too: whoever says so reads where the warranty %s',
-    async (_, days, isNamed) => {
-      const row = cover(workshop(), 'SRV000010', days);
-      const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue('Hayır');
-      const menu = ServiceFormList.def.rowMenu as ListAction<ServiceFormRow>[];
-      await menu.find(({ key }) => key === 'garanti_kapsaminda')!.run(row, {} as ListContext);
-      expect(ask.mock.calls[0]![1].includes('tarihine kadar geçerliydi')).toBe(isNamed);
-      ask.mockRestore();
-    },
-  );
+  ])('the list’s menu entry “Garanti Kapsamında” says so if the warranty %s', async (_, days, isNamed) => {
+    const row = putUnderWarranty(createTestServer(), 'SRV000010', days);
+    const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue('Hayır');
+    const menu = ServiceFormList.def.rowMenu as ListAction<ServiceFormRow>[];
+    await menu.find(({ key }) => key === 'garanti_kapsaminda')!.run(row, {} as ListContext);
+    expect(ask.mock.calls[0]![1].includes('tarihine kadar geçerliydi')).toBe(isNamed);
+    ask.mockRestore();
+  });
 });
 
-describe('a technician with a van of his own', () => {
+describe('a technician whose own warehouse is his van', () => {
   const { kullaniciKey, subeler, subeListIslem, depolar, depoListIslem, ontanimli__key_sis_depo } = data;
   const nowhere = { subeler, subeListIslem, depolar, depoListIslem, ontanimli__key_sis_depo };
   afterEach(() => Object.assign(data, nowhere, { kullaniciKey }));
-  function his(shop: Workshop) {
+  function setUpTechnician(shop: TestServer) {
     const [, van] = shop.rows('sis_depo');
     const user = shop.rows('sis_kullanici').find(one => one.kullaniciadi === 'teknisyen');
     const branches = [{ _key: van._key_sis_sube, subeadi: 'Bakım', depolar: [van] }];
@@ -869,13 +890,13 @@ describe('a technician with a van of his own', () => {
   const LEAVES = 'Malzemenin çıktığı depo: Merkez Depo';
 
   test.each([
-    ['it is his now', 'Evet'],
-    ['an office makes it for the same people', 'Hayır'],
-  ])('copies a colleague’s form: %s. Its warranty has ended', async (_, answer) => {
-    const shop = workshop();
-    const { van, my } = his(shop);
+    ['he takes it over', 'Evet'],
+    ['the people and warehouse stay', 'Hayır'],
+  ])('copies a colleague’s form: %s. An ended warranty is left out', async (_, answer) => {
+    const shop = createTestServer();
+    const { van, my } = setUpTechnician(shop);
     const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
-    // Nobody but the form knows of it.
+    // Without a device the warranty is only in the form.
     const kart = { _key: data._key, _key_scf_serilot: 0, garantikapsaminda: 't' };
     shop.answer('shy_servisformu_guncelle', { kart });
     const props = { mod: 'Modify', isDataCopy: true, data };
@@ -894,19 +915,19 @@ describe('a technician with a van of his own', () => {
       place,
     ]);
     expect(world.questionTexts.some(text => text.includes(LEAVES))).toBe(!isHis);
-    // The next one is made of his own.
+    // The next copy is made from his own form, if he took this one over.
     const next = await open(shop, { ...props, data: copy }, {}, my);
     expect(next.world.questionTitles.includes('Kopyala')).toBe(!isHis);
   });
 
   test.each([
-    ['one that names nobody', () => ''],
-    ['one that the office gave him', (user: Values) => String(user._key)],
+    ['the form names nobody', () => ''],
+    ['the form names him', (user: Values) => String(user._key)],
   ])(
-    'isn’t asked whose his own form is where he may not list the users, and it has his name: %s',
+    'isn’t asked whether to take a copy over if he may not read the users, and receives the device: %s',
     async (_, people) => {
-      const shop = workshop();
-      const { my } = his(shop);
+      const shop = createTestServer();
+      const { my } = setUpTechnician(shop);
       const { datalogin } = data;
       Object.assign(data, { kullaniciKey: undefined, datalogin: { ...datalogin, user_name: 'Teknisyen' } });
       const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
@@ -923,9 +944,9 @@ describe('a technician with a van of his own', () => {
     },
   );
 
-  test('reads that a part leaves the office’s warehouse, and can take it from his van', async () => {
-    const shop = workshop();
-    const { van, my } = his(shop);
+  test('is warned that a part leaves another warehouse, and can change that to his own', async () => {
+    const shop = createTestServer();
+    const { van, my } = setUpTechnician(shop);
     const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     const { service, form } = await open(shop, { mod: 'Modify', data }, {}, my);
     expect((await recordConfirmationTexts(service)).join()).not.toContain(LEAVES);
@@ -933,7 +954,7 @@ describe('a technician with a van of his own', () => {
     expect(await recordConfirmationTexts(service)).toContain(LEAVES);
     form.setAsUser(...changeToUserWarehouse(form.values));
     await form.waitForRules();
-    // The office's part moves with his.
+    // The stored parts move to that warehouse, too.
     expect((await recordConfirmationTexts(service)).join()).toMatch(/çıktığı depo: .*Mağaza,.*önceden/);
     await service.save();
     const { m_malzemehizmet: lines } = shop.stored(data);
@@ -941,12 +962,12 @@ describe('a technician with a van of his own', () => {
   });
 });
 
-test('what the server knows of a device’s warranty is stored with the form', async () => {
-  const shop = workshop();
+test('the warranty that the server fills in for a device is stored with the form', async () => {
+  const shop = createTestServer();
   const [{ _key, _key_scf_serilot: device }] = shop.rows('shy_servisformu');
   const bitistarihi = addDays(today(), 30);
   shop.answer('shy_servisformu_guncelle', { kart: { _key, garantikapsaminda: 't', bitistarihi } });
-  const { service, form } = await begin(shop);
+  const { service, form } = await openNewForm(shop);
   form.setAsUser('_key_scf_serilot', { _key: device }, { _key: device });
   await form.waitForRules();
   await service.save();
@@ -954,20 +975,20 @@ test('what the server knows of a device’s warranty is stored with the form', a
   expect(stored).toMatchObject({ fisno: 'SRV000099', garantikapsaminda: 't', bitistarihi });
 });
 
-test('who hands a device over to a colleague has it signed, though the form isn’t listed for him any more', async () => {
-  const shop = workshop();
+test('a new form is signed also if it isn’t in the user’s own list', async () => {
+  const shop = createTestServer();
   const { answer } = shop;
   shop.answer = (method, args) =>
     method === 'shy_servisformu_listele'
       ? { state: 'done', reply: { code: 200, result: [] } }
       : answer(method, args);
-  const { service, sign } = await begin(shop);
+  const { service, sign } = await openNewForm(shop);
   await service.save();
-  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([1, 1]);
+  expect([sign.mock.calls.length, countSignatures(shop)]).toEqual([1, 1]);
 });
 
-/** A device that a customer brings. */
-async function begin(shop: Workshop, answers: TestSetup['answers'] = {}) {
+/** Opens a new form for a customer, and scans material. Doesn't save it. */
+async function openNewForm(shop: TestServer, answers: TestSetup['answers'] = {}) {
   const opened = await open(shop, { mod: 'New' }, answers);
   const { form, service } = opened;
   const [account] = shop.rows('scf_carikart');
@@ -980,28 +1001,29 @@ async function begin(shop: Workshop, answers: TestSetup['answers'] = {}) {
   return opened;
 }
 
-async function brought(faults: Record<string, Fault[]>, answers: TestSetup['answers'] = {}) {
-  const shop = workshop(faults);
-  const opened = await begin(shop, answers);
+/** Opens a new form and saves it. `row`: how the server lists it then, undefined if it isn't stored. */
+async function saveNewForm(faults: Record<string, Fault[]>, answers: TestSetup['answers'] = {}) {
+  const shop = createTestServer(faults);
+  const opened = await openNewForm(shop, answers);
   await opened.service.save();
   return { ...opened, shop, row: shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000099') };
 }
 
-test('a new form begins its type’s way, with the customer’s address and the material', async () => {
-  const { shop, row } = await brought({});
+test('a new form is stored at its type’s first step, with the customer’s address and the material', async () => {
+  const { shop, row } = await saveNewForm({});
   expect(row.surecack).toBe('Teslim Alındı');
   const now = shop.stored(row);
   expect(now.m_malzemehizmet).toMatchObject([{ miktar: '2.0000000000' }]);
   expect(now.adres2).not.toBe('');
-  expect(signaturesIn(shop)).toBe(1);
+  expect(countSignatures(shop)).toBe(1);
 });
 
-test('the first step of a form’s type stands there before the server has heard of the type', async () => {
-  const shop = workshop();
+test('the first step of the chosen type is shown before the server has answered', async () => {
+  const shop = createTestServer();
   const { form, service } = await open(shop, { mod: 'New' });
   const type = shop.rows('shy_servisformu_tipi').find(one => one.kodu === 'ATL');
   form.setAsUser('_key_shy_servisformu_tipi', type, type);
-  const { _key } = processOf(shop, { _key_shy_servisformu_tipi: type._key }, 'Teslim Alındı');
+  const { _key } = findStep(shop, { _key_shy_servisformu_tipi: type._key }, 'Teslim Alındı');
   expect(form.values).toMatchObject({
     _key_shy_servisformu_tipi_sureci: _key,
     _key_sis_departman: { aciklama: 'Servis' },
@@ -1011,15 +1033,15 @@ test('the first step of a form’s type stands there before the server has heard
 });
 
 test.each([
-  ['while the server still asked about the wrong one', 1],
-  ['before that: nobody is asked about him', 0],
-])('a customer stays corrected who was corrected %s', async (_, questions) => {
-  const shop = workshop();
+  ['while the server’s question about the first one is shown', 1],
+  ['before the server has answered, so that nothing is asked', 0],
+])('the last chosen customer counts if the user changes him %s', async (_, questions) => {
+  const shop = createTestServer();
   const { form, service, world } = await open(shop, { mod: 'New' });
   const [wrong, right] = ['120.014', '120.003'].map(
     code => shop.rows('scf_carikart').find(one => one.carikartkodu === code)!,
   );
-  // He has a form that is still open.
+  // The server asks because the customer has an open form.
   jest.spyOn(world, 'askUser').mockImplementationOnce(async () => {
     form.setAsUser('_key_scf_carikart', right, right);
     return 'Tamam';
@@ -1033,11 +1055,11 @@ test.each([
 });
 
 test.each([
-  ['who visits a customer isn’t asked', { fromDagitim: true }, ''],
-  ['who is naming one isn’t asked', { fromDagitim: false }, '120.003'],
-  ['whom the user chooses of them counts, also over one that was typed before', { fromDagitim: false }, ''],
-])('the last customers of a device: %s', async (_, parameters, typed) => {
-  const shop = workshop();
+  ['the user isn’t asked if the form was opened for a visit', { fromDagitim: true }, ''],
+  ['the user isn’t asked while he is typing a customer’s code', { fromDagitim: false }, '120.003'],
+  ['the user’s choice replaces a customer who was entered before', { fromDagitim: false }, ''],
+])('choosing a device can set one of its last customers: %s', async (_, parameters, typed) => {
+  const shop = createTestServer();
   const { form, service, world } = await open(shop, { mod: 'New', parameters });
   const named = shop.rows('scf_carikart').find(one => one.carikartkodu === '120.003')!;
   const device = shop.rows('scf_serilot').find(one => one.numarasi === 'BO20261001')!;
@@ -1057,8 +1079,8 @@ test.each([
   ]);
 });
 
-/** A device whose last customer has two shops, and has it in the second. */
-function inBranch(shop: Workshop) {
+/** Creates a device whose last customer has two addresses, and was last repaired at the second. */
+function createDeviceAtBranch(shop: TestServer) {
   const device = shop.rows('scf_serilot').find(one => one.numarasi === 'BO20261001')!;
   const { sonteknikserviscarisi: _key } = device;
   const read = () => (resultOf(shop.answer('scf_carikart_getir', { key: _key })) as any).m_adresler;
@@ -1072,18 +1094,24 @@ function inBranch(shop: Workshop) {
 }
 
 test.each<[string, answer: string, site: string, phone: string, Record<string, Fault[]>]>([
-  ['at the branch where it was mended last', 'Son Servis Carisi', 'Çarşı', '0212 1', {}],
-  ['at its buyer’s, whose branch nobody knows', 'Son Satış Carisi', 'Fatura Adresi', '0212 000 00 01', {}],
+  ['the address of its last service', 'Son Servis Carisi', 'Çarşı', '0212 1', {}],
   [
-    'at head office, where nobody hears of its last form',
+    'the main address of the customer who bought it',
+    'Son Satış Carisi',
+    'Fatura Adresi',
+    '0212 000 00 01',
+    {},
+  ],
+  [
+    'the main address if its last form can’t be read',
     'Son Servis Carisi',
     'Fatura Adresi',
     '0212 000 00 00',
     { shy_servisformu_listele: [null, 'silent'] },
   ],
-])('a device that is chosen by its number stands %s', async (_, answer, adresadi, telefon1, faults) => {
-  const shop = workshop(faults);
-  const { device } = inBranch(shop);
+])('choosing a device fills in %s', async (_, answer, adresadi, telefon1, faults) => {
+  const shop = createTestServer(faults);
+  const { device } = createDeviceAtBranch(shop);
   const { form, service } = await open(shop, { mod: 'New' }, { 'Uyarı!': answer });
   form.setAsUser('_key_scf_serilot', device, device);
   await form.waitForRules();
@@ -1091,13 +1119,13 @@ test.each<[string, answer: string, site: string, phone: string, Record<string, F
   expect((await recordConfirmationTexts(service)).join().includes(' · Çarşı')).toBe(adresadi === 'Çarşı');
 });
 
-test('an address that is chosen while the device’s customer is still being taken over stays', async () => {
-  const shop = workshop();
-  const { device, main } = inBranch(shop);
+test('an address that the user chooses while the device’s customer is being set isn’t replaced', async () => {
+  const shop = createTestServer();
+  const { device, main } = createDeviceAtBranch(shop);
   const { form, service, world } = await open(shop, { mod: 'New' });
   jest.spyOn(world, 'askUser').mockImplementation(async title => {
     if (title === 'Uyarı!') return 'Son Servis Carisi';
-    // He has a form that is still open.
+    // The server asks because the customer has an open form.
     form.setAsUser('adres1', main, main);
     return 'Tamam';
   });
@@ -1109,8 +1137,8 @@ test('an address that is chosen while the device’s customer is still being tak
   ]);
 });
 
-test('of two equal devices each has its serial number beside its name, and can’t be made two', async () => {
-  const { service } = await open(workshop(), { mod: 'New' });
+test('lines and scan log show serial numbers beside the names of equal products', async () => {
+  const { service } = await open(createTestServer(), { mod: 'New' });
   const numbers = ['BO20261002', 'BO20261003'];
   for (const no of numbers) service.scanQueue.add('serilot', { no, miktar: '1', turu: 'S' });
   await service.scanQueue.waitUntilSent();
@@ -1122,8 +1150,8 @@ test('of two equal devices each has its serial number beside its name, and can�
   ]);
 });
 
-test('no total is shown that lacks what was entered last, also while a code that was typed before it is looked up', async () => {
-  const shop = workshop();
+test('the totals page shows no old total while codes are still being sent', async () => {
+  const shop = createTestServer();
   const { form, service } = await open(shop, { mod: 'New' });
   form.setPendingLookup('_key_scf_carikart', { text: '120.003', over: undefined });
   service.scanQueue.add(BARCODE_MODE.codeKind, { no: '2000042000011', miktar: '2' });
@@ -1135,44 +1163,44 @@ test('no total is shown that lacks what was entered last, also while a code that
 });
 
 test.each<[string, Record<string, Fault[]>, TestSetup['answers'], boolean]>([
-  ['a signature without an answer is sent again', { shy_servisformu_imza_ekle: ['silent'] }, {}, true],
-  ['a refused one is drawn again', { shy_servisformu_imza_ekle: ['refused'] }, {}, true],
+  ['without an answer it is sent again', { shy_servisformu_imza_ekle: ['silent'] }, {}, true],
+  ['if it is refused the customer signs again', { shy_servisformu_imza_ekle: ['refused'] }, {}, true],
   [
-    'the form goes when the user gives up',
+    'the user can delete the form instead',
     { shy_servisformu_imza_ekle: ['refused'] },
     { 'Mobil İmza': 'Formu Sil' },
     false,
   ],
   [
-    'it is gone as well when nobody has answered that',
+    'the user can delete the form instead, also if that gets no answer',
     { shy_servisformu_imza_ekle: ['refused'], shy_servisformu_sil: ['cut'] },
     { 'Mobil İmza': 'Formu Sil' },
     false,
   ],
   [
-    'the form stays when his thumb has slipped',
+    'the form stays if he doesn’t confirm that',
     { shy_servisformu_imza_ekle: ['refused'] },
     { 'Mobil İmza': 'Formu Sil', Sil: 'Vazgeç' },
     true,
   ],
-])('a new form and its signature: %s', async (_, faults, answers, stays) => {
-  const { row, world } = await brought(faults, answers);
+])('the signature of a new form: %s', async (_, faults, answers, stays) => {
+  const { row, world } = await saveNewForm(faults, answers);
   expect(!!row).toBe(stays);
   expect(world.messages.some(text => text.includes('silinmiştir'))).toBe(!stays);
 });
 
-test('a new form that was being stored when the app was closed is signed at the next visit', async () => {
-  const { service, shop } = await brought({ shy_save: ['cut'], sis_sistem_zamani_getir: ['silent'] });
-  expect(signaturesIn(shop)).toBe(0);
+test('a new form whose save got no answer is signed when the screen is opened next', async () => {
+  const { service, shop } = await saveNewForm({ shy_save: ['cut'], sis_sistem_zamani_getir: ['silent'] });
+  expect(countSignatures(shop)).toBe(0);
   service.onScreenRemoved();
   const { sign } = await open(shop, { mod: 'New' });
   expect(sign.mock.calls).toEqual([[expect.stringContaining('SRV000099')]]);
-  expect(signaturesIn(shop)).toBe(1);
+  expect(countSignatures(shop)).toBe(1);
 });
 
-test('a device came in when its form was begun, also when that is brought back the next day', async () => {
-  const shop = workshop();
-  const { service, form } = await begin(shop);
+test('a draft that is restored the next day keeps the day and time at which it was begun', async () => {
+  const shop = createTestServer();
+  const { service, form } = await openNewForm(shop);
   const { giristarihi, girissaati } = form.values;
   await service.draftWriter.draft!.waitUntilWritten();
   data.session_id = '';
@@ -1185,23 +1213,23 @@ test('a device came in when its form was begun, also when that is brought back t
   expect(stored).toMatchObject({ giristarihi, girissaati });
 });
 
-test('without a connection a signature can wait, and goes out by itself at the next visit', async () => {
+test('a signature that couldn’t be sent is sent when the list is opened next', async () => {
   const faults = { shy_servisformu_imza_ekle: ['silent'] as Fault[] };
-  const { shop, row } = await brought(faults, { 'Uyarı!': 'Vazgeç', 'Mobil İmza': 'Sonra' });
-  expect([!!row, signaturesIn(shop)]).toEqual([true, 0]);
+  const { shop, row } = await saveNewForm(faults, { 'Uyarı!': 'Vazgeç', 'Mobil İmza': 'Sonra' });
+  expect([!!row, countSignatures(shop)]).toEqual([true, 0]);
   const world = createTestServices({ server: shop.answer });
   await finishPendingSignatures(world, async () => undefined);
-  expect([world.questionTitles, signaturesIn(shop)]).toEqual([[], 1]);
+  expect([world.questionTitles, countSignatures(shop)]).toEqual([[], 1]);
 });
 
 test.each([
-  ['a signature', {}],
-  ['signing anew for another total', { png: PNG, total: '1' }],
-])('who puts %s off is asked for it once, not on every way to the list', async (_, drawn) => {
-  const shop = workshop();
+  ['sign', {}],
+  ['sign again for another total', { png: PNG, total: '1' }],
+])('a user who doesn’t want to %s now isn’t asked again each time he opens the list', async (_, drawn) => {
+  const shop = createTestServer();
   const [, , row] = shop.rows('shy_servisformu');
   const owed = { form: row._key, process: row._key_shy_servisformu_tipi_sureci, about: row.fisno, ...drawn };
-  // Left by the end of the app.
+  // A draft that was there when the app was closed.
   const draft = Draft.start<typeof owed>('service signature owed');
   draft.save(() => ({ head: owed }));
   await draft.waitUntilWritten();
@@ -1212,60 +1240,60 @@ test.each([
   expect(world.questionTitles).toEqual(['Mobil İmza']);
 });
 
-test.each<[string, Fault, number, (shop: Workshop, row: Values) => unknown, string[]?]>([
+test.each<[string, Fault, number, (shop: TestServer, row: Values) => unknown, string[]?]>([
   [
-    'is gone, and he reads it',
+    'was deleted, and the user is told',
     'silent',
     0,
     (shop, { _key }) => shop.answer('shy_servisformu_sil', { key: String(_key), params: '' }),
     ['Mobil İmza'],
   ],
   [
-    'was moved on: what was drawn goes to the step that it was given for',
+    'a colleague has moved on: the signature is stored for its own step',
     'silent',
     1,
     (shop, row) => {
-      const kart = { _key: row._key, [STEP]: processOf(shop, row, 'Onarım')._key };
+      const kart = { _key: row._key, [STEP]: findStep(shop, row, 'Onarım')._key };
       return shop.answer('shy_servisformu_guncelle', { kart });
     },
   ],
-  ['has its signature, unheard', 'cut', 1, () => {}],
-])('nobody is asked to sign a form that %s', async (_, fault, signatures, happens, told = []) => {
+  ['has its signature already, although there was no answer', 'cut', 1, () => {}],
+])('nobody has to sign a form that %s', async (_, fault, signatures, happens, told = []) => {
   const faults = { shy_servisformu_imza_ekle: [fault], shy_servisformu_imza_listele: ['silent' as const] };
-  const { shop, row } = await brought(faults, { 'Uyarı!': 'Vazgeç', 'Mobil İmza': 'Sonra' });
+  const { shop, row } = await saveNewForm(faults, { 'Uyarı!': 'Vazgeç', 'Mobil İmza': 'Sonra' });
   happens(shop, row!);
   const world = createTestServices({ server: shop.answer });
   const sign = jest.fn();
   await finishPendingSignatures(world, sign);
-  expect([sign.mock.calls, world.questionTitles, signaturesIn(shop)]).toEqual([[], told, signatures]);
+  expect([sign.mock.calls, world.questionTitles, countSignatures(shop)]).toEqual([[], told, signatures]);
 });
 
 test.each([
-  ['given up', 'leave', ''],
-  ['stored with it', 'save', 'Fatma'],
+  ['discarded', 'leave', ''],
+  ['saved', 'save', 'Fatma'],
 ] as const)(
-  'a new form that was stored unheard is signed when what was added to it is %s',
+  'a new form whose save got no answer is signed once the later changes are %s',
   async (_, goes, person) => {
-    const shop = workshop({ shy_save: ['cut'], sis_sistem_zamani_getir: ['silent'] });
-    // Its key isn't one that another test has heard of.
+    const shop = createTestServer({ shy_save: ['cut'], sis_sistem_zamani_getir: ['silent'] });
+    // So that its key differs from those in other tests.
     for (const kodu of person ? ['S098', 'S099'] : ['S098'])
       shop.answer('shy_soruncozumturu_ekle', { kart: { turu: 'S', kodu, aciklama: 'Ses yapıyor' } });
-    const { form, service, sign } = await begin(shop);
+    const { form, service, sign } = await openNewForm(shop);
     await service.save();
     form.setAsUser('ilgilikisi', 'Fatma');
     await form.waitForRules();
     shop.faults.shy_save = ['refused'];
     await service.save();
-    expect([service.problem.get(), signaturesIn(shop)]).toEqual(['Olmaz', 0]);
+    expect([service.problem.get(), countSignatures(shop)]).toEqual(['Olmaz', 0]);
     await service[goes]();
-    expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([1, 1]);
+    expect([sign.mock.calls.length, countSignatures(shop)]).toEqual([1, 1]);
     const stored = shop.stored(shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000099'));
     expect(stored.ilgilikisi).toBe(person);
   },
 );
 
-test('a device that is taken in at a customer’s second shop is mended there, and signed for there', async () => {
-  const shop = workshop();
+test('a form opened for a customer’s second address names it in the form and in both signatures', async () => {
+  const shop = createTestServer();
   const { _key } = shop.rows('scf_carikart').find(one => one.carikartkodu === '120.004');
   const read = (): any => resultOf(shop.answer('scf_carikart_getir', { key: _key }));
   const [first] = read().m_adresler;
@@ -1289,15 +1317,15 @@ test('a device that is taken in at a customer’s second shop is mended there, a
   await service.save();
   expect(askForSignature).toHaveBeenLastCalledWith(expect.stringContaining(' · Çarşı\n'));
   const [row] = shop.rows('shy_servisformu');
-  await changeStep(world, row, processOf(shop, row, 'Geri Verildi'), {
+  await changeStep(world, row, findStep(shop, row, 'Geri Verildi'), {
     askForSignature,
     askForWork: async () => undefined,
   });
   expect(askForSignature.mock.calls).toEqual([[expect.anything()], [expect.stringContaining(' · Çarşı\n')]]);
 });
 
-test('another branch is named, and called at its own number, one without any at its customer’s; a typed one stays', async () => {
-  const shop = workshop();
+test('choosing an address sets its phone numbers, or the customer’s if it has none; a typed number stays', async () => {
+  const shop = createTestServer();
   const { _key } = shop.rows('scf_carikart').find(one => one.carikartkodu === '120.004');
   const read = (): any => resultOf(shop.answer('scf_carikart_getir', { key: _key }));
   const [main] = read().m_adresler;
@@ -1346,8 +1374,8 @@ test('another branch is named, and called at its own number, one without any at 
   expect(stored.form.values).toMatchObject({ telefon1: '0212 3', ceptel: '0555 5' });
 });
 
-test('what was begun at one customer’s isn’t offered at the next one’s', async () => {
-  const shop = workshop();
+test('the draft of a new form is offered only for the same customer', async () => {
+  const shop = createTestServer();
   const [first, second] = shop.rows('scf_carikart');
   const visit = (carikartkodu: Values) => open(shop, { mod: 'New', parameters: { carikartkodu } });
   const { service, form } = await visit(first);
@@ -1360,8 +1388,8 @@ test('what was begun at one customer’s isn’t offered at the next one’s', a
   expect([await asked(second), await asked(first)]).toEqual([false, true]);
 });
 
-test('whoever logs out before the customer has signed finds the form waiting for it at the next login', async () => {
-  const shop = workshop();
+test('a form that wasn’t signed before the logout is signed after the next login', async () => {
+  const shop = createTestServer();
   const [row] = shop.rows('shy_servisformu');
   const world = createTestServices({ server: shop.answer });
   const owed = { form: row._key, process: row._key_shy_servisformu_tipi_sureci, about: row.fisno };
@@ -1374,26 +1402,33 @@ test('whoever logs out before the customer has signed finds the form waiting for
   expect(world.questionTitles).toEqual([]);
   data.session_id = 'second';
   await finishPendingSignatures(world, async () => PNG);
-  expect(signaturesIn(shop)).toBe(1);
+  expect(countSignatures(shop)).toBe(1);
 });
 
-describe('a form moved on from the list', () => {
+describe('changing a form from the list', () => {
   const work = { solution: '5', time: '2', unit: 'S' as const, text: 'Conta yenilendi' };
   async function move(name: string, faults: Record<string, Fault[]>, hands = {}, durum = 'A') {
-    const shop = workshop(faults);
+    const shop = createTestServer(faults);
     const row: ServiceFormRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     const world = createTestServices({ server: shop.answer });
     const ask = jest.spyOn(world, 'askUser');
-    const step = processOf(shop, row, name);
+    const step = findStep(shop, row, name);
     const given = { askForSignature: jest.fn(async () => PNG), askForWork: async () => work, ...hands };
     const done = await changeStep(world, { ...row, durum }, step, given);
     const now = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
-    return { done, process: now.surecack, signatures: signaturesIn(shop), said: world.messages, ask, given };
+    return {
+      done,
+      process: now.surecack,
+      signatures: countSignatures(shop),
+      said: world.messages,
+      ask,
+      given,
+    };
   }
 
   test.each<[string, string, Record<string, Fault[]>, object, boolean, number]>([
-    ['signed', 'Müşteriye Teslim', {}, {}, true, 1],
-    ['with work done', 'Onarım', {}, {}, true, 0],
+    ['the step requires a signature', 'Müşteriye Teslim', {}, {}, true, 1],
+    ['the step requires the work done', 'Onarım', {}, {}, true, 0],
     ['the change gets no answer', 'Müşteriye Teslim', { shy_servisformu_guncelle: ['cut'] }, {}, true, 1],
     ['the change is refused', 'Müşteriye Teslim', { shy_servisformu_guncelle: ['refused'] }, {}, false, 0],
     ['nobody signs', 'Müşteriye Teslim', {}, { askForSignature: async () => undefined }, false, 0],
@@ -1403,55 +1438,58 @@ describe('a form moved on from the list', () => {
     expect(result).toMatchObject({ done: moves, signatures, process: moves ? name : 'Yerinde İnceleme' });
   });
 
-  test('nobody signs there for a form whose last material only this device knows', async () => {
-    const { service, shop, row, world, sign: askForSignature } = await handedBack({});
+  test('a form can’t be signed while this device has a draft of it, but can take other steps', async () => {
+    const { service, shop, row, world, sign: askForSignature } = await openFormToSign({});
     await service.enterCodes('barkod', [{ no: '2000042000011', miktar: '1' }]);
     await service.draftWriter.draft!.waitUntilWritten();
     const hands = { askForSignature, askForWork: async () => work };
-    expect(await changeStep(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
+    expect(await changeStep(world, row, findStep(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
     expect([askForSignature.mock.calls.length, world.questionTitles]).toEqual([0, ['Uyarı!']]);
-    expect(await changeStep(world, row, processOf(shop, row, 'Onarım'), hands)).toBe(true);
+    expect(await changeStep(world, row, findStep(shop, row, 'Onarım'), hands)).toBe(true);
   });
 
-  test('whoever has signed for nothing sees why', async () => {
+  test('if the step is refused the user reads why the signature doesn’t count', async () => {
     const { ask } = await move('Müşteriye Teslim', { shy_servisformu_guncelle: ['refused'] });
     const text = expect.stringMatching(/^Olmaz\nSRV000010 .* imzası alınamamıştır/);
     expect(ask.mock.calls).toEqual([['Mobil İmza', text, ['Tamam'], 'Warning']]);
   });
 
   test.each([
-    ['was moved', 'cut', 1, ''],
-    ['was not moved', 'silent', 0, ''],
-    ['was moved, and on by a colleague', 'cut', 1, 'Onarım'],
-  ] as const)('nobody can tell: the next visit finds out that it %s', async (_, fault, signatures, next) => {
-    const shop = workshop();
-    const row: ServiceFormRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
-    Object.assign(shop.faults, {
-      shy_servisformu_guncelle: [fault],
-      shy_servisformu_listele: [null, 'silent'],
-    });
-    const world = createTestServices({ server: shop.answer, answers: { 'Uyarı!': 'Vazgeç' } });
-    const hands = { askForSignature: async () => PNG, askForWork: async () => work };
-    expect(await changeStep(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
-    expect(signaturesIn(shop)).toBe(1);
-    if (next) {
-      const kart = { _key: row._key, [STEP]: processOf(shop, row, next)._key };
-      shop.answer('shy_servisformu_guncelle', { kart });
-    }
-    // What was sent last can be late.
-    jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 10 * 60_000);
-    await finishPendingSignatures(world, async () => undefined);
-    jest.mocked(Date.now).mockRestore();
-    expect(signaturesIn(shop)).toBe(signatures);
-  });
+    ['has taken the step', 'cut', 1, ''],
+    ['hasn’t taken the step', 'silent', 0, ''],
+    ['has taken the step, and another one since', 'cut', 1, 'Onarım'],
+  ] as const)(
+    'without an answer, opening the list again finds out that the form %s',
+    async (_, fault, signatures, next) => {
+      const shop = createTestServer();
+      const row: ServiceFormRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+      Object.assign(shop.faults, {
+        shy_servisformu_guncelle: [fault],
+        shy_servisformu_listele: [null, 'silent'],
+      });
+      const world = createTestServices({ server: shop.answer, answers: { 'Uyarı!': 'Vazgeç' } });
+      const hands = { askForSignature: async () => PNG, askForWork: async () => work };
+      expect(await changeStep(world, row, findStep(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
+      expect(countSignatures(shop)).toBe(1);
+      if (next) {
+        const kart = { _key: row._key, [STEP]: findStep(shop, row, next)._key };
+        shop.answer('shy_servisformu_guncelle', { kart });
+      }
+      // After this time the request can't arrive any more.
+      jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 10 * 60_000);
+      await finishPendingSignatures(world, async () => undefined);
+      jest.mocked(Date.now).mockRestore();
+      expect(countSignatures(shop)).toBe(signatures);
+    },
+  );
 
   test.each<[string, string, Fault[]]>([
-    ['has given it up', 'Vazgeç', ['silent']],
-    ['was refused a second one', 'Tekrar Dene', ['silent', 'refused']],
-  ])('a step that the server takes after the app %s keeps its signature', async (_, answer, faults) => {
-    const shop = workshop({ shy_servisformu_guncelle: faults });
+    ['has given up', 'Vazgeç', ['silent']],
+    ['got a refusal for its second try', 'Tekrar Dene', ['silent', 'refused']],
+  ])('a signature stays if its step arrives after the app %s', async (_, answer, faults) => {
+    const shop = createTestServer({ shy_servisformu_guncelle: faults });
     const row: ServiceFormRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
-    const step = processOf(shop, row, 'Müşteriye Teslim');
+    const step = findStep(shop, row, 'Müşteriye Teslim');
     const world = createTestServices({ server: shop.answer, answers: { 'Uyarı!': answer } });
     const hands = { askForSignature: async () => PNG, askForWork: async () => work };
     expect(await changeStep(world, row, step, hands)).toBe(false);
@@ -1459,21 +1497,24 @@ describe('a form moved on from the list', () => {
     shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [STEP]: step._key } });
     aMinutePasses();
     await finishPendingSignatures(world, async () => undefined);
-    expect(signaturesIn(shop)).toBe(1);
+    expect(countSignatures(shop)).toBe(1);
   });
 
-  test.each(['cut', 'silent'] as const)('work whose answer is %s is recorded once', async fault => {
-    const shop = workshop({ shy_servisformu_guncelle: [fault] });
-    const [row] = shop.rows('shy_servisformu');
-    const solution = String(shop.rows('shy_soruncozumturu').find(one => one.turu === 'C')._key);
-    const world = createTestServices({ server: shop.answer });
-    expect(await addWork(world, row, { ...work, solution })).toBe(true);
-    expect(await addWork(world, row, { ...work, solution })).toBe(true);
-    expect(shop.stored(row).m_yapilanislemler).toHaveLength(2);
-  });
+  test.each(['cut', 'silent'] as const)(
+    'work done is stored once if its answer is lost (%s)',
+    async fault => {
+      const shop = createTestServer({ shy_servisformu_guncelle: [fault] });
+      const [row] = shop.rows('shy_servisformu');
+      const solution = String(shop.rows('shy_soruncozumturu').find(one => one.turu === 'C')._key);
+      const world = createTestServices({ server: shop.answer });
+      expect(await addWork(world, row, { ...work, solution })).toBe(true);
+      expect(await addWork(world, row, { ...work, solution })).toBe(true);
+      expect(shop.stored(row).m_yapilanislemler).toHaveLength(2);
+    },
+  );
 
-  test('work that the network has doubled is told', async () => {
-    const shop = workshop({ shy_servisformu_guncelle: ['twice'] });
+  test('the user is told if the network has stored work done twice', async () => {
+    const shop = createTestServer({ shy_servisformu_guncelle: ['twice'] });
     const [row] = shop.rows('shy_servisformu');
     const solution = String(shop.rows('shy_soruncozumturu').find(one => one.turu === 'C')._key);
     const world = createTestServices({ server: shop.answer });
@@ -1482,8 +1523,8 @@ describe('a form moved on from the list', () => {
     expect(world.questionTitles).toEqual(['Uyarı!']);
   });
 
-  test('whoever follows it takes nobody away who has followed it since the list was read', async () => {
-    const shop = workshop();
+  test('a new follower doesn’t remove one who was added since the list was read', async () => {
+    const shop = createTestServer();
     const [listed] = shop.rows('shy_servisformu');
     const [, colleague, user] = shop.rows('sis_kullanici').map(one => String(one._key));
     shop.answer('shy_servisformu_guncelle', { kart: { _key: listed._key, takipcikullanicikeys: colleague } });
@@ -1492,7 +1533,7 @@ describe('a form moved on from the list', () => {
     expect(shop.rows('shy_servisformu')[0].takipcikullanicikeys).toBe(`${colleague},${user}`);
   });
 
-  test('a closed one says so before anybody signs', async () => {
+  test('a closed form can’t be changed, and nobody has to sign', async () => {
     const { done, said, given } = await move('Müşteriye Teslim', {}, {}, 'K');
     expect(done).toBe(false);
     expect(said).toEqual(['SRV000010 numaralı servis formu kapatılmıştır, kontrol ediniz!']);
@@ -1504,32 +1545,50 @@ test.each([
   ['+', '10', '220'],
   ['-', '10', '180'],
   ['', '10', undefined],
-])('a received service of 200 %s %s is given for %s', (artieksi, artieksiorani, given) => {
+])('a purchased service that cost 200 is charged, %s %s percent, as %s', (artieksi, artieksiorani, given) => {
   expect(amountToCharge({ tutaralinan: '200', artieksi, artieksiorani })).toBe(given);
 });
 
-test('an invoice line in dollars costs lira', () => {
+test('the cost of an invoice line in dollars is converted to lira', () => {
   const line = { anamiktar: '2.5', sonbirimfiyati: '1', dovizkuru: '41.2498' };
   expect(valuesFromInvoiceLine(line).tutaralinan).toBe('103.120');
 });
 
-describe('a received service', () => {
+describe('a purchased service that', () => {
   const line = { kalemturu: 'HZMT', anamiktar: '1', sonbirimfiyati: '100', _key_scf_fatura: 7 };
   const dollars = { _key: 7, net: '65.75', _key_sis_doviz: 1835, tarih: '2026-12-15' };
   test.each<[string, Values, string | undefined, string | null, string | undefined]>([
-    ['is sold as it was invoiced', { kalem: 'NAK', artieksi: '+' }, 'NAK', '100', undefined],
-    ['is no service that is sold', { kalem: 'ELK', artieksi: '+' }, undefined, '100', 'hizmet kartı'],
-    ['has no price for the customer', { kalem: 'NAK' }, 'NAK', '100', 'Artı'],
-    ['costs dollars, at the rate of that day', { _key_scf_fatura: dollars }, undefined, '2630.000', 'kartı'],
     [
-      'is of another invoice after all',
+      'the company sells gets the service card of its invoice line',
+      { kalem: 'NAK', artieksi: '+' },
+      'NAK',
+      '100',
+      undefined,
+    ],
+    [
+      'the company doesn’t sell has no service card, so isn’t charged',
+      { kalem: 'ELK', artieksi: '+' },
+      undefined,
+      '100',
+      'hizmet kartı',
+    ],
+    ['has neither plus nor minus isn’t charged', { kalem: 'NAK' }, 'NAK', '100', 'Artı'],
+    [
+      'costs dollars is converted at the rate of that day',
+      { _key_scf_fatura: dollars },
+      undefined,
+      '2630.000',
+      'kartı',
+    ],
+    [
+      'gets another invoice loses the first one’s line and card',
       { kalem: 'NAK', _key_scf_fatura: dollars },
       undefined,
       '2630.000',
       'kartı',
     ],
   ])('%s', async (_, { kalem, ...edits }, code, cost, reason) => {
-    const shop = workshop();
+    const shop = createTestServer();
     const { form: parentForm } = await open(shop, { mod: 'New' });
     const card = shop.rows('scf_hizmetkart').find(one => one.hizmetkartkodu === kalem);
     const chosen = card && { _key_scf_fatura_kalemi: { ...line, _key_kalemturu: card._key } };
@@ -1538,14 +1597,14 @@ describe('a received service', () => {
     const answer = await lineScreen(PurchasedServiceLineForm.line, { ...chosen, ...edits }, around)(opening);
     const { values } = answer!;
     expect(values).toMatchObject({ tutaralinan: cost });
-    // The line of the invoice that was chosen before doesn't stay beside this one.
+    // A line of the invoice that was chosen before is removed.
     expect(!values._key_scf_fatura_kalemi).toBe('_key_scf_fatura' in edits);
     expect(values._key_scf_hizmetkart?.hizmetkartkodu).toBe(code);
     expect(reasonNotInTotal(values)).toEqual(reason && expect.stringContaining(reason));
   });
 });
 
-test('an invoice line brings its amount and its invoice', () => {
+test('an invoice line fills in its cost and its invoice', () => {
   const line = { anamiktar: '3', sonbirimfiyati: '12.5', _key_scf_fatura: 7, belgeno2: 'A1' };
   expect(valuesFromInvoiceLine(line)).toMatchObject({
     tutaralinan: '37.5',
@@ -1553,8 +1612,8 @@ test('an invoice line brings its amount and its invoice', () => {
   });
 });
 
-test('a form goes out with the totals of what it holds now, not of when it was opened', async () => {
-  const { service, shop, row } = await handedBack({});
+test('a save sends the present totals, not those of when the form was opened', async () => {
+  const { service, shop, row } = await openFormToSign({});
   await service.session.changeLine(service.session.state.lineIds[0]!, 'miktar', '7');
   await service.save();
   const { net, m_malzemehizmet: lines } = shop.stored(row);
@@ -1562,7 +1621,7 @@ test('a form goes out with the totals of what it holds now, not of when it was o
   expect(toBigOrZero(net).toFixed()).toBe(sumField(lines, 'tutari').toFixed());
 });
 
-test('services from outside count once they have a service card', () => {
+test('purchased services without a service card don’t count in the total', () => {
   const received = [{ tutarverilen: '50', _key_scf_hizmetkart: { _key: 1 } }, { tutarverilen: '30' }];
   expect(computeTotals({ malzemetutari: '0.10', hizmettutari: '0.20' }, received)).toMatchObject({
     disalhizmet: '50',
@@ -1571,10 +1630,14 @@ test('services from outside count once they have a service card', () => {
 });
 
 test.each([
-  ['is of the day on which somebody begins with it', [], 1],
-  ['in which something stands keeps its day, and the question names that', [['ilgilikisi', 'Ayşe']], 0],
-])('a form that was left open overnight %s', async (_, typed, days) => {
-  const { service, form } = await open(workshop(), { mod: 'New' });
+  ['gets the new day if nothing was entered', [], 1],
+  [
+    'keeps its day if something was entered, and the question before the save shows it',
+    [['ilgilikisi', 'Ayşe']],
+    0,
+  ],
+])('a new form left open overnight %s', async (_, typed, days) => {
+  const { service, form } = await open(createTestServer(), { mod: 'New' });
   const [opened, now] = [today(), Date.now()];
   for (const [name, value] of typed) form.setAsUser(name!, value);
   const clock = jest.spyOn(Date, 'now').mockReturnValue(now + 24 * 3_600_000);
