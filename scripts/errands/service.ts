@@ -87,8 +87,8 @@ const changeSteps: Record<string, (screen: ServiceScreen) => unknown> = {
 };
 for (const step of [1, 2, 3, 4])
   changeSteps[`step ${step}`] = screen => {
-    const { steps: processes, form } = screen.model;
-    const steps = processes.filter((one: Row) => sameKey(one[TYPE], form!.values[TYPE]));
+    const { steps: allSteps, form } = screen.model;
+    const steps = allSteps.filter((one: Row) => sameKey(one[TYPE], form!.values[TYPE]));
     return steps[step] && enterValues(screen, { [STEP]: steps[step]._key });
   };
 for (const how of ['changed', 'copied'])

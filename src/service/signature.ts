@@ -64,12 +64,14 @@ export type AskForSignature = (about: string) => Promise<string | undefined>;
 
 export const SIGNATURE_TITLE = 'Mobil İmza';
 const SIGN_AGAIN = 'Yeniden İmzala';
+/** Name under which the device stores drafts of signatures. */
 export const SIGNATURE_DRAFT = 'service signature owed';
 const DELETE_METHOD = 'shy_servisformu_imza_sil';
 const MAX_TRIES = 3;
 const MAX_SIGNATURES = 100;
 /** Short, because the customer is waiting. A signature that arrives later is found by `sendOnce`. */
 const MAX_WAIT_MS = 20_000;
+/** For calls whose failure isn't shown, as the app tries again later. */
 export const SHORT_CALL: CallOptions = { silent: true, ms: MAX_WAIT_MS / 2 };
 
 /** Returns the signatures that the server has of a service form, for all of its steps. */

@@ -110,6 +110,7 @@ async function changeAccountInTurn(
   showRefusal(context.app, outcome);
   if (outcome.state !== 'done') return {};
   const answers: Row = {};
+  // Such as whether to go on although the customer has an open form.
   for (const question of serverQuestionsIn(outcome.reply)) {
     const hasChosenAnother = service.form && service.form.timeOf(ACCOUNT) > changedAt;
     if (hasChosenAnother) return {};

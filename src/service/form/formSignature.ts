@@ -38,6 +38,7 @@ const MAX_WAIT_MS = 10_000;
 export class FormSignature {
   /** The signature for the next save. Undefined if the customer hasn't signed yet. Stored in the form's draft. */
   pending?: PendingSignature;
+  /** For a new form or a copy. Stays true if an earlier try of its save turns out to be stored. */
   private readonly isTakenAfterSave: boolean;
 
   constructor(
