@@ -1,4 +1,4 @@
-/** The README's example of an area passes, word for word, the checks that the README names for it. */
+/** The guide's example of an area passes, word for word, the checks that the guide names for it. */
 import { execFileSync } from 'node:child_process';
 import { globSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -7,7 +7,9 @@ const root = process.cwd();
 mkdirSync('build', { recursive: true });
 const place = mkdtempSync(join(root, 'build', 'readme-'));
 const blocks = [
-  ...readFileSync('README.md', 'utf8').matchAll(/```ts\n(\/\/ ((?:src|demo-server)\/[\w/.]+\.ts).*?)```/gs),
+  ...readFileSync('docs/guide.md', 'utf8').matchAll(
+    /```ts\n(\/\/ ((?:src|demo-server)\/[\w/.]+\.ts).*?)```/gs,
+  ),
 ].map(([, text, file]) => ({ text: text!, file: file! }));
 
 // The checks look below the working directory. There they find the example alone, beside the company that it joins.
