@@ -1,12 +1,12 @@
 import type { Key, Row } from '../keys';
 import type { BankAccount } from './bank';
 import type { Branch, Currency, User } from './system';
-import type { Day, Decimal, Linked, Listed, Time, TrueFalse, YesNo } from './values';
+import type { Day, DayAndTime, Decimal, Linked, Listed, Time, TrueFalse, YesNo } from './values';
 
 /** An item in `m_cariler` of `dag_rota_getir`. */
 export interface RouteStop {
-  /** Place in the order of lines. */
-  sirano: number;
+  /** Place in the order of visits, from 1. Some servers send a text. */
+  sirano: number | string;
   /** Note for the driver. */
   surucunotu: string;
   /** Planned time of the visit. */
@@ -376,6 +376,26 @@ export interface AccountRow extends Listed<Account> {
   telefon1: string;
   /** City. */
   sehir: string;
+  /** Debit from invoices; amounts in other currencies can follow after a comma. */
+  borc_fatura_bilgi: string;
+  /** Credit from invoices; amounts in other currencies can follow after a comma. */
+  alacak_fatura_bilgi: string;
+  /** Debit from account slips; amounts in other currencies can follow after a comma. */
+  borc_carifis_bilgi: string;
+  /** Credit from account slips; amounts in other currencies can follow after a comma. */
+  alacak_carifis_bilgi: string;
+  /** Debit from cash slips; amounts in other currencies can follow after a comma. */
+  borc_kasaislem_bilgi: string;
+  /** Credit from cash slips; amounts in other currencies can follow after a comma. */
+  alacak_kasaislem_bilgi: string;
+  /** Debit from cheque slips; amounts in other currencies can follow after a comma. */
+  borc_cs_bilgi: string;
+  /** Credit from cheque slips; amounts in other currencies can follow after a comma. */
+  alacak_cs_bilgi: string;
+  /** Debit from bank slips; amounts in other currencies can follow after a comma. */
+  borc_bankafisi_bilgi: string;
+  /** Credit from bank slips; amounts in other currencies can follow after a comma. */
+  alacak_bankafisi_bilgi: string;
   /** Debit of service forms that aren't invoiced. */
   borcservisformu: Decimal;
   /** Debit of dispatch notes that aren't invoiced. */
@@ -453,3 +473,84 @@ export interface Contact {
 
 /** A row of `sis_rehber_karti_listele`. */
 export type ContactRow = Listed<Contact>;
+
+/** Somebody to talk to at an account: a row of `scf_carikart_yetkili_listele`. */
+export interface AccountContactRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** First and last name. */
+  adsoyad: string;
+  /** What the person does there, such as "Muhasebe" (accounting). */
+  gorev: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** The account. */
+  _key_scf_carikart: Key;
+}
+
+/** A group of companies that belong together, each with an account of its own: a row of `scf_cari_grupsirket_listele`. */
+export interface CompanyGroupRow {
+  _key: Key;
+  /** Code of the group. */
+  grupsirketkodu: string;
+  /** Name of the group. */
+  grupsirketadi: string;
+  /** Description. */
+  grupsirketaciklama: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** Balance of all accounts of the group. */
+  bakiye: Decimal;
+  /** "(B)" if the balance is a debit, "(A)" for a credit. */
+  ba: string;
+}
+
+/** A region by which routes are planned: a row of `dag_bolge_listele`. */
+export interface RegionRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Name of the region. */
+  aciklama: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** When it was added. */
+  _cdate: DayAndTime;
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+}
+
+/** An account's sums as the server computes them now, as scf_carikart_hesapdurumu_getir sends them. */
+export interface AccountStatus {
+  /** Key of the account. */
+  _key: Key;
+  /** The branch. */
+  _key_sis_sube: Key;
+  /** Day of the last booking. */
+  sonhareket: Day;
+  /** All debits. */
+  toplamborc: Decimal;
+  /** All credits. */
+  toplamalacak: Decimal;
+  /** Balance. */
+  bakiye: Decimal;
+  /** "(B)" if the balance is a debit, "(A)" for a credit. */
+  ba: string;
+  /** Balance of dispatch notes that aren't invoiced. */
+  irsaliyebakiye: Decimal;
+  /** Balance of orders that aren't delivered. */
+  siparisbakiye: Decimal;
+  /** Credit limit. */
+  risklimiti: Decimal;
+  /** What is left of the credit limit. */
+  kalanlimit: Decimal;
+}
+
+/** What an account owes today, as scf_cari_vade_bakiye_listele sends it. */
+export interface OverdueBalance {
+  /** Amount whose due date has passed, in the main currency. */
+  vadesigecentutar: Decimal;
+  /** Balance. */
+  bakiye: Decimal;
+}

@@ -357,3 +357,52 @@ export interface ProspectRow extends Listed<Prospect> {
   /** Number of open opportunities. */
   aktiffirsatsayisi: number;
 }
+
+/** A kind of opportunity: a row of `miy_firsat_tipi_listele`. */
+export interface OpportunityTypeRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Description. */
+  aciklama: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** When it was changed last. */
+  _date: string;
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+}
+
+/** Where customers come from, such as a fair: a row of `crm_musteri_kaynak_listele`. */
+export interface CustomerSourceRow {
+  _key: Key;
+  /** Name of the source. */
+  musterikaynak: string;
+  /** Note. */
+  note: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** Name of the user who added it. */
+  kullaniciadi: string;
+  /** Day on which it was added. */
+  _cdate: Day;
+}
+
+/** A category of meeting notes: a row of `gts_gorusme_kategori_listele`. */
+export interface MeetingCategoryRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Description. */
+  aciklama: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A type of task with its steps, as gts_gorev_tipi_sureci_getir sends all of them in `__data`. */
+export interface TaskTypeSteps {
+  /** Key of the type. */
+  _key: Key;
+  /** Steps. */
+  __surecler: TaskTypeStep[];
+}

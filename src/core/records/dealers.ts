@@ -76,3 +76,18 @@ export interface Member {
 
 /** A row of `nuv_uye_listele`. */
 export type MemberRow = Listed<Member>;
+
+/** A package of the ERP that a member can buy: a row of `nuv_paket_listele`. */
+export interface PackageRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Name. */
+  adi: string;
+  /** Kind, in words. */
+  turu: string;
+  /** What it contains, with commas between. */
+  urunler: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}

@@ -192,3 +192,265 @@ export interface User {
 
 /** A row of `sis_kullanici_listele`. */
 export type UserRow = Listed<User>;
+
+/** A code that the company has made up itself to group records, such as accounts or products: a row of `sis_ozelkod_listele`. */
+export interface CustomCodeRow {
+  _key: Key;
+  /** Code. */
+  kod: string;
+  /** Description. */
+  aciklama: string;
+  /** What it groups, such as M2: products, CHK2: accounts. */
+  turkodu: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+}
+
+/** Warehouses that are chosen together: a row of `sis_depo_grubu_listele`. */
+export interface WarehouseGroupRow {
+  _key: Key;
+  /** Name of the group. */
+  filtreadi: string;
+  /** Description. */
+  filtreAciklama: string;
+  /** Priority. */
+  oncelik: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** An authority code, which says who may see a record: a row of `sis_seviyekodu_listele`. */
+export interface AuthorityCodeRow {
+  _key: Key;
+  /** Code. */
+  kod: string;
+  /** Description. */
+  aciklama: string;
+  /** What records it is for, in words. */
+  turu_txt: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** When it was added. */
+  _cdate: DayAndTime;
+}
+
+/** A city: a row of `sis_sehirler_listele`. */
+export interface CityRow {
+  _key: Key;
+  /** Number of the city on number plates, such as "34". Districts are asked for by it. */
+  plaka: string;
+  /** Name of the city. */
+  sehiradi: string;
+  /** The country. */
+  _key_sis_ulkeler: Key;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** Name of the user who added it. */
+  kullaniciadi: string;
+}
+
+/** A country: a row of `sis_ulkeler_listele`. */
+export interface CountryRow {
+  _key: Key;
+  /** Two letters, such as "TR". */
+  isaret: string;
+  /** Name. */
+  ulkeadi: string;
+  /** Name in English. */
+  ulkeadi_en: string;
+  /** Code for phone calls, such as "90". */
+  telefonkodu: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A bank: a row of `sis_banka_listele`. */
+export interface BankRow {
+  _key: Key;
+  /** Code of the bank. */
+  bankakodu: string;
+  /** Name of the bank. */
+  aciklama: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A tax office: a row of `sis_vergidairesi_listele`. */
+export interface TaxOfficeRow {
+  _key: Key;
+  /** Code by which the tax administration knows it. */
+  vdkod: string;
+  /** Name. */
+  daire: string;
+  /** Short code. */
+  kod: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A nationality: a row of `sis_uyruk_listele`. */
+export interface NationalityRow {
+  _key: Key;
+  /** Two letters, such as "TR". */
+  uyrukkodu: string;
+  /** Name. */
+  aciklama: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A department of the company: a row of `sis_departman_listele`. */
+export interface DepartmentRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Name. */
+  aciklama: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A reason why an electronic invoice has no tax: a row of `sis_istisnakodu_listele`. */
+export interface TaxExemptionRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Description. */
+  aciklama: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A kind of goods whose tax is computed from another amount than the price: a row of `sis_ozelmatrahkodu_listele`. */
+export interface SpecialTaxBaseRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Description. */
+  aciklama: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A kind of work for which the buyer pays a part of the tax himself: a row of `sis_tevkifatkodu_listele`. */
+export interface WithheldTaxRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Name. */
+  adi: string;
+  /** Part of the tax that the buyer pays, such as "0.4". */
+  orani: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A company that delivers parcels: a row of `krg_firma_listele`. */
+export interface ParcelServiceRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Name. */
+  aciklama: string;
+  /** How the recipient pays, in words. */
+  koodemeplaniack: string;
+  /** Fee for paying at the door. */
+  kapidaodemefiyati: Decimal;
+  /** Name of its account. */
+  unvan: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A parcel that was sent: a row of `krg_gonderifisi_listele`. */
+export interface ParcelRow {
+  _key: Key;
+  /** Number. */
+  fisno: string;
+  /** Date. */
+  tarih: Day;
+  /** State. H: being packed, G: sent, U: arrived, X: cancelled. */
+  durum: 'H' | 'G' | 'U' | 'X';
+  /** Kind, in words. */
+  turu: string;
+  /** Who pays for it, in words. */
+  odemesekli: string;
+  /** Name of the parcel service. */
+  kargofirmasiaciklama: string;
+  /** Fee for paying at the door. */
+  kapidaodemefiyati: Decimal;
+  /** Name of the recipient's account. */
+  unvan: string;
+}
+
+/** Papers of an import or export: a row of `ith_kart_listele`. */
+export interface ImportExportRow {
+  _key: Key;
+  /** 1: import, 2: export. */
+  turu: number;
+  /** Code. */
+  kodu: string;
+  /** Date of the customs declaration. */
+  gcgbtarihi: Day;
+  /** Name of the account. */
+  carihesap_unvan: string;
+  /** Description. */
+  aciklama: string;
+  /** Numbers of its invoices. */
+  baglifaturalar: string;
+}
+
+/** A year's depreciation of one of the company's assets: a row of `dmr_amortisman_listele`. */
+export interface DepreciationRow {
+  _key: Key;
+  /** Code of the asset. */
+  demirbaskodu: string;
+  /** Name of the asset. */
+  demirbasadi: string;
+  /** When it is computed, in words. */
+  amortismanzamani: string;
+  /** Date. */
+  tarih: Day;
+  /** How it is computed, in words. */
+  yontem: string;
+}
+
+/** A request for a service at a certain time: a row of `rez_rezervasyonfisi_listele`. */
+export interface ServiceBookingRow {
+  _key: Key;
+  /** Number. */
+  fisno: string;
+  /** Account's code. */
+  carikodu: string;
+  /** Number of people. */
+  kisisayisi: number;
+  /** Day of the service. */
+  tarih: Day;
+  /** Day on which it was entered. */
+  kayittarihi: Day;
+}
+
+/** A file that is attached to a record: a row of `sis_dosya_listele`. */
+export interface AttachedFileRow {
+  _key: Key;
+  /** Name of the file. */
+  dosyaadi: string;
+  /** Kind of content, such as "image/jpeg". */
+  datatipi: string;
+  /** Size in kilobytes. */
+  dosyaboyutu: Decimal;
+  /** Description. */
+  aciklama: string;
+  /** The record that it is attached to. */
+  _key_list: Key;
+  /** Name of that record. */
+  baglantilistesi: string;
+}
+
+/** A file with its content, as sis_dosya_getir sends it. */
+export interface AttachedFile extends AttachedFileRow {
+  /** Content, in base64. */
+  data: string;
+}
