@@ -8,7 +8,7 @@ import { API } from 'typescript/sync';
 const EQUALITY = /^[!=]==?$/;
 const TEXT_OPERATORS = /^(\+|\+=|[<>]=?)$/;
 /** Types whose names are fields of one record, as an editor shows them. */
-const FIELDS_OF_RECORD = /^(FormValues|FieldStates)<\w+>( \| (undefined|null|void))*$/;
+const FIELDS_OF_RECORD = /^(FormValues|NewValues|FieldStates)<\w+>( \| (undefined|null|void))*$/;
 
 const api = new API({ cwd: `${import.meta.dirname}/..` });
 const [project] = api.createSnapshot({ openProjects: ['src/tsconfig.json'] }).getProjects();

@@ -1,3 +1,4 @@
+import type { Cheque } from '@/core/records/bank';
 import { defineForm } from '@/framework/form/defineForm';
 import { CURRENCY_AND_RATE, isRateLocked, linkToMainCurrency, rateRule } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
@@ -40,7 +41,7 @@ function addTotalField(pages: Page[]): void {
 }
 
 /** Corrects a cheque or bond. Once it was passed on, only data such as the debtor can be changed. */
-export const ChequeForm = defineForm({
+export const ChequeForm = defineForm<Cheque>({
   code: 'Bcs2001',
   leadingFields: ['borclu', 'tutar', 'vade', 'serino'],
   title: 'Çek-Senet',

@@ -1,3 +1,4 @@
+import type { ChequeRow } from '@/core/records/bank';
 import { defineList } from '@/framework/list/defineList';
 import {
   designAction,
@@ -9,19 +10,6 @@ import {
 import { chequeSlipKinds, recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { chequeParameter, VIEW_MOVEMENTS_RIGHT } from './chequeMovementList';
-
-interface ChequeRow {
-  turu_txt: string;
-  durumu: string;
-  vade: string;
-  borclu: string;
-  serino: string;
-  cari: string;
-  tutar: string;
-  doviz: string;
-  firmaadi: string;
-  durumuack: string;
-}
 
 /** Creates the menu entry that opens a cheque's movements in this screen. */
 const createMovementsAction = (screen: string) =>

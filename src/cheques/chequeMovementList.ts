@@ -1,4 +1,5 @@
 import { hasKey } from '@/core/keys';
+import type { ChequeMovement } from '@/core/records/bank';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { actionsOnRecord, designAction, reportAction } from '@/framework/list/standardActions';
@@ -7,17 +8,6 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The right to see the movements of cheques. */
 export const VIEW_MOVEMENTS_RIGHT = 'bcs.bcs2000.05';
-
-interface ChequeMovementRow {
-  bordrono: string;
-  turu: string;
-  vadetarihi: string;
-  saat: string;
-  hesap: string;
-  sube: string;
-  aciklama: string;
-  toplamtutar: string;
-}
 
 /** Returns the cheque that the list was opened for. */
 const chequeOf = ({ screenParams }: ListContext): Row | undefined => screenParams.parameters?.dataScreen;
@@ -28,7 +18,7 @@ export const chequeParameter = ({ _key, portfoyno }: Row): Params => ({ portfoyn
 const statementAction = reportAction('bcs2010a', 'Çek-Senet Ekstresi', chequeParameter, VIEW_MOVEMENTS_RIGHT);
 
 /** From whom and to whom one cheque or bond was passed. The opening screen passes it as `parameters.dataScreen`. */
-export const ChequeMovementList = defineList<ChequeMovementRow>({
+export const ChequeMovementList = defineList<ChequeMovement>({
   code: 'Bcs2010',
   title: 'Çek-Senet Hareketleri',
   method: 'bcs_ceksenet_hareket_listele',

@@ -3,6 +3,7 @@ import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { formatInMainCurrency, integerPart, sumField, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import type { Cheque, ChequeSlip } from '@/core/records/bank';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import { createLinesPatch, updateLinesWithDate } from '@/framework/form/dateChange';
@@ -159,7 +160,7 @@ const updateLinesWithAccount: FieldRule = {
  * Users enter cheques or bonds here that the company receives from an account or gives to it. A stored slip can't be
  * changed.
  */
-export const ChequeSlipForm = defineForm({
+export const ChequeSlipForm = defineForm<ChequeSlip>({
   code: 'Bcs2101',
   title: 'Çek-Senet Bordrosu',
   listScreen: 'Bcs2100',
@@ -257,7 +258,7 @@ const otherLinesOf = (form: Form): Values[] =>
   form.parentForm?.lines(LINES).filter((_, at) => at !== form.lineIndex) ?? [];
 
 /** One cheque or bond of a slip. */
-export const ChequeSlipLineForm = defineLineForm({
+export const ChequeSlipLineForm = defineLineForm<Cheque, ChequeSlip>({
   code: 'Bcs2101Kalemler',
   keptForNextLine: CHEQUE_BOOK_FIELDS,
   initialValues(form) {
@@ -294,7 +295,7 @@ export const ChequeSlipLineForm = defineLineForm({
         if (!row) return undefined;
         // Account number and IBAN that were taken over from the cheque before belong to that one's bank.
         const lineBefore = otherLinesOf(form).at(-1) ?? {};
-        const outdatedFields = ['hesapno', 'iban'].filter(
+        const outdatedFields = (['hesapno', 'iban'] as const).filter(
           name => form.values[name] && form.values[name] === lineBefore[name],
         );
         return {

@@ -1,21 +1,10 @@
+import type { ChequeSlipRow } from '@/core/records/bank';
 import { movementBranchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, viewOnTap } from '@/framework/list/standardActions';
 import { type ListOption, resolveValue } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-
-interface ChequeSlipRow {
-  bordrono: string;
-  turuack: string;
-  bordrotarihi: string;
-  hesap: string;
-  hesapkodu: string;
-  sube: string;
-  aciklama: string;
-  toplamtutar: string;
-  firmaadi: string;
-}
 
 const standardBranchOption = movementBranchOption('_key_sis_sube_source');
 /** The same option, but a single branch is sent as `_key_sis_sube`. */

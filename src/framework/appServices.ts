@@ -3,7 +3,7 @@ import { today } from '@/core/days';
 import type { AlertType } from '@/core/enums';
 import { bookingDay, type FiscalPeriod, fiscalPeriodOf } from '@/core/fiscalPeriod';
 import { infoPanel } from '@/core/infoPanel';
-import { hasKey, keyOf } from '@/core/keys';
+import { hasKey, type Key, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
@@ -30,10 +30,10 @@ export interface UserDefaults {
    * Key of the user's branch, 0 if he has none: then a record begins without one. Records that need a branch begin with
    * `defaultBranch()`.
    */
-  branch: unknown;
-  salesPerson: unknown;
+  branch: Key | undefined;
+  salesPerson: Key;
   /** Key of the company's main currency. */
-  currency: unknown;
+  currency: Key;
   /** The user's default upper operation, as a lookup value. */
   upperOperation?: Record<string, any>;
   /** Returns the user's default authority code for a group of records, as a lookup value. */

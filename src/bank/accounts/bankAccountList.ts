@@ -1,25 +1,9 @@
+import type { BankAccountRow } from '@/core/records/bank';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { type BankAccountSummary, statementAction, VIEW_MOVEMENTS_RIGHT } from './bankAccountStatement';
-
-interface BankAccountRow extends BankAccountSummary {
-  hesapno: string;
-  bankaadi: string;
-  hesapsubesi: string;
-  doviz: string;
-  bakiye: string;
-  ba: string;
-  borc: string;
-  alacak: string;
-  bakiye_rd: string;
-  ba_rd: string;
-  borc_rd: string;
-  alacak_rd: string;
-  kullaniciadi: string;
-  tarih: string;
-}
 
 /** Opens what has gone in and out of the bank account. */
 const movementsAction = screenAction<BankAccountRow>(

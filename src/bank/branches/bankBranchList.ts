@@ -1,16 +1,10 @@
+import type { BankBranch } from '@/core/records/bank';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-interface BankBranchRow {
-  bankakodu: string;
-  bankaadi: string;
-  subekodu: string;
-  subeadi: string;
-}
-
 /** All branches of all banks in Turkey. Users pick the branch of a cheque here. */
-export const BankBranchList = defineList<BankBranchRow>({
+export const BankBranchList = defineList<BankBranch>({
   code: 'Bcs2130',
   title: 'TCMB Kayıtlı Banka Şube Listesi',
   method: 'bcs_kayitli_banka_sube_listele',

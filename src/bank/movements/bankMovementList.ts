@@ -5,6 +5,7 @@ import {
 } from '@/bank/accounts/bankAccountStatement';
 import { slipKindNames } from '@/bank/slips/slipKinds';
 import { hasKey } from '@/core/keys';
+import type { BankMovement } from '@/core/records/bank';
 import { yesNoOption } from '@/framework/list/commonOptions';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
@@ -13,21 +14,6 @@ import type { ListContext, RecordForm, RequestPart, Row } from '@/framework/list
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-
-interface BankMovementRow {
-  fisno: string;
-  subeadi: string;
-  tarih: string;
-  turu: string;
-  detay: string;
-  borc: string;
-  alacak: string;
-  kbakiye_yerel: string;
-  doviz: string;
-  aciklama: string;
-  /** "Ç": the movement comes from a cheque slip. */
-  bilgi: string;
-}
 
 /** Returns the bank account that the list was opened for. */
 const bankAccountOf = ({ screenParams }: ListContext): BankAccountSummary | undefined =>
@@ -61,7 +47,7 @@ function formOfRow(row: Row | undefined): RecordForm | undefined {
  * What has gone in and out of one bank account, which the opening screen passes as `parameters.dataScreen`. A tap opens
  * the movement's slip.
  */
-export const BankMovementList = defineList<BankMovementRow>({
+export const BankMovementList = defineList<BankMovement>({
   code: 'Bcs1010',
   title: 'Banka Hesap Hareketleri Listesi',
   method: 'bcs_bankahesap_hareket_listele',

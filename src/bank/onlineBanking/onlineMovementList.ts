@@ -1,3 +1,4 @@
+import type { OnlineBankMovement } from '@/core/records/bank';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -5,20 +6,8 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 /** The server's code for the list, under which the user's row design and filters are stored, too. */
 const STORAGE_CODE = 'bcs5030';
 
-interface OnlineMovementRow {
-  ebankaadi: string;
-  bankasubeismi: string;
-  islemturu_txt: string;
-  entdurum: string;
-  tarih: string;
-  saat: string;
-  tutar: string;
-  bankahesapdovizadi: string;
-  aciklama: string;
-}
-
 /** Movements at one online bank or on one of its accounts, as the bank has reported them. The opening screen says which. */
-export const OnlineMovementList = defineList<OnlineMovementRow>({
+export const OnlineMovementList = defineList<OnlineBankMovement>({
   code: 'Bcs5000Hareketler',
   title: 'Hesap Hareketleri',
   method: 'bcs_ebanka_hareket_listele',

@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import { today } from '@/core/days';
+import type { BankSlip } from '@/core/records/bank';
 import { OpenForm } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import {
@@ -325,7 +326,7 @@ test('choosing another customer removes salesperson and description of the one b
   expect(await books(carrier, customer(7, 5))).toEqual(['5', '']);
 });
 
-test.each<[string, Values, boolean]>([
+test.each<[BankSlip['turu'], Values, boolean]>([
   ['BNK', { borc: '5' }, true],
   ['VRM', { borc: '100', alacak: '100' }, false],
   ['ACLS', { alacak: '-5' }, false],

@@ -1,6 +1,7 @@
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import type { BankSlip, BankSlipLine } from '@/core/records/bank';
 import { translate } from '@/core/translate';
 import { createBalanceBar } from '@/framework/form/BalanceBar';
 import {
@@ -58,7 +59,7 @@ const AUTHORITY_GROUP = 17;
  * Returns whether a cheque slip has made this bank slip, so that it can't be changed. Also true if that isn't known, as
  * the opening list doesn't say.
  */
-const isMadeByCheques = ({ row, screenParams }: Form): boolean =>
+const isMadeByCheques = ({ row, screenParams }: Form<BankSlip>): boolean =>
   !screenParams.bcsfisiDuzenlenebilir &&
   (row._key_bcs_cs_bordro === undefined || hasKey(keyOf(row._key_bcs_cs_bordro)));
 
@@ -66,25 +67,26 @@ const isMadeByCheques = ({ row, screenParams }: Form): boolean =>
  * Returns a copy of the record that has the reporting currency and rate of its first line, because the server only stores
  * them in lines.
  */
-function withReportingRate(record: Values): Values {
+function withReportingRate(record: Partial<BankSlip>): Partial<BankSlip> {
   const [line] = record[LINES] ?? [];
   const currency = keyOf(line?._key_sis_doviz_raporlama);
+  const rate = line?.raporlamadovizkuru;
   return {
     ...record,
     ...(hasKey(currency) && { _key_sis_doviz_raporlama: currency }),
-    ...(toBigOrZero(line?.raporlamadovizkuru).gt(0) && { raporlamadovizkuru: line.raporlamadovizkuru }),
+    ...(toBigOrZero(rate).gt(0) && { raporlamadovizkuru: rate }),
   };
 }
 
 /** Links the amount of a transfer to the same amount in the currency of the customer or supplier. */
-const linkTransferAmounts = (side: Side): LinkedFields => ({
+const linkTransferAmounts = (side: Side): LinkedFields<BankSlipLine, BankSlip> => ({
   ...linkToAccountCurrency(side, `${side}_cari`),
   applies: form => transferSideOf(kindCodeOf(form)) === side,
 });
 const linkedFields = [linkTransferAmounts('borc'), linkTransferAmounts('alacak'), hiddenMainAmounts];
 
 /** Returns whether money is transferred from or to a customer or supplier. */
-const isTransfer = (form: Form): boolean => !!transferSideOf(kindCodeOf(form));
+const isTransfer = (form: Form<BankSlip>): boolean => !!transferSideOf(kindCodeOf(form));
 const describeMovements = describeAccountMovements(LINES, {
   table: 'bcs_banka_fisi_kalemi',
   isOneSided: isTransfer,
@@ -93,7 +95,7 @@ const describeMovements = describeAccountMovements(LINES, {
 });
 
 /** Users enter movements of bank accounts here, each as a line: transfers, opening balances and others. */
-export const BankSlipForm = defineForm({
+export const BankSlipForm = defineForm<BankSlip>({
   code: 'Bcs1101',
   title: 'Banka Fişi Bilgileri',
   template: ['bcs1101', ''],
@@ -225,12 +227,12 @@ export const BankSlipForm = defineForm({
 
 const SERVICE = 'HZMT';
 /** Returns whether the line is booked on a service instead of a customer or supplier. */
-const isForService = (form: Form): boolean => keyOf(form.values.detay) === SERVICE;
+const isForService = (form: Form<BankSlipLine, BankSlip>): boolean => keyOf(form.values.detay) === SERVICE;
 
 const reportingRateRule = rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru');
 
 /** Rule: in a plain bank slip, an amount on one side of a line sets the other side to 0. */
-const keepOneSide: FieldRule = {
+const keepOneSide: FieldRule<BankSlipLine, BankSlip> = {
   on: ['borc', 'alacak'],
   run: (form, _, { field, value }) =>
     kindCodeOf(form) === 'BNK' && !toBigOrZero(value).eq(0)
@@ -242,7 +244,7 @@ const keepOneSide: FieldRule = {
 const REPORTING_RATE_INDEX = 16;
 
 /** One movement of a bank account. */
-export const BankSlipLineForm = defineLineForm({
+export const BankSlipLineForm = defineLineForm<BankSlipLine, BankSlip>({
   code: 'Bcs1101Kalemler',
   keptForNextLine: ['$account'],
   adaptPages([page], form) {

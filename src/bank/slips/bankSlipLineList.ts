@@ -1,3 +1,4 @@
+import type { BankSlipLineRow } from '@/core/records/bank';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, removeAction, viewAction, viewOnTap } from '@/framework/list/standardActions';
 import type { Row } from '@/framework/list/types';
@@ -5,20 +6,6 @@ import { recordForms } from '@/framework/records/recordForms';
 import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { slipKeyOf } from './slipKinds';
-
-interface BankSlipLineRow {
-  fisno: string;
-  turu: string;
-  turuack: string;
-  sube: string;
-  doviz: string;
-  borc: string;
-  alacak: string;
-  hesapsubesi: string;
-  tarih: string;
-  bankahesapadi: string;
-  kalemaciklama: string;
-}
 
 /** The lines of all bank slips. A tap shows the whole slip. Deleting a line deletes its slip with all lines. */
 export const BankSlipLineList = defineList<BankSlipLineRow>({

@@ -1,3 +1,4 @@
+import type { BankSlipRow } from '@/core/records/bank';
 import { movementBranchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { openRecord } from '@/framework/list/openRecord';
@@ -10,18 +11,6 @@ import {
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { findKindCode, slipKinds } from './slipKinds';
-
-interface BankSlipRow {
-  fisno: string;
-  turu: string;
-  turuack: string;
-  tarih: string;
-  sube: string;
-  aciklama: string;
-  borc: string;
-  alacak: string;
-  kilitli: string;
-}
 
 /** Bank slips, such as transfers. Users add them here. */
 export const BankSlipList = defineList<BankSlipRow>({

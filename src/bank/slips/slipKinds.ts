@@ -1,6 +1,7 @@
-import { hasKey, keyOf } from '@/core/keys';
+import { hasKey, type Key, keyOf } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
-import type { Form, Values } from '@/framework/form/types';
+import type { BankMovement, BankSlip, BankSlipLine } from '@/core/records/bank';
+import type { Form, FormValues } from '@/framework/form/types';
 
 /** Debit or credit. */
 export type Side = 'borc' | 'alacak';
@@ -42,29 +43,37 @@ export const slipKindNames: Record<string, string> = Object.fromEntries(
 );
 
 /** Returns the side on which a transfer books the bank account. Undefined for kinds that aren't transfers. */
-export const transferSideOf = (kindCode: string): Side | undefined => slipKinds[kindCode]?.transferSide;
+export const transferSideOf = (kindCode: BankSlip['turu']): Side | undefined =>
+  slipKinds[kindCode]?.transferSide;
 
 /**
  * Finds the code of a kind by what a list says, which is the code or `nameInLists`. Returns an unknown text as it is.
  */
-export const findKindCode = (turu: unknown): string =>
-  Object.keys(slipKinds).find(code => code === turu || slipKinds[code]!.nameInLists === turu) ??
-  String(turu ?? '');
+export const findKindCode = (turu: unknown): BankSlip['turu'] =>
+  (Object.keys(slipKinds).find(code => code === turu || slipKinds[code]!.nameInLists === turu) ??
+    String(turu ?? '')) as BankSlip['turu'];
 
 /** Returns the code of the slip's kind. Also takes the form of a line. */
-export const kindCodeOf = (form: Form): string =>
+export const kindCodeOf = (form: Form<BankSlip>): BankSlip['turu'] =>
   findKindCode(form.screenParams.fisTur ?? (form.parentForm ?? form).values.turu);
 
 /** Returns the key of a row's bank slip, also if the row is a movement or line of that slip. */
-export const slipKeyOf = (row: Values): unknown =>
-  hasKey(row._key_bcs_banka_fisi) ? row._key_bcs_banka_fisi : row._key;
+export const slipKeyOf = (row: Pick<BankMovement, '_key' | '_key_bcs_banka_fisi'>): Key =>
+  hasKey(row._key_bcs_banka_fisi) ? row._key_bcs_banka_fisi! : row._key;
 
-const AMOUNT_FIELDS = ['borc', 'alacak', 'borc_cari', 'alacak_cari', 'kurfarkiborc', 'kurfarkialacak'];
+const AMOUNT_FIELDS: (keyof BankSlipLine)[] = [
+  'borc',
+  'alacak',
+  'borc_cari',
+  'alacak_cari',
+  'kurfarkiborc',
+  'kurfarkialacak',
+];
 
 /** Returns the names of the fields for amounts and their currency that a line of this kind of slip doesn't have. */
-export function fieldsToHide(kindCode: string): string[] {
+export function fieldsToHide(kindCode: BankSlip['turu']): (keyof BankSlipLine)[] {
   const side = transferSideOf(kindCode);
-  const shownFields =
+  const shownFields: (keyof BankSlipLine)[] =
     kindCode === 'KF'
       ? ['kurfarkiborc', 'kurfarkialacak']
       : side
@@ -72,7 +81,7 @@ export function fieldsToHide(kindCode: string): string[] {
         : ['borc', 'alacak'];
   return [
     ...AMOUNT_FIELDS.filter(name => !shownFields.includes(name)),
-    ...(side ? [] : ['_key_sis_doviz_cari']),
+    ...(side ? [] : (['_key_sis_doviz_cari'] as const)),
   ];
 }
 
@@ -80,7 +89,7 @@ export function fieldsToHide(kindCode: string): string[] {
  * Returns whether a line can be saved: it needs a bank account and an amount above 0 on one side only; in a transfer also
  * the customer or supplier. Always false for exchange differences ('KF').
  */
-export function isLineComplete(kindCode: string, line: Values): boolean {
+export function isLineComplete(kindCode: BankSlip['turu'], line: FormValues<BankSlipLine>): boolean {
   const [debit, credit] = [toBigOrZero(line.borc), toBigOrZero(line.alacak)];
   const side = transferSideOf(kindCode);
   const hasAmount = side

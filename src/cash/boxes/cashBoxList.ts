@@ -1,18 +1,9 @@
+import type { CashBoxRow } from '@/core/records/cash';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { type CashBoxSummary, statementActions, VIEW_MOVEMENTS_RIGHT } from './cashBoxStatements';
-
-interface CashBoxRow extends CashBoxSummary {
-  aciklama: string;
-  firmaadi: string;
-  sube: string;
-  yerelborc: string;
-  yerelalacak: string;
-  bakiye: string;
-  ba: string;
-}
 
 /** Opens what has gone in and out of the cash box. */
 const movementsAction = screenAction<CashBoxRow>(

@@ -2,6 +2,7 @@ import { cashRowKindNames } from '@/cash/slips/slipKinds';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { hasKey } from '@/core/keys';
+import type { CashBoxMovement } from '@/core/records/cash';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/standardActions';
@@ -9,22 +10,6 @@ import type { ListContext, RequestPart, Row } from '@/framework/list/types';
 import { exchangeFormOf, formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { type CashBoxSummary, statementActions } from './cashBoxStatements';
-
-interface CashMovementRow {
-  fisno: string;
-  belgeno: string;
-  faturano: string;
-  tarih: string;
-  saat: string;
-  turu: string;
-  kasacaribankakodu: string;
-  kasacaribanka: string;
-  dovizborc: string;
-  dovizalacak: string;
-  doviz: string;
-  kbakiye_yerel: string;
-  fisaciklamasi: string;
-}
 
 /** Parameters by which the server returns the movements of all kinds. */
 const ALL_MOVEMENT_KINDS = {
@@ -54,7 +39,7 @@ function createBaseRequest(list: ListContext): RequestPart {
  * What has gone in and out of one cash box, which the opening screen passes as `parameters.dataScreen`. A tap opens the
  * slip, invoice or exchange of a movement.
  */
-export const CashMovementList = defineList<CashMovementRow>({
+export const CashMovementList = defineList<CashBoxMovement>({
   code: 'Scf3010',
   title: 'Kasa Hareketleri',
   method: 'scf_kasakart_hareket_listele',

@@ -1,4 +1,5 @@
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import type { CurrencyExchange } from '@/core/records/cash';
 import { REPORTING_RATES, updateRatesWithDate, warnOfUnusualRates } from '@/framework/form/dateChange';
 import { defineForm } from '@/framework/form/defineForm';
 import {
@@ -63,7 +64,7 @@ function receiveCurrencyOfBox(form: Form): Maybe<FormPatch> {
 /**
  * One currency is changed into another. The user enters both amounts, or one of them and a rate; the rest is computed.
  */
-export const ExchangeForm = defineForm({
+export const ExchangeForm = defineForm<CurrencyExchange>({
   code: 'Scf3201',
   leadingFields: ['_key_scf_carikart', 'tutari', 'tutari2', CASH_BOX],
   confirmationRules: [

@@ -1,25 +1,11 @@
+import type { CurrencyExchangeRow } from '@/core/records/cash';
 import { defineList } from '@/framework/list/defineList';
 import { standardRights } from '@/framework/list/standardActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-interface ExchangeRow {
-  belgeno: string;
-  fisno: string;
-  tarih: string;
-  _date: string;
-  kasaadi: string;
-  aciklama: string;
-  tutari: string;
-  dovizturu: string;
-  dovizkuru: string;
-  tutari2: string;
-  dovizturu2: string;
-  dovizkuru2: string;
-}
-
 /** Currency exchanges, each with the amount received ("Alınan") and the one given ("Verilen"). */
-export const ExchangeList = defineList<ExchangeRow>({
+export const ExchangeList = defineList<CurrencyExchangeRow>({
   code: 'Scf3200',
   title: 'Döviz İşlem Listesi',
   method: 'scf_doviz_islem_listele',

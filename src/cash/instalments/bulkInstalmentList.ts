@@ -1,3 +1,4 @@
+import type { InstalmentPlanRow } from '@/core/records/cash';
 import { defineList } from '@/framework/list/defineList';
 import {
   designAction,
@@ -10,7 +11,7 @@ import {
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Slips that created many instalments at once. Users can remove them and open reports. */
-export const BulkInstalmentList = defineList({
+export const BulkInstalmentList = defineList<InstalmentPlanRow>({
   code: 'Scf4310',
   title: 'Toplu Taksit Fişleri Listesi',
   method: 'scf_toplu_taksit_listele',

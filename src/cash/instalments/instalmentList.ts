@@ -1,3 +1,4 @@
+import type { InstalmentRow } from '@/core/records/cash';
 import { defineList } from '@/framework/list/defineList';
 import {
   designAction,
@@ -25,7 +26,7 @@ const instalmentReport = (code: string, text: string, right: string) =>
   );
 
 /** Instalments that accounts have to pay. Users can remove them and open reports. */
-export const InstalmentList = defineList({
+export const InstalmentList = defineList<InstalmentRow>({
   code: 'Scf4300',
   title: 'Taksit Listesi',
   method: 'scf_taksit_listele',

@@ -1,3 +1,4 @@
+import type { InvoicePayment } from '@/core/records/cash';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, viewAction, viewOnTap } from '@/framework/list/standardActions';
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
@@ -7,7 +8,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
  * What was paid for one invoice, and what is still open. The opening screen passes the invoice. A tap shows the payment's
  * own slip, which can't be changed there.
  */
-export const InvoicePaymentList = defineList({
+export const InvoicePaymentList = defineList<InvoicePayment>({
   code: 'Scf4210',
   title: 'Fatura Ödemeleri',
   method: 'scf_fatura_odeme_listele',

@@ -1,9 +1,10 @@
+import type { BulkCashSlipRow } from '@/core/records/cash';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Slips with many cash movements each. Users can only look at the list; such slips are entered on a desktop computer. */
-export const BulkCashSlipList = defineList({
+export const BulkCashSlipList = defineList<BulkCashSlipRow>({
   code: 'Scf3110',
   title: 'Toplu Kasa Fişleri Listesi',
   method: 'scf_kasaislemleri_toplu_listele',

@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
-import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
+import type { CashSlip } from '@/core/records/cash';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import {
@@ -62,20 +63,23 @@ const ACCOUNT_CURRENCY = '_key_sis_doviz_cari';
  * Returns the states of the fields that only some kinds of slips have. Those that this slip's kind doesn't have are
  * hidden, the others required or locked as the kind says.
  */
-function statesOfKind(form: Form): FieldStates {
+function statesOfKind(form: Form<CashSlip>): FieldStates<CashSlip> {
   const states = statesFor(kindSpecificFields.join(' '), { shown: false });
-  for (const markedName of kindOf(form).fields.split(' ')) {
-    const [, mark, name] = /^([*!]?)(.+)$/.exec(markedName)!;
-    const required = /^(borc|alacak)$/.test(name!) ? 'amount' : true;
-    states[name!] = { ...(mark === '*' && { required }), ...(mark === '!' && { locked: true }) };
+  for (const markedName of kindOf(form).fields) {
+    const name = markedName.replace(/^[*!]/, '') as keyof CashSlip;
+    const required = name === 'borc' || name === 'alacak' ? 'amount' : true;
+    states[name] = {
+      ...(markedName.startsWith('*') && { required }),
+      ...(markedName.startsWith('!') && { locked: true }),
+    };
   }
   return states;
 }
 
 /** Returns these states with titles that tell the two amounts apart: the cash box's and that of the account or bank. */
-const withAmountTitles = (form: Form, states: FieldStates): FieldStates => {
+const withAmountTitles = (form: Form<CashSlip>, states: FieldStates<CashSlip>): FieldStates<CashSlip> => {
   const amountField = states.borc?.required ? 'borc' : 'alacak';
-  const title = (name: string, text: string) => ({ [name]: { ...states[name], title: text } });
+  const title = (name: keyof CashSlip, text: string) => ({ [name]: { ...states[name], title: text } });
   return {
     ...states,
     ...title(amountField, kindCodeOf(form) === 'HZMT' ? 'Toplam Tutar' : 'Tutar'),
@@ -89,7 +93,7 @@ const withAmountTitles = (form: Form, states: FieldStates): FieldStates => {
 /**
  * Links the slip's amount to the same amount in the currency of its account. Applies to kinds of slips that have both.
  */
-const linkAccountAmount = (amountField: 'borc' | 'alacak'): LinkedFields => ({
+const linkAccountAmount = (amountField: 'borc' | 'alacak'): LinkedFields<CashSlip> => ({
   ...linkToAccountCurrency(amountField, `${amountField}_cari`),
   applies: form =>
     `${amountField}_cari` in form.values &&
@@ -103,11 +107,11 @@ const ACCOUNT_AMOUNTS = [linkAccountAmount('borc'), linkAccountAmount('alacak')]
  * is nothing to ask.
  */
 async function askWhichCurrency(
-  form: Form,
+  form: Form<CashSlip>,
   app: AppServices,
-  accountCurrency: unknown,
-  boxCurrency: unknown,
-): Promise<Maybe<FormPatch>> {
+  accountCurrency: Key | undefined,
+  boxCurrency: Key | undefined,
+): Promise<Maybe<FormPatch<CashSlip>>> {
   if (!hasKey(boxCurrency) || sameKey(accountCurrency, boxCurrency)) return undefined;
   const [accountCurrencyName, boxCurrencyName] = [currencyName(accountCurrency), currencyName(boxCurrency)];
   if (accountCurrencyName === boxCurrencyName) return undefined;
@@ -118,14 +122,14 @@ async function askWhichCurrency(
 }
 
 /** Returns the key of the cash box's currency; undefined if that isn't known. */
-const cashBoxCurrencyOf = ({ values }: Form): unknown =>
+const cashBoxCurrencyOf = ({ values }: Form<CashSlip>): Key | undefined =>
   values.$kasadovizi ?? keyOf(values[CASH_BOX]?.[CURRENCY]);
 
 /**
  * Rule: a slip gets the branch of its cash box, and also the currency if it has no bank account and the user hasn't chosen
  * one himself.
  */
-const takeValuesFromCashBox: FieldRule = {
+const takeValuesFromCashBox: FieldRule<CashSlip> = {
   on: CASH_BOX,
   alsoRunsFor: 'form',
   run(form, _, { row, value }) {
@@ -145,7 +149,7 @@ const takeValuesFromCashBox: FieldRule = {
  * Rule: a slip gets the currency of its bank account, unless the user has chosen one since. If the cash box has another
  * currency, asks him which of the two is carried; also when he chooses the cash box after the bank account.
  */
-const takeCurrencyFromBankAccount: FieldRule = {
+const takeCurrencyFromBankAccount: FieldRule<CashSlip> = {
   on: [BANK_ACCOUNT, CASH_BOX],
   alsoRunsFor: 'form',
   run(form, app, { field, row, value }) {
@@ -171,7 +175,7 @@ const takeCurrencyFromBankAccount: FieldRule = {
  * Rule: a slip gets the salesperson of its account, and the account's currency for the second amount. If the company wants
  * that, shows the note that somebody has left about the account.
  */
-const takeValuesFromAccount: FieldRule = {
+const takeValuesFromAccount: FieldRule<CashSlip> = {
   on: ACCOUNT,
   alsoRunsFor: 'form',
   run(form, app, { row, value }) {
@@ -188,10 +192,13 @@ const takeValuesFromAccount: FieldRule = {
 };
 
 /** Creates a condition for `locks`: whether other records of this kind, such as "muhasebefisi", refer to the slip. */
-const hasLinks = (kind: string) => (form: Form) => form.record[`m_${kind}_baglantilari`]?.length > 0;
+const hasLinks =
+  (kind: 'muhasebefisi' | 'borcalacakesleme' | 'odemeislemleri' | 'restoranodeme') =>
+  (form: Form<CashSlip>) =>
+    !!form.record[`m_${kind}_baglantilari`]?.length;
 
 /** Users enter money here that goes in or out of a cash box. Which fields a slip has depends on its kind. */
-export const CashSlipForm = defineForm({
+export const CashSlipForm = defineForm<CashSlip>({
   code: 'Scf3101',
   leadingFields: [
     ...[ACCOUNT, '_key_ote_rezervasyonkarti', BANK_ACCOUNT, '_key_scf_hizmetkart'],
@@ -225,7 +232,7 @@ export const CashSlipForm = defineForm({
       _key_sis_doviz_raporlama: hasKey(data.raporlamadovizkey) ? data.raporlamadovizkey : undefined,
       _key_scf_carikart: form.screenParams.cariData,
       // Known once the user has chosen the bank account.
-      ...(fields.includes(BANK_ACCOUNT) && { [ACCOUNT_CURRENCY]: null }),
+      ...(fields.includes(`*${BANK_ACCOUNT}`) && { [ACCOUNT_CURRENCY]: null }),
       ...(!isYes(form.parameter('scf.belgeno.kasafisi'), true) && { belgeno: '-' }),
       ...(isOpeningBalance && openingDateAndTime(form)),
       ...(code === 'HZMT' && {
@@ -267,7 +274,10 @@ export const CashSlipForm = defineForm({
       },
       islemyapan: { ...kindStates.islemyapan, choices: [[0, 'Genel'], ...(form.values.$guests ?? [])] },
       ...Object.fromEntries(
-        ['borc_cari', 'alacak_cari'].map(name => [name, { ...accountAmountState, ...kindStates[name] }]),
+        (['borc_cari', 'alacak_cari'] as const).map(name => [
+          name,
+          { ...accountAmountState, ...kindStates[name] },
+        ]),
       ),
       ...(isInAccountCurrency(form) && { [ACCOUNT_CURRENCY]: { shown: false } }),
       dovizkuru: { required: true, locked: isInMainCurrency(form) || kindStates.dovizkuru?.locked },

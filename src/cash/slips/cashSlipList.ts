@@ -1,4 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
+import type { CashSlipRow } from '@/core/records/cash';
 import { resultOf } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { movementBranchOption } from '@/framework/list/commonOptions';
@@ -13,22 +14,6 @@ import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { cashRowKindNames, slipKinds } from './slipKinds';
-
-interface CashSlipRow {
-  turu: string;
-  fisno: string;
-  tarih: string;
-  belgeno: string;
-  kasaadi: string;
-  sube: string;
-  kasacaribanka: string;
-  aciklama: string;
-  dovizborc: string;
-  dovizalacak: string;
-  /** "D": one of the two movements of a currency exchange. */
-  bilgi: string;
-  _key_scf_fatura: string;
-}
 
 /** Opens the invoice of a row, if that was paid in cash. */
 const cashInvoiceForm = {

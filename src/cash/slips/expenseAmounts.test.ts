@@ -1,9 +1,10 @@
+import type { CashSlip } from '@/core/records/cash';
 import { computeFromNet, computeFromTotal } from './expenseAmounts';
 
 const half = { tevkifatorani: '5/10', kdvoran: '20', matrah: '1000', stopajorani: '0', ovtutari: '' };
 
-test.each([
-  ['further decimals are cut off', { matrah: '100.015', kdvoran: 18 }, '0 18.00 0.00 118.01'],
+test.each<[string, Partial<CashSlip>, string]>([
+  ['further decimals are cut off', { matrah: '100.015', kdvoran: '18' }, '0 18.00 0.00 118.01'],
   ['half of the VAT withheld', half, '100 100.00 0.00 1100.00'],
   ['with a taxed special tax', { ...half, kdvdurum: 'E', ovtutari: '50' }, '105 105.00 0.00 1155.00'],
   ['the number after the slash doesn’t count', { ...half, tevkifatorani: '9/3' }, '180 20.00 0.00 1020.00'],
@@ -16,7 +17,7 @@ test.each([
 });
 
 // A total that came out of a net amount leads back to exactly that amount.
-test.each([
+test.each<[string, Partial<CashSlip>, string]>([
   ['1170', { kdvoran: '25', tevkifatorani: '5/10', kdvdurum: 'E', ovtutari: '40' }, '1000.00 130.00'],
   ['1155', { ...half, kdvdurum: 'E', ovtutari: '50' }, '1000.00 105.00'],
   ['1100', half, '1000.00 100.00'],

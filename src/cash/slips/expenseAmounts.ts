@@ -1,7 +1,8 @@
 import { Big, divideOrZero, toBigOrZero, truncateDecimals } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import type { CashSlip } from '@/core/records/cash';
 import { typedByUser } from '@/framework/form/origins';
-import type { LinkedFields, Values } from '@/framework/form/types';
+import type { FormValues, LinkedFields } from '@/framework/form/types';
 import { kindCodeOf } from './slipKinds';
 
 /**
@@ -19,14 +20,14 @@ function withheldShare(ratio: unknown): Big {
 const percentage = (value: unknown): Big => toBigOrZero(value).div(100);
 
 /** Returns the special tax if VAT is charged on it, else 0. */
-const specialTaxWithVat = (values: Values): Big =>
+const specialTaxWithVat = (values: FormValues<CashSlip>): Big =>
   values.kdvdurum === 'E' ? toBigOrZero(values.ovtutari) : new Big(0);
 
 /**
  * Returns VAT and withheld taxes for this net amount, under their field names. Further decimals are cut off, except of
  * the withheld VAT.
  */
-function computeTaxes(values: Values, net: Big, decimals: number) {
+function computeTaxes(values: FormValues<CashSlip>, net: Big, decimals: number) {
   const vatRate = percentage(values.kdvoran);
   const specialTax = specialTaxWithVat(values);
   const withheldVat = vatRate.times(net.plus(specialTax)).times(withheldShare(values.tevkifatorani));
@@ -42,7 +43,7 @@ function computeTaxes(values: Values, net: Big, decimals: number) {
  * Returns an expense's total and taxes, computed from its net amount and tax rates, under their field names. Further
  * decimals are cut off, not rounded. Changes nothing in `values`.
  */
-export function computeFromNet(values: Values, decimals: number): Values {
+export function computeFromNet(values: FormValues<CashSlip>, decimals: number): Partial<CashSlip> {
   const net = toBigOrZero(values.matrah);
   const taxes = computeTaxes(values, net, decimals);
   const total = net.plus(taxes.kdvtutari).minus(taxes.stopajtutari).plus(toBigOrZero(values.ovtutari));
@@ -53,7 +54,7 @@ export function computeFromNet(values: Values, decimals: number): Values {
  * Returns an expense's net amount and taxes, computed from its total and tax rates, under their field names. The VAT is
  * what the other amounts leave of the total, so that they add up exactly. Changes nothing in `values`.
  */
-export function computeFromTotal(values: Values, decimals: number): Values {
+export function computeFromTotal(values: FormValues<CashSlip>, decimals: number): Partial<CashSlip> {
   const vatRate = percentage(values.kdvoran).times(new Big(1).minus(withheldShare(values.tevkifatorani)));
   const [total, specialTax] = [toBigOrZero(values.alacak), toBigOrZero(values.ovtutari)];
   const totalPerNet = vatRate.plus(1).minus(percentage(values.stopajorani));
@@ -66,20 +67,20 @@ export function computeFromTotal(values: Values, decimals: number): Values {
   return { ...taxes, matrah: net, ...(!totalPerNet.eq(0) && { kdvtutari: truncateDecimals(vat, decimals) }) };
 }
 
-const TAX_FIELDS = ['kdvoran', 'stopajorani', 'ovtutari', 'tevkifatorani', 'kdvdurum'];
+const TAX_FIELDS: (keyof CashSlip)[] = ['kdvoran', 'stopajorani', 'ovtutari', 'tevkifatorani', 'kdvdurum'];
 
 /**
  * Links net amount, total and taxes of an expense. When a tax changes, the amount that the user has typed last stays. In a
  * stored expense nobody knows which one that was: then the total stays if he corrects the VAT rate, and the net amount if
  * he corrects another tax.
  */
-export const expenseAmounts: LinkedFields = {
+export const expenseAmounts: LinkedFields<CashSlip> = {
   fields: ['matrah', 'alacak', 'kdvtutari', 'tevkifattutari', 'stopajtutari'],
   defaultSources: ['matrah', 'alacak'],
   dependsOn: TAX_FIELDS,
   applies: form => kindCodeOf(form) === 'HZMT',
   compute(form, _, origins) {
-    const amountFields = ['matrah', 'alacak'];
+    const amountFields = ['matrah', 'alacak'] as const;
     const [changedTax] = typedByUser(origins, TAX_FIELDS);
     const [amountToKeep = changedTax === 'kdvoran' ? 'alacak' : 'matrah'] = typedByUser(
       origins,

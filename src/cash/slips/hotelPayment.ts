@@ -2,10 +2,12 @@ import { data } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import type { CashSlip } from '@/core/records/cash';
+import type { Reservation, StayBalance } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import type { FieldRule, Form, LinkedFields, Values } from '@/framework/form/types';
+import type { FieldRule, Form, LinkedFields } from '@/framework/form/types';
 import {
   fetchStayAccount,
   fetchTotalOwed,
@@ -23,28 +25,33 @@ import { kindCodeOf } from './slipKinds';
 const REFUND = 'OODM';
 
 /** Returns whether the slip is a payment for a hotel stay, or a refund of one. */
-export const isHotelPayment = (form: Form): boolean => ['OTAH', REFUND].includes(kindCodeOf(form));
-const isRefund = (form: Form): boolean => kindCodeOf(form) === REFUND;
+export const isHotelPayment = (form: Form<CashSlip>): boolean => ['OTAH', REFUND].includes(kindCodeOf(form));
+const isRefund = (form: Form<CashSlip>): boolean => kindCodeOf(form) === REFUND;
 
 /** Form values with the accounts of guest and agency, as `loadStay` has read them for a new slip. */
 const STAY_ACCOUNTS = ['$extras', '$agency'];
-const stayAccountOf = ({ values }: Form, payer: Payer | null): Values[] | undefined =>
-  payer ? (payer === 'A' ? values.$agency : values.$extras) : undefined;
+const stayAccountOf = (
+  { values }: Form<CashSlip>,
+  payer: Payer | null | undefined,
+): StayBalance[] | undefined => (payer ? (payer === 'A' ? values.$agency : values.$extras) : undefined);
 
 /** Returns what the payer owes in the main currency; for a refund, what he has paid too much. 0 if that isn't known. */
-const amountDue = (form: Form, payer: Payer | null): Big =>
+const amountDue = (form: Form<CashSlip>, payer: Payer | null | undefined): Big =>
   toBigOrZero(totalOwed(stayAccountOf(form, payer))).times(isRefund(form) ? -1 : 1);
 
 /** Returns the rates at which this payment counts for the stay. `given`: as `LinkedFields.compute` gets it. */
-function ratesForPayment(form: Form, given: readonly string[]): ReturnType<typeof paymentRatesOfForm> {
+function ratesForPayment(
+  form: Form<CashSlip>,
+  given: readonly string[],
+): ReturnType<typeof paymentRatesOfForm> {
   const account = stayAccountOf(form, form.values.odemeturu);
   // For a refund debit and credit change places.
   const accountToSettle = isRefund(form)
-    ? account?.map(({ dovizadi, alt_borc, alt_alacak, alt_yerelbakiye }) => ({
-        dovizadi,
-        alt_borc: alt_alacak,
-        alt_alacak: alt_borc,
-        alt_yerelbakiye: toBigOrZero(alt_yerelbakiye).times(-1),
+    ? account?.map(balance => ({
+        ...balance,
+        alt_borc: balance.alt_alacak,
+        alt_alacak: balance.alt_borc,
+        alt_yerelbakiye: toBigOrZero(balance.alt_yerelbakiye).times(-1).toFixed(),
       }))
     : account;
   const currency = data.dovizKurList.find(one => sameKey(one._key, keyOf(form.values._key_sis_doviz)));
@@ -55,12 +62,12 @@ function ratesForPayment(form: Form, given: readonly string[]): ReturnType<typeo
  * Fills in the amount that the payer owes, or gets back, in the slip's currency. An amount that the user has typed stays.
  * If nothing is due, the amount of a new slip is emptied.
  */
-const hotelAmount: LinkedFields = {
+const hotelAmount: LinkedFields<CashSlip> = {
   fields: ['borc', 'alacak', ...RATE_FIELDS],
   dependsOn: [...STAY_ACCOUNTS, 'odemeturu'],
   applies: isHotelPayment,
   compute(form, given) {
-    const typedField = given.find(name => !RATE_FIELDS.includes(name));
+    const typedField = given.find(name => name === 'borc' || name === 'alacak');
     if (typedField) return { borc: form.values[typedField], alacak: form.values[typedField] };
     const due = amountDue(form, form.values.odemeturu);
     if (!due.gt(0)) return form.mode === 'New' ? { borc: null, alacak: null } : undefined;
@@ -79,7 +86,7 @@ const hotelAmount: LinkedFields = {
  * Sets who pays a new slip: the guest, if he owes at least this amount or no agency can pay. Otherwise the payer is
  * emptied and the user has to choose, because an agency's advance must not pay for the guest's extras.
  */
-const hotelPayer: LinkedFields = {
+const hotelPayer: LinkedFields<CashSlip> = {
   fields: ['odemeturu'],
   dependsOn: ['borc', 'dovizkuru', '$isShared'],
   applies: form => isHotelPayment(form) && form.mode === 'New',
@@ -92,7 +99,7 @@ const hotelPayer: LinkedFields = {
 };
 
 /** Amount, payer and rate of a hotel payment. They don't apply to other slips. */
-export const hotelLinkedFields: LinkedFields[] = [
+export const hotelLinkedFields: LinkedFields<CashSlip>[] = [
   hotelAmount,
   hotelPayer,
   linkRateToAmount('borc', [...STAY_ACCOUNTS, 'odemeturu'], ratesForPayment, isHotelPayment),
@@ -102,7 +109,7 @@ export const hotelLinkedFields: LinkedFields[] = [
  * Rule: when a hotel payment opens, fetches the names of the guests (`$guests`). For a new one also what the guest owes
  * (`$extras`), whether an agency can pay (`$isShared`), and what that owes (`$agency`).
  */
-export const loadStay: FieldRule = {
+export const loadStay: FieldRule<CashSlip> = {
   on: 'open',
   async run(form, app) {
     if (!isHotelPayment(form)) return;
@@ -110,13 +117,10 @@ export const loadStay: FieldRule = {
     const key = keyOf(isNew ? form.row : form.record._key_ote_rezervasyonkarti);
     if (!hasKey(key)) return;
     const [stay, $extras] = await Promise.all([
-      app.callServer('ote_rezervasyonkarti_getir', { key }).then(resultOf<Values>),
+      app.callServer('ote_rezervasyonkarti_getir', { key }).then(resultOf<Reservation>),
       isNew ? fetchStayAccount(key, app.callServer) : undefined,
     ]);
-    const $guests = (stay?.m_misafirler ?? []).map((guest: Values) => [
-      guest._key,
-      `${guest.adi} ${guest.soyadi}`,
-    ]);
+    const $guests = (stay?.m_misafirler ?? []).map(guest => [guest._key, `${guest.adi} ${guest.soyadi}`]);
     if (!isNew) return { set: { $guests } };
     const $isShared = !stay || hasKey(keyOf(stay._key_ote_acenta));
     const agencyAccount = $isShared && fetchStayAccount(key, app.callServer, undefined, 'A');
@@ -132,11 +136,11 @@ export const loadStay: FieldRule = {
  * colleague may have taken the money, asks the user whether to save all the same; false if not. Returns true without
  * asking for other slips, without an answer, or if the slip's amount is what is owed now.
  */
-export async function confirmStillOwed(form: Form, app: AppServices): Promise<boolean> {
+export async function confirmStillOwed(form: Form<CashSlip>, app: AppServices): Promise<boolean> {
   const key = keyOf(form.values._key_ote_rezervasyonkarti);
   const { odemeturu, borc, dovizkuru } = form.values;
   const owedAtOpening = isHotelPayment(form) ? totalOwed(stayAccountOf(form, odemeturu)) : undefined;
-  if (owedAtOpening === undefined || !sameKey(key, form.row._key)) return true;
+  if (!odemeturu || owedAtOpening === undefined || !sameKey(key, form.row._key)) return true;
   const owedNow = await fetchTotalOwed(key, app.callServer, undefined, odemeturu);
   const knownAmounts = [toBigOrZero(owedAtOpening), toBigOrZero(borc).times(toBigOrZero(dovizkuru))];
   if (owedNow === undefined || knownAmounts.some(known => known.eq(toBigOrZero(owedNow)))) return true;

@@ -7,7 +7,7 @@ import type { Day, Decimal, Linked, Listed, Time, TrueFalse, YesNo } from './val
 
 /** An item in `m_kalemler` of `bcs_banka_fisi_getir`. */
 export interface BankSlipLine {
-  /** Payments that it is matched with. */
+  /** Debts that the line is matched with. */
   m_borcalacakesleme_baglantilari: Row[];
   /** The bank account. */
   _key_bcs_bankahesabi: Linked<BankAccount>;
@@ -31,7 +31,7 @@ export interface BankSlipLine {
   kurfarkialacak: Decimal;
   /** What the line is about. CARI: account, HZMT: service. */
   detay: 'CARI' | 'HZMT';
-  /** The account. */
+  /** The account or, if `detay` is HZMT, the service. */
   _key_scf_cari: Linked<Account>;
   /** The salesperson. */
   _key_scf_satiselemani: Linked<Salesperson>;
@@ -61,7 +61,7 @@ export interface BankSlip {
   saat: Time;
   /** Description. */
   aciklama: string;
-  /** The branch, for goods that move the one that they leave. */
+  /** The branch. */
   _key_sis_sube_source: Linked<Branch>;
   /** The project. */
   _key_prj_proje: Linked;
@@ -69,7 +69,7 @@ export interface BankSlip {
   _key_sis_doviz_raporlama: Linked<Currency>;
   /** Exchange rate to the currency for reports. */
   raporlamadovizkuru: Decimal;
-  /** The slip that moves cheques and promissory notes. */
+  /** The cheque slip that has made this bank slip. */
   _key_bcs_cs_bordro: Linked<ChequeSlip>;
   /** Whether it is booked in the ledger. -: no, M: yes. */
   muhasebelesme: '-' | 'M';
@@ -104,7 +104,7 @@ export interface BankSlipLineRow {
   saat: Time;
   /** Description. */
   aciklama: string;
-  /** The branch, for goods that move the one that they leave. */
+  /** The branch. */
   _key_sis_sube_source: Key;
   /** The project. */
   _key_prj_proje: Key;
@@ -112,7 +112,7 @@ export interface BankSlipLineRow {
   _key_sis_doviz_raporlama: Key;
   /** Exchange rate to the currency for reports. */
   raporlamadovizkuru: Decimal;
-  /** The slip that moves cheques and promissory notes. */
+  /** The cheque slip that has made this bank slip. */
   _key_bcs_cs_bordro: Key;
   /** Whether it is booked in the ledger. -: no, M: yes. */
   muhasebelesme: '-' | 'M';
@@ -140,7 +140,7 @@ export interface BankSlipLineRow {
   kurfarkialacak: Decimal;
   /** What the line is about. CARI: account, HZMT: service. */
   detay: 'CARI' | 'HZMT';
-  /** The account. */
+  /** The account or, if `detay` is HZMT, the service. */
   _key_scf_cari: Key;
   /** The salesperson. */
   _key_scf_satiselemani: Key;
@@ -210,7 +210,7 @@ export interface BankAccountRow extends Listed<BankAccount> {
 /** A movement on a bank account: a row of `bcs_bankahesap_hareket_listele`. */
 export interface BankMovement {
   _key: Key;
-  /** Kind. */
+  /** Kind of bank slip, as in `BankSlip`; of other slips in words. */
   turu: string;
   /** Number. */
   fisno: string;
@@ -222,14 +222,16 @@ export interface BankMovement {
   borc: Decimal;
   /** Credit amount. */
   alacak: Decimal;
-  /** What the line is about. */
+  /** Name of the account or service on the other side. */
   detay: string;
-  /** Kind of record. */
+  /** What the row comes from. BANKA: a bank slip; KASAISLEM: a cash slip. */
   tip: string;
-  /** Balance in the main currency. */
+  /** Balance after the movement, in the main currency. */
   kbakiye_yerel: Decimal;
-  /** Note. */
+  /** "Ç": the movement comes from a cheque slip. Else "". */
   bilgi: string;
+  /** The bank slip. */
+  _key_bcs_banka_fisi?: Key;
   /** Name of the branch. */
   subeadi: string;
   /** Name of the currency. */
@@ -268,11 +270,11 @@ export interface Cheque {
   vade: Day;
   /** Amount. */
   tutar: Decimal;
-  /** Total amount. */
+  /** Amount in the main currency. */
   toplamtutar: Decimal;
-  /** Amount in the account's currency. */
+  /** Amount in the currency of the slip's account. */
   tutar_cari: Decimal;
-  /** Who has to pay. */
+  /** Name of the debtor, who has to pay. */
   borclu: string;
   /** Name of the bank. */
   bankaadi: string;
@@ -286,11 +288,11 @@ export interface Cheque {
   iban: string;
   /** The currency. */
   _key_sis_doviz: Linked<Currency>;
-  /** The account's currency. */
+  /** The currency of the slip's account. */
   _key_sis_doviz_cari: Linked<Currency>;
-  /** Exchange rate to the account's currency. */
+  /** Exchange rate to the main currency on the date of the slip. */
   dovizkuru_iliski: Decimal;
-  /** The bank account. */
+  /** The company's own bank account that pays the cheque. */
   _key_bcs_bankahesabi: Linked<BankAccount>;
   /** The cost centre. */
   _key_muh_masrafmerkezi: Linked<CostCenter>;
@@ -314,12 +316,14 @@ export interface Cheque {
   aciklama: string;
   /** The company's own number for the cheque. */
   portfoyno: string;
-  /** Kind. */
-  turu: string;
+  /** Kind. CEK_MST: a customer's cheque, CEK_KND: the company's own cheque, SNT_MST and SNT_KND: the same for promissory notes. */
+  turu: 'CEK_MST' | 'CEK_KND' | 'SNT_MST' | 'SNT_KND';
   /** Exchange rate to the main currency. */
   dovizkuru: Decimal;
   /** The account. */
   _key_scf_carikart: Linked<Account>;
+  /** The currency of `_key_bcs_bankahesabi`. */
+  bankahesapdovizi?: Linked<Currency>;
 }
 
 /** A row of `bcs_ceksenet_listele`. */
@@ -334,7 +338,7 @@ export interface ChequeRow extends Listed<Cheque> {
   cari: string;
   /** Name of the company. */
   firmaadi: string;
-  /** Number of slips that it was on. */
+  /** Number of slips that it was on. More than 1: it was passed on. */
   bordrosayisi: number;
   /** Account's code. */
   carikartkodu: string;
@@ -347,7 +351,7 @@ export interface ChequeRow extends Listed<Cheque> {
 /** A slip that moves cheques and promissory notes, as `bcs_cs_bordro_getir` sends it. */
 export interface ChequeSlip {
   _key: Key;
-  /** Kind. */
+  /** Kind. CG: cheques received, CC_CH: cheques given to an account, SG and SC_CH: the same for promissory notes. There are more. */
   turu: string;
   /** Date of the slip. */
   bordrotarihi: Day;
@@ -355,8 +359,8 @@ export interface ChequeSlip {
   saat: Time;
   /** Description. */
   aciklama: string;
-  /** The account, product or record of its kind. */
-  _key_kodu: Linked;
+  /** The account that the cheques come from or go to. */
+  _key_kodu: Linked<Account>;
   /** The bank account. */
   _key_bcs_bankahesabi: Linked<BankAccount>;
   /** The branch. */
@@ -369,7 +373,7 @@ export interface ChequeSlip {
   m_ceksenet: Cheque[];
   /** Number of the slip. */
   bordrono: string;
-  /** The branch, for goods that move the one that they leave. */
+  /** The branch. */
   _key_sis_sube_source: Linked<Branch>;
 }
 
@@ -387,6 +391,19 @@ export interface ChequeSlipRow extends Listed<ChequeSlip> {
   firmaadi: string;
   /** Name of the branch. */
   sube: string;
+}
+
+/** A branch of any bank in the country: a row of `bcs_kayitli_banka_sube_listele`. */
+export interface BankBranch {
+  _key: Key;
+  /** Code of the bank. */
+  bankakodu: string;
+  /** Name of the bank. */
+  bankaadi: string;
+  /** Code of the branch. */
+  subekodu: string;
+  /** Name of the branch. */
+  subeadi: string;
 }
 
 /** A movement that was read from a bank's own system: a row of `bcs_ebanka_hareket_listele`. */
@@ -412,15 +429,32 @@ export interface OnlineBankMovement {
   aciklama: string;
 }
 
+/** An account at a connected bank, as the bank has last reported it: an item in `m_hesaplar` of `bcs_ebanka_hesabi_listele`. */
+export interface OnlineBankAccount {
+  _key: Key;
+  /** Number of the account. */
+  bankahesapno: string;
+  /** Name of the bank's branch. */
+  bankasubeismi: string;
+  /** State. A: active, B: blocked at the bank. */
+  durum: string;
+  /** Name of the currency. */
+  dovizadi: string;
+  /** Balance, if the bank has reported one. */
+  bakiye?: Decimal;
+  /** Type. 0: current account, 1: fixed deposit, 2: credit card. */
+  hesapturu: '0' | '1' | '2';
+}
+
 /** A bank whose own system is connected: a row of `bcs_ebanka_hesabi_listele`. */
 export interface OnlineBank {
   _key: Key;
-  /** Description. */
+  /** Name that the company has given it. */
   aciklama: string;
   /** Name of the bank. */
   ebanka_adi: string;
-  /** Balance by currency. */
-  bakiyeler: Row;
+  /** Balances, by the name of their currency: { TL: 385887.75 }. */
+  bakiyeler: Record<string, number>;
   /** Its accounts. */
-  hesaplar: unknown[];
+  hesaplar: OnlineBankAccount[];
 }

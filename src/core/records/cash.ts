@@ -1,10 +1,11 @@
-import type { Key } from '../keys';
+import type { Key, Row } from '../keys';
 import type { Account, Salesperson } from './accounts';
 import type { BankAccount } from './bank';
 import type { Invoice } from './documents';
+import type { Reservation } from './hotel';
 import type { ServiceItem } from './stock';
 import type { Branch, Currency } from './system';
-import type { Day, Decimal, Linked, Listed, Time } from './values';
+import type { Day, Decimal, Linked, Listed, Time, TrueFalse, YesNo } from './values';
 
 /** An exchange of one currency for another, as `scf_doviz_islem_getir` sends it. */
 export interface CurrencyExchange {
@@ -15,27 +16,27 @@ export interface CurrencyExchange {
   belgeno: string;
   /** Date. */
   tarih: Day;
-  /** When it was changed last. */
+  /** The date once more. Lists show this one. */
   _date: Day;
   /** Time. */
   saat: Time;
   /** Description. */
   aciklama: string;
-  /** The cash box. */
+  /** The cash box that both amounts go through. */
   _key_scf_kasa: Linked<CashBox>;
   /** The account. */
   _key_scf_carikart: Linked<Account>;
-  /** The currency. */
+  /** The currency that is received. */
   _key_sis_doviz: Linked<Currency>;
-  /** Amount. */
+  /** Amount that is received. */
   tutari: Decimal;
-  /** Exchange rate to the main currency. */
+  /** Exchange rate of the received currency to the main one. */
   dovizkuru: Decimal;
   /** The currency that is given. */
   _key_sis_doviz2: Linked<Currency>;
   /** Amount that is given. */
   tutari2: Decimal;
-  /** Exchange rate of the currency that is given. */
+  /** Exchange rate of the given currency to the main one. */
   dovizkuru2: Decimal;
   /** The currency for reports. */
   _key_sis_doviz_raporlama: Linked<Currency>;
@@ -45,9 +46,9 @@ export interface CurrencyExchange {
 
 /** A row of `scf_doviz_islem_listele`. */
 export interface CurrencyExchangeRow extends Listed<CurrencyExchange> {
-  /** Name of the currency. */
+  /** Name of the currency that is received. */
   doviz: string;
-  /** Name of the currency. */
+  /** Name of the currency that is received. */
   dovizturu: string;
   /** Name of the currency that is given. */
   dovizturu2: string;
@@ -55,7 +56,7 @@ export interface CurrencyExchangeRow extends Listed<CurrencyExchange> {
   kasaadi: string;
 }
 
-/** An invoice that waits for its payment: a row of `scf_fatura_odeme_listele`. */
+/** An invoice, or a payment for it: a row of `scf_fatura_odeme_listele`. */
 export interface InvoicePayment {
   /** Date. */
   tarih: Day;
@@ -74,7 +75,7 @@ export interface InvoicePayment {
   _key_sis_doviz: Key;
   /** Due date. */
   vade: Day;
-  /** Kind of record. */
+  /** What the row is. FATURA: the invoice; KASAISLEM: cash; BANKA: a bank slip; CEK-SENET: cheques; CARIFIS: an account slip. */
   tip: string;
   /** Kind of slip, in words. */
   fisturu: string;
@@ -86,15 +87,28 @@ export interface InvoicePayment {
   unvan: string;
 }
 
-/** A cash slip, as `scf_kasaislemleri_getir` sends it. */
+/** Money that goes in or out of a cash box, as `scf_kasaislemleri_getir` sends it. */
 export interface CashSlip {
   _key: Key;
   /** Number. */
   fisno: string;
   /** Number of the paper that it is about. */
   belgeno: string;
-  /** Kind. */
-  turu: string;
+  /** Kind. TAH: collection from an account, ODM: payment to an account, YAT: paid into the bank, CEK: drawn from the bank, ACBO and ACAL: opening balance, VRBO and VRAL: transfer, KFBO and KFAL: exchange difference, HZMT: expense, OTAH: payment for a hotel stay, OODM: refund for a hotel stay. Of two, the first is a debit and the second a credit. */
+  turu:
+    | 'TAH'
+    | 'ODM'
+    | 'YAT'
+    | 'CEK'
+    | 'ACBO'
+    | 'ACAL'
+    | 'VRBO'
+    | 'VRAL'
+    | 'KFBO'
+    | 'KFAL'
+    | 'HZMT'
+    | 'OTAH'
+    | 'OODM';
   /** Date. */
   tarih: Day;
   /** Time. */
@@ -111,7 +125,7 @@ export interface CashSlip {
   _key_scf_carikart: Linked<Account>;
   /** The bank account. */
   _key_bcs_bankahesabi?: Linked<BankAccount>;
-  /** The service that is sold or bought. */
+  /** The service that an expense is for. */
   _key_scf_hizmetkart?: Linked<ServiceItem>;
   /** The salesperson. */
   _key_scf_satiselemani?: Linked<Salesperson>;
@@ -119,30 +133,66 @@ export interface CashSlip {
   _key_sis_doviz_raporlama: Linked<Currency>;
   /** Exchange rate to the currency for reports. */
   raporlamadovizkuru: Decimal;
-  /** Debit amount. */
+  /** Debit: what comes into the cash box. */
   borc: Decimal;
-  /** Credit amount. */
+  /** Credit: what goes out of the cash box. */
   alacak: Decimal;
-  /** The account's currency. */
+  /** The currency of the account or bank account that the money comes from or goes to. */
   _key_sis_doviz_cari?: Linked<Currency>;
-  /** Debit amount in the account's currency. */
+  /** The debit in the currency of the account or bank account. */
   borc_cari?: Decimal;
-  /** Credit amount in the account's currency. */
+  /** The credit in the currency of the account or bank account. */
   alacak_cari?: Decimal;
   /** Description. */
   aciklama: string;
-  /** The invoice. */
+  /** The invoice that was paid in cash. */
   _key_scf_fatura: Linked<Invoice>;
-  /** Amount that is taxed. */
+  /** Net amount of an expense. */
   matrah?: Decimal;
   /** VAT rate, in percent. */
   kdvoran?: Decimal;
-  /** Amount of VAT. */
+  /** Amount of VAT, without the part that is withheld. */
   kdvtutari?: Decimal;
+  /** Whether VAT is charged on the special tax. */
+  kdvdurum?: YesNo;
+  /** Which part of the VAT the company withholds, such as "5/10". */
+  tevkifatorani?: string;
+  /** Withheld VAT. */
+  tevkifattutari?: Decimal;
+  /** Rate of the income tax that the company withholds, in percent. */
+  stopajorani?: Decimal;
+  /** Withheld income tax. */
+  stopajtutari?: Decimal;
+  /** Special tax, such as that on phone calls. */
+  ovtutari?: Decimal;
+  /** The hotel stay that is paid. */
+  _key_ote_rezervasyonkarti?: Linked<Reservation>;
+  /** Who pays for the stay. E: the guest, A: the agency that has booked for him. */
+  odemeturu?: 'E' | 'A';
+  /** Key of the guest who pays; 0 for none in particular. */
+  islemyapan?: Key;
+  /** Type of operation, which decides on who may see the slip. */
+  _key_sis_ust_islem_turu?: Linked;
+  /** Authority code: who may see it. */
+  _key_sis_seviyekodu?: Linked;
+  /** Accounting vouchers in which the slip is booked. */
+  m_muhasebefisi_baglantilari: Row[];
+  /** Debts that the slip is matched with. */
+  m_borcalacakesleme_baglantilari: Row[];
+  /** Instalments of payment plans that the slip pays. */
+  m_odemeislemleri_baglantilari: Row[];
+  /** Restaurant bills that the slip pays. */
+  m_restoranodeme_baglantilari: Row[];
 }
 
-/** A row of `scf_kasaislemleri_listele`. */
-export interface CashSlipRow extends Listed<CashSlip> {
+/** A cash slip, an exchange or an invoice that was paid in cash: a row of `scf_kasaislemleri_listele`. */
+export interface CashSlipRow extends Omit<Listed<CashSlip>, 'turu'> {
+  /** Kind, as in `CashSlip`; for an invoice the kind of invoice, such as "3". */
+  turu: string;
+  /** The slip with many movements that this one was entered with. */
+  _key_scf_kasaislemleri_toplu: Key;
+  /** Whether it is locked. */
+  kilitli: TrueFalse;
   /** Debit amount in its own currency. */
   dovizborc: Decimal;
   /** Credit amount in its own currency. */
@@ -151,7 +201,7 @@ export interface CashSlipRow extends Listed<CashSlip> {
   kasaadi: string;
   /** Name of the account, cash box or bank account on the other side. */
   kasacaribanka: string;
-  /** Note. */
+  /** "D": one of the two movements of a currency exchange. Else "". */
   bilgi: string;
   /** Name of the branch. */
   sube: string;
@@ -161,6 +211,23 @@ export interface CashSlipRow extends Listed<CashSlip> {
   dovizadi: string;
   /** Code of the cash box. */
   kasakodu: string;
+}
+
+/** A slip with many cash movements: a row of `scf_kasaislemleri_toplu_listele`. */
+export interface BulkCashSlipRow {
+  _key: Key;
+  /** Number. */
+  fisno: string;
+  /** Date. */
+  tarih: Day;
+  /** Code of the cash box. */
+  kasakodu: string;
+  /** Name of the cash box. */
+  kasaadi: string;
+  /** Total of the debits: what came into the cash box. */
+  borc: Decimal;
+  /** Total of the credits: what went out of the cash box. */
+  alacak: Decimal;
 }
 
 /** A movement in a cash box: a row of `scf_kasakart_hareket_listele`. */
@@ -184,13 +251,11 @@ export interface CashBoxMovement {
   dovizborc: Decimal;
   /** Credit amount in its own currency. */
   dovizalacak: Decimal;
-  /** Name of the cash box. */
-  kasa?: string;
-  /** Balance. */
+  /** Balance after the movement. */
   bakiye: Decimal;
   /** "(B)" if the balance is a debit, "(A)" for a credit. */
   ba: string;
-  /** Balance in the main currency. */
+  /** Balance after the movement, in the main currency. */
   kbakiye_yerel: Decimal;
   /** Number of the invoice. */
   faturano: string;
@@ -200,8 +265,10 @@ export interface CashBoxMovement {
   kasacaribankakodu: string;
   /** Name of the account, cash box or bank account on the other side. */
   kasacaribanka: string;
-  /** Note. */
+  /** "D": one of the two movements of a currency exchange. Else "". */
   bilgi: string;
+  /** What the row is. KASAISLEM: a cash slip, an exchange or an invoice that was paid in cash. */
+  tip: string;
   /** Name of the branch. */
   sube: string;
   /** Name of the currency. */
@@ -219,6 +286,8 @@ export interface CashBox {
   aciklama: string;
   /** The branch. */
   _key_sis_sube: Linked<Branch>;
+  /** The currency. */
+  _key_sis_doviz: Linked<Currency>;
 }
 
 /** A row of `scf_kasakart_listele`. */
@@ -242,7 +311,7 @@ export interface CashBoxRow extends Listed<CashBox> {
 /** An instalment, as `scf_taksit_getir` sends it. */
 export interface Instalment {
   _key: Key;
-  /** State. */
+  /** Whether it is paid, in words. */
   durum: string;
   /** Number. */
   numarasi: string;
@@ -266,7 +335,7 @@ export interface InstalmentRow extends Listed<Instalment> {
   cariunvan: string;
 }
 
-/** A debt that is paid in instalments, as `scf_toplu_taksit_getir` sends it. */
+/** A slip that created many instalments at once, as `scf_toplu_taksit_getir` sends it. */
 export interface InstalmentPlan {
   _key: Key;
   /** State. A: active, P: passive. */
@@ -281,7 +350,7 @@ export interface InstalmentPlan {
   turu: string;
   /** Amount in the main currency. */
   yereltutar: Decimal;
-  /** When it was changed last. */
+  /** Date when it was changed last. */
   _date: Day;
 }
 

@@ -820,6 +820,23 @@ export interface Reservation {
   toplamodafiyatidvz: Decimal;
 }
 
+/**
+ * What the guest or the agency owes for a stay in one currency: a row of ote_rezervasyonkarti_bakiye_ozet with
+ * `odemeturu` among its parameters.
+ */
+export interface StayBalance {
+  /** The currency. */
+  _key_sis_doviz: Key;
+  /** Name of the currency. */
+  dovizadi: string;
+  /** Total of the charges, in this currency. */
+  alt_borc: Decimal;
+  /** Total of the payments, in this currency. */
+  alt_alacak: Decimal;
+  /** What is still owed, in the main currency. Below 0 if too much was paid. */
+  alt_yerelbakiye: Decimal;
+}
+
 /** A row of `ote_rezervasyonkarti_listele`. */
 export interface ReservationRow extends Listed<Reservation> {
   /** Name of the currency. */

@@ -29,10 +29,9 @@ function recordsOf(comment: string): Values[] | undefined {
   const method = names.find(name => /_(listele|getir)/.test(name));
   if (!method) return undefined;
   const rows = listRows(method.replace(/_getir$/, '_listele'));
-  if (!method.endsWith('_getir')) return rows;
-  const records = rows
-    .slice(0, 40)
-    .flatMap(({ _key }) => (server.result(method, { key: _key }) ?? []) as Values);
+  const records = method.endsWith('_getir')
+    ? rows.slice(0, 40).flatMap(({ _key }) => (server.result(method, { key: _key }) ?? []) as Values)
+    : rows;
   const linesFields = names.filter(name => name.startsWith('m_')).reverse();
   return linesFields.reduce((all, field) => all.flatMap(record => record[field] ?? []), records);
 }
@@ -61,7 +60,7 @@ function fits(value: any, type: string): boolean {
   if (type.includes(' | ') && !type.includes('<')) return type.split(' | ').some(one => fits(value, one));
   if (type === 'null' || type === 'undefined') return value === null;
   if (type.endsWith('[]')) return Array.isArray(value);
-  if (/^(Linked\b|Row$|Partial\b)/.test(type)) return !value || typeof value === 'object';
+  if (/^(Linked\b|Row$|Partial\b|Record\b)/.test(type)) return !value || typeof value === 'object';
   if (type === 'number') return typeof value === 'number';
   if (type === 'Key') return typeof value !== 'object' && FORMS.Key!.test(String(value));
   if (type.startsWith('"')) return value === JSON.parse(type);

@@ -31,7 +31,7 @@ export const timeOfValue = (origins: Origins, name: string): number => origins.g
  * Returns those of the names whose values the user has typed, the latest first. Also counts what he typed at an earlier
  * visit.
  */
-export const typedByUser = (origins: Origins, names: readonly string[]): string[] =>
+export const typedByUser = <Name extends string>(origins: Origins, names: readonly Name[]): Name[] =>
   names
     .filter(name => origins.get(name)?.by === 'user')
     .sort((a, b) => timeOfValue(origins, b) - timeOfValue(origins, a));

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import type { Key } from '@/core/keys';
 import type { Observable } from '@/core/observable';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
 import type { AppServices, UserDefaults } from '@/framework/appServices';
@@ -22,7 +23,12 @@ export type Values = Record<string, any>;
  */
 export type FormValues<R> = { [F in keyof R]?: R[F] | null } & { [formOnly: `$${string}`]: any };
 /** Values of one line of `Lines`, the type of a field that holds lines. */
-export type LineValues<Lines> = FormValues<Lines extends readonly unknown[] ? Lines[number] : any>;
+export type LineValues<Lines> = FormValues<LineOf<Lines>>;
+type LineOf<Lines> = Lines extends readonly unknown[] ? Lines[number] : any;
+/** The same as `FormValues` where values are set. Of a linked record, the key is enough. */
+export type NewValues<R> = {
+  [F in keyof R]?: (F extends `_key_${string}` ? R[F] | Key : R[F]) | null;
+} & { [formOnly: `$${string}`]: any };
 
 /** What a function returns that may also end without a `return`. */
 // biome-ignore lint/suspicious/noConfusingVoidType: a rule without a return statement is a rule that changes nothing
@@ -138,7 +144,7 @@ export interface FieldChange {
 /** What shall change in the form. Returned by rules. */
 export interface FormPatch<R = Values> {
   /** New values: { miktar: '1', aciklama: null }. null empties a value; undefined removes it, so that it isn't sent. */
-  set?: FormValues<R>;
+  set?: NewValues<R>;
   /**
    * Sets none of the values in `set` if the user has changed one of them since the rule began, such as a currency and
    * its rate.
@@ -157,11 +163,11 @@ export interface FormPatch<R = Values> {
   /** By `linesField`: all new lines, or a function that returns the values to change in a line (undefined: none). */
   lines?: {
     [F in keyof R]?:
-      | LineValues<R[F]>[]
-      | ((line: LineValues<R[F]>, index: number) => LineValues<R[F]> | undefined);
+      | NewValues<LineOf<R[F]>>[]
+      | ((line: LineValues<R[F]>, index: number) => NewValues<LineOf<R[F]>> | undefined);
   };
   /** By `linesField`: values that the next new line starts with. */
-  newLineValues?: { [F in keyof R]?: LineValues<R[F]> };
+  newLineValues?: { [F in keyof R]?: NewValues<LineOf<R[F]>> };
   /** The record as the server has it now. The form takes over its lines and keeps the user's changes to them. */
   storedRecord?: Values;
   /** A list row. Its record is loaded into the form in place of the present one, after a save that is under way. */
@@ -170,7 +176,7 @@ export interface FormPatch<R = Values> {
    * Called before `recordToLoad` is loaded, to ask the user whether he wants to keep the present record. If it returns
    * values, they are set and nothing is loaded.
    */
-  askToStay?: () => Promise<Maybe<FormValues<R>>>;
+  askToStay?: () => Promise<Maybe<NewValues<R>>>;
   /** The record can't be changed from now on. */
   makeReadOnly?: true;
   /** Closes the form without saving and without a question. */
@@ -231,7 +237,7 @@ export interface LinkedFields<R = Values, Parent = Values> {
    * Returns the values that follow from the given ones. `given`: names of the values that were set and not computed,
    * the latest first. `origins`: who set which value, in case typed values count more.
    */
-  compute(form: Form<R, Parent>, given: readonly string[], origins: Origins): FormValues<R> | undefined;
+  compute(form: Form<R, Parent>, given: readonly string[], origins: Origins): NewValues<R> | undefined;
   /**
    * Returns why this value doesn't fit the others, when the user has typed all of them. The save is stopped with this
    * text.
@@ -318,7 +324,7 @@ export interface LinesTab<R = Values, F extends keyof R = keyof R> {
    * Lets the user choose new lines in another way than in the line form, such as from a list. Returns them; undefined
    * or [] adds nothing.
    */
-  pickNewLines?(form: Form, app: AppServices): Promise<Maybe<LineValues<R[F]>[]>>;
+  pickNewLines?(form: Form, app: AppServices): Promise<Maybe<NewValues<LineOf<R[F]>>[]>>;
   /** Further entries in the menu of each line. */
   lineActions?: LineAction<LineValues<R[F]>, R>[];
   /** Key of the action that a tap on a line runs, instead of opening the line form. */
@@ -326,7 +332,7 @@ export interface LinesTab<R = Values, F extends keyof R = keyof R> {
   /** Key of the action that the button "YENİ EKLE" runs, instead of opening the line form. */
   addAction?: string;
   /** Returns the lines that a new record starts with. */
-  initialLines?(form: Form<R>): LineValues<R[F]>[];
+  initialLines?(form: Form<R>): NewValues<LineOf<R[F]>>[];
   /** Whether a line has yet to be filled in. "YENİ EKLE" opens such a line instead of adding another one. */
   isUnfilled?(line: LineValues<R[F]>): boolean;
   /** Returns why a line can't be removed, as a text to show; true if the user needs no text. Undefined: it can. */
@@ -346,7 +352,7 @@ export interface LinesTab<R = Values, F extends keyof R = keyof R> {
    * Returns the values that a line of a copied record has in place of its source's: { miktar: '0' }. undefined leaves a
    * value out.
    */
-  valuesInCopy?(line: LineValues<R[F]>, index: number, form: Form<R>): LineValues<R[F]>;
+  valuesInCopy?(line: LineValues<R[F]>, index: number, form: Form<R>): NewValues<LineOf<R[F]>>;
   /** The lines of a copied record are sent with the keys of the source's lines. */
   keepsKeysInCopy?: true;
   /** Returns further texts that a line's card can show, by name. */
@@ -369,7 +375,7 @@ export interface FormBase<R = Values, Parent = Values> {
   /** Changes the server's template in place, once before the form is shown: adds, moves or removes fields and pages. */
   adaptPages?(pages: Page[], form: Form<R, Parent>): void;
   /** Returns the values that a new record or line starts with. They count more than the template's defaults. */
-  initialValues?(form: Form<R, Parent>): FormValues<R>;
+  initialValues?(form: Form<R, Parent>): NewValues<R>;
   /** Names of values that start in a copy as in a new record. */
   resetInCopy?: string[];
   /** Returns how the present values change the fields: { tarih: { locked: true } }. Called after every change. */

@@ -1,7 +1,8 @@
 import { data } from '@/core/data';
 import { formatDay } from '@/core/days';
-import { hasKey, keyOf, type Row } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { type Big, divideOrZero, sumField, toBigOrZero } from '@/core/numbers';
+import type { Reservation, StayBalance } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { type CallOptions, resultOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
@@ -11,7 +12,12 @@ import type { Form, LinkedFields } from '@/framework/form/types';
  * Returns guest, room, days and board of a stay as one text for the user, with "/" between. Leaves out what the stay
  * doesn't have.
  */
-export function describeStay({ m_misafirler, _key_ote_oda, _key_ote_pansiyon, ...stay }: Row): string {
+export function describeStay({
+  m_misafirler,
+  _key_ote_oda,
+  _key_ote_pansiyon,
+  ...stay
+}: Partial<Reservation>): string {
   const [guest] = m_misafirler ?? [];
   return [
     guest && `${guest.adi} ${guest.soyadi}`,
@@ -24,10 +30,10 @@ export function describeStay({ m_misafirler, _key_ote_oda, _key_ote_pansiyon, ..
 }
 
 /** Fetches a stay without messages; undefined if there is no answer. */
-const fetchStay = async (key: unknown, call: ServerCall): Promise<Row | undefined> =>
-  resultOf<Row>(await call('ote_rezervasyonkarti_getir', { key }, { silent: true }));
+const fetchStay = async (key: unknown, call: ServerCall): Promise<Reservation | undefined> =>
+  resultOf<Reservation>(await call('ote_rezervasyonkarti_getir', { key }, { silent: true }));
 /** Returns whether the guest had checked out when this was read. */
-const hasCheckedOut = ({ durum }: Row): boolean => durum === 'A';
+const hasCheckedOut = ({ durum }: Reservation): boolean => durum === 'A';
 
 /** Asks the server whether a guest has checked out by now. Undefined if there is no answer. */
 export async function fetchHasCheckedOut(key: unknown, call: ServerCall): Promise<boolean | undefined> {
@@ -75,9 +81,9 @@ export async function fetchStayAccount(
   call: ServerCall,
   options?: CallOptions,
   odemeturu: Payer = 'E',
-): Promise<Row[] | undefined> {
+): Promise<StayBalance[] | undefined> {
   const params = { tableWhere: [], _key, odemeturu };
-  const rows = resultOf<Row[]>(await call('ote_rezervasyonkarti_bakiye_ozet', { params }, options));
+  const rows = resultOf<StayBalance[]>(await call('ote_rezervasyonkarti_bakiye_ozet', { params }, options));
   return Array.isArray(rows) ? rows : undefined;
 }
 
@@ -85,7 +91,7 @@ export async function fetchStayAccount(
  * Returns the sum of an account's balances in the main currency, below 0 if too much was paid. Undefined if the account
  * wasn't read.
  */
-export const totalOwed = (account: Row[] | undefined): string | undefined =>
+export const totalOwed = (account: StayBalance[] | undefined): string | undefined =>
   account && sumField(account, 'alt_yerelbakiye').toFixed();
 /**
  * Fetches what the guest or the agency owes in all, in the main currency; below 0 if too much was paid. Undefined
@@ -113,7 +119,7 @@ interface PaymentRates {
  * of the charge, because 100 dollars settle 100 dollars; the rest at the day's rate (`rate`).
  */
 function createPaymentRates(
-  account: readonly Row[] | undefined,
+  account: readonly StayBalance[] | undefined,
   currency: unknown,
   rate: unknown,
 ): PaymentRates {
@@ -139,7 +145,7 @@ function createPaymentRates(
 export const paymentRatesOfForm = (
   { values }: Form,
   changedFields: readonly string[],
-  account: readonly Row[] | undefined,
+  account: readonly StayBalance[] | undefined,
   currency: unknown,
 ): PaymentRates =>
   changedFields.find(name => RATE_FIELDS.includes(name)) === RATE_FIELD
