@@ -364,3 +364,32 @@ export function seedCounts(db: Db) {
     _key_scf_depo_sayimi: finished._key,
   });
 }
+
+/**
+ * The finished count also has a product that is counted by lots, and one that is counted by variants. Their rows have
+ * keys of their own: the next free ones are in drafts of earlier releases, which tests restore.
+ */
+export function seedCountedParts(db: Db) {
+  let lastKey = 8_000_000_000n;
+  const [finished] = db.table('scf_sayimfisi') as [Row];
+  const lots = db.table('scf_serilot').filter(row => row.turu === 'L');
+  const assorted = db.table('scf_stokkart').find(card => card.m_varyantlar.length)!;
+  for (const [table, cardKey, parts] of [
+    [
+      NUMBERS,
+      lots[0]!._key_kalemturu,
+      lots.map(({ _key, numarasi }) => ({ _key_scf_serilot: _key, numarasi })),
+    ],
+    [VARIANTS, assorted._key, assorted.m_varyantlar.map(({ _key }: Row) => ({ _key_varyant: _key }))],
+  ] as [string, unknown, Row[]][]) {
+    const line = db.add(LINES, {
+      _key: ++lastKey,
+      _key_scf_sayimfisi: finished._key,
+      _key_scf_stokkart: cardKey,
+      _key_scf_stokkart_birimleri: db.find(cardKey)!.m_birimler[0]._key,
+      sayimmiktari: decimal(5 * parts.length),
+    });
+    for (const part of parts)
+      db.add(table, { _key: ++lastKey, [`_key_${LINES}`]: line._key, miktar: decimal(5), ...part });
+  }
+}

@@ -1,6 +1,6 @@
 /** The warehouse: counts, production slips. Serials and lots stand with the stock cards. */
 import type { Area } from '../core.ts';
-import { counts, seedCounts } from './counts.ts';
+import { counts, seedCountedParts, seedCounts } from './counts.ts';
 import { papers } from './papers.ts';
 import { production, seedProduction } from './production.ts';
 
@@ -28,6 +28,7 @@ export const area: Area = {
   seed(db) {
     seedCounts(db);
     seedProduction(db);
+    seedCountedParts(db);
   },
   methods: { ...counts.methods, ...production.methods },
   views: { ...counts.views, ...production.views },

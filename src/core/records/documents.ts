@@ -214,7 +214,7 @@ export interface OfferLine extends DocumentLine {
 }
 
 /** An item in `m_kalemler` of `scf_malzeme_fisi_getir`. */
-export interface WarehouseSlipLine extends DocumentLine {
+export interface MaterialSlipLine extends DocumentLine {
   /** The warehouse. */
   _key_sis_depo: Linked<Warehouse>;
   /** The warehouse that goods go to. */
@@ -224,7 +224,7 @@ export interface WarehouseSlipLine extends DocumentLine {
   /** The unit, one of the product's own. */
   _key_scf_stokkart_birimleri: Linked;
   /** The slip that moves goods in or between warehouses. */
-  _key_scf_malzeme_fisi: Linked<WarehouseSlip>;
+  _key_scf_malzeme_fisi: Linked<MaterialSlip>;
 }
 
 /** An item in `m_kalemler` of `scf_teslimat_fisi_getir`. */
@@ -254,13 +254,7 @@ export interface RequestLine extends DocumentLine {
 /** The same of any document. What only some documents have can be missing. */
 export type AnyDocumentLine = DocumentLine &
   Partial<
-    InvoiceLine &
-      DispatchNoteLine &
-      OrderLine &
-      OfferLine &
-      WarehouseSlipLine &
-      DeliverySlipLine &
-      RequestLine
+    InvoiceLine & DispatchNoteLine & OrderLine & OfferLine & MaterialSlipLine & DeliverySlipLine & RequestLine
   >;
 
 /** What all documents have in common, without their lines. */
@@ -498,8 +492,8 @@ export interface Offer extends DocumentHeader {
   _key_miy_firsat: Linked<Opportunity>;
 }
 
-/** A warehouse slip, as `scf_malzeme_fisi_getir` sends it. */
-export interface WarehouseSlip extends DocumentHeader {
+/** A material slip, as `scf_malzeme_fisi_getir` sends it. */
+export interface MaterialSlip extends DocumentHeader {
   /** The account. */
   _key_scf_carikart: Linked<Account>;
   /** The branch. */
@@ -558,7 +552,7 @@ export interface Request extends DocumentHeader {
 
 /** The same of any document. What only some documents have can be missing. */
 export type AnyDocumentHeader = DocumentHeader &
-  Partial<Invoice & DispatchNote & Order & Offer & WarehouseSlip & DeliverySlip & Request>;
+  Partial<Invoice & DispatchNote & Order & Offer & MaterialSlip & DeliverySlip & Request>;
 
 /** A document in a list. */
 export interface DocumentRow {
@@ -934,7 +928,7 @@ export interface OfferRow extends DocumentRow {
 }
 
 /** A row of `scf_malzeme_fisi_listele`. */
-export interface WarehouseSlipRow extends DocumentRow {
+export interface MaterialSlipRow extends DocumentRow {
   /** The account. */
   _key_scf_carikart: Key;
   /** The branch. */
@@ -1038,7 +1032,7 @@ export interface RequestRow extends DocumentRow {
 /** The same of any document. What only some documents have can be missing. */
 export type AnyDocumentRow = DocumentRow &
   Partial<
-    InvoiceRow & DispatchNoteRow & OrderRow & OfferRow & WarehouseSlipRow & DeliverySlipRow & RequestRow
+    InvoiceRow & DispatchNoteRow & OrderRow & OfferRow & MaterialSlipRow & DeliverySlipRow & RequestRow
   >;
 
 /** A line in a list, with fields of its document. */
@@ -1559,7 +1553,7 @@ export interface OfferLineRow extends DocumentLineRow {
 }
 
 /** A row of `scf_malzeme_fisi_listele_ayrintili`. */
-export interface WarehouseSlipLineRow extends DocumentLineRow {
+export interface MaterialSlipLineRow extends DocumentLineRow {
   /** The account. */
   _key_scf_carikart: Key;
   /** The branch. */
@@ -1675,7 +1669,7 @@ export type AnyDocumentLineRow = DocumentLineRow &
       DispatchNoteLineRow &
       OrderLineRow &
       OfferLineRow &
-      WarehouseSlipLineRow &
+      MaterialSlipLineRow &
       DeliverySlipLineRow &
       RequestLineRow
   >;

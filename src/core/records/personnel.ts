@@ -1,5 +1,5 @@
 import type { Key, Row } from '../keys';
-import type { WarehouseSlip } from './documents';
+import type { MaterialSlip } from './documents';
 import type { Branch, Currency } from './system';
 import type { Day, Decimal, Linked, Listed, YesNo } from './values';
 
@@ -550,7 +550,7 @@ export interface Timesheet {
   /** Whether it is booked in the ledger. -: no, M: yes. */
   muhasebelesme: '-' | 'M';
   /** The slip that moves goods in or between warehouses. */
-  _key_scf_malzeme_fisi: Linked<WarehouseSlip>;
+  _key_scf_malzeme_fisi: Linked<MaterialSlip>;
   /** Extra earnings. */
   m_ekkazanckalemleri: TimesheetEarning[];
   /** Deductions. */

@@ -155,32 +155,32 @@ export interface ServiceItemRow extends Listed<ServiceItem> {
   doviz1: string;
 }
 
-/** A lot, as `scf_lot_getir` sends it. */
-export interface Lot {
+/** A serial number or a lot of a product, as `scf_serilot_getir` sends it. */
+export interface SerialOrLot {
   _key: Key;
-  /** Kind. */
-  turu: string;
-  /** Number. */
+  /** S: serial number, L: lot. */
+  turu: 'S' | 'L';
+  /** The serial or lot number itself. */
   numarasi: string;
   /** Description. */
   aciklama: string;
   /** Date. */
   tarih: Day;
-  /** The product or service. */
-  _key_kalemturu: Linked;
+  /** The product. */
+  _key_kalemturu: Linked<Product>;
   /** The warehouse. */
   _key_sis_depo: Linked<Warehouse>;
   /** State. A: active, P: passive. */
   durum: 'A' | 'P';
 }
 
-/** A row of `scf_lot_listele`. */
-export interface LotRow extends Listed<Lot> {
-  /** Quantity. */
+/** A serial number in the list: a row of `scf_seri_listele`. */
+export interface SerialRow extends Listed<SerialOrLot> {
+  /** Quantity in stock: 1 or 0 for a serial number. */
   miktar: Decimal;
   /** Whether it is in stock, in words. */
   sldurumu: string;
-  /** Name of the branch. */
+  /** Name of the branch whose warehouse it was in last. */
   subeadi: string;
   /** Code of the product. */
   stokkodu: string;
@@ -190,13 +190,16 @@ export interface LotRow extends Listed<Lot> {
   aliscariunvan: string;
   /** Name of the customer. */
   satiscariunvan: string;
-  /** Name of the warehouse. */
+  /** Name of the warehouse that it was in last. */
   depo: string;
-  /** Name of the warehouse. */
+  /** Name of the warehouse that it was in last. */
   depoadi: string;
   /** Name of the user who added it. */
   ekleyenkullaniciadi: string;
 }
+
+/** A lot in the list, with the same fields as a serial number: a row of `scf_lot_listele`. */
+export interface LotRow extends SerialRow {}
 
 /** A line of a document whose goods are put on shelves or fetched: a row of `scf_rafyeri_fisi_belge_kalemleri_listele`. */
 export interface ShelfSlipDocumentLine {
@@ -237,7 +240,7 @@ export interface ShelfSlipDocumentLine {
   _key_scf_fatura_kalemi: Key;
   /** The order's line that it was made from. */
   _key_scf_siparis_kalemi: Key;
-  /** The warehouse slip's line that it was made from. */
+  /** The material slip's line that it was made from. */
   _key_scf_malzeme_fisi_kalemi: Key;
 }
 
@@ -342,7 +345,7 @@ export interface ShelfRow extends Listed<Shelf> {
   depoadi: string;
 }
 
-/** A product in a stocktake, as `scf_sayimfisi_kalemi_getir` sends it. */
+/** What was counted of a product in one unit, as `scf_sayimfisi_kalemi_getir` sends it. */
 export interface StocktakeLine {
   _key: Key;
   /** The stocktake. */
@@ -350,8 +353,8 @@ export interface StocktakeLine {
   /** The product. */
   _key_scf_stokkart: Linked<Product>;
   /** The unit, one of the product's own. */
-  _key_scf_stokkart_birimleri: Linked;
-  /** Counted quantity. */
+  _key_scf_stokkart_birimleri: Linked<ProductUnit>;
+  /** Counted quantity, in that unit. */
   sayimmiktari: Decimal;
 }
 
@@ -363,12 +366,34 @@ export interface StocktakeLineRow extends Listed<StocktakeLine> {
   stokadi: string;
   /** Name of the unit. */
   birimadi: string;
-  /** Quantity in the main unit. */
+  /** Counted quantity, in the product's main unit. */
   anamiktar: Decimal;
-  /** Number of features that its variants differ in. */
+  /** Number of features that the product's variants differ in; 0 if it has no variants. */
   ozelliksayisi: number;
   /** Whether it is tracked by serial or lot. -: none, S: serial, L: lot. */
   takip: '-' | 'S' | 'L';
+}
+
+/** What a stocktake's line has of one variant: a row of `scf_sayimfisi_kalemi_varyant_listele`. */
+export interface StocktakeVariant {
+  _key: Key;
+  /** The stocktake's line. */
+  _key_scf_sayimfisi_kalemi: Key;
+  /** Name of the variant, such as "Kırmızı - M". */
+  ozellikaciklamalari: string;
+  /** Counted quantity. */
+  miktar: Decimal;
+}
+
+/** What a stocktake's line has of one serial or lot: a row of `scf_sayimfisi_kalemi_serilot_listele`. */
+export interface StocktakeSerialOrLot {
+  _key: Key;
+  /** The stocktake's line. */
+  _key_scf_sayimfisi_kalemi: Key;
+  /** The serial or lot number itself. */
+  numarasi: string;
+  /** Counted quantity. */
+  miktar: Decimal;
 }
 
 /** A stocktake, as `scf_sayimfisi_getir` sends it. */
@@ -378,12 +403,12 @@ export interface Stocktake {
   fisno: string;
   /** Description. */
   aciklama: string;
-  /** State. */
-  durum: string;
+  /** State. 1: being counted, 2: finished. */
+  durum: '1' | '2';
   /** Date. */
   tarih: Day;
-  /** Which stock level the counted quantity is compared with. */
-  farkmiktarturu: string;
+  /** Which of a product's two stock levels the counted quantity is compared with: the field's name in `ProductRow`. */
+  farkmiktarturu: 'fiili_stok' | 'gercek_stok';
   /** The warehouse. */
   _key_sis_depo: Linked<Warehouse>;
   /** Type of operation. */
@@ -394,59 +419,16 @@ export interface Stocktake {
 export interface StocktakeRow extends Listed<Stocktake> {
   /** The branch. */
   _key_sis_sube: Key;
-  /** Kind. */
+  /** Kind of the material slips that the server writes for surplus products when the stocktake is finished. */
   turu: string;
   /** Name of the warehouse. */
   depoadi: string;
-  /** Which stock level the counted quantity is compared with, in words. */
+  /** Which stock level the counted quantity is compared with, in words: "Fiili" or "Gerçek". */
   farkmiktarturuack: string;
   /** Name of the warehouse. */
   depo: string;
   /** State, in words. */
   durumack: string;
-}
-
-/** A serial number, as `scf_seri_getir` sends it. */
-export interface SerialNumber {
-  _key: Key;
-  /** Kind. */
-  turu: string;
-  /** Number. */
-  numarasi: string;
-  /** Description. */
-  aciklama: string;
-  /** Date. */
-  tarih: Day;
-  /** The product or service. */
-  _key_kalemturu: Linked;
-  /** The warehouse. */
-  _key_sis_depo: Linked<Warehouse>;
-  /** State. A: active, P: passive. */
-  durum: 'A' | 'P';
-}
-
-/** A row of `scf_seri_listele`. */
-export interface SerialNumberRow extends Listed<SerialNumber> {
-  /** Quantity. */
-  miktar: Decimal;
-  /** Whether it is in stock, in words. */
-  sldurumu: string;
-  /** Name of the branch. */
-  subeadi: string;
-  /** Code of the product. */
-  stokkodu: string;
-  /** Name of the product. */
-  stokaciklama: string;
-  /** Name of the supplier. */
-  aliscariunvan: string;
-  /** Name of the customer. */
-  satiscariunvan: string;
-  /** Name of the warehouse. */
-  depo: string;
-  /** Name of the warehouse. */
-  depoadi: string;
-  /** Name of the user who added it. */
-  ekleyenkullaniciadi: string;
 }
 
 /** A movement of a product: a row of `scf_stokkart_hareket_listele`. */
@@ -506,12 +488,12 @@ export interface ProductMovement {
 
 /** An item in `m_barkodlar` of `m_birimler` in `scf_stokkart_getir`. */
 export interface ProductUnitBarcode {
-  /** Barcode. */
+  /** Barcode. For a scales label only its first digits, which stand for the product. */
   barkod: string;
-  /** Kind. */
+  /** Kind of barcode. M: on a scales label, with the weight in its last digits; others stand for the unit itself. */
   turu: string;
-  /** With how many decimals quantities are written. */
-  ondalik: string;
+  /** How many decimals the weight on a scales label has. */
+  ondalik: Decimal;
   /** Whether scales know it. */
   teraziyegonder: YesNo;
   _key: Key;
@@ -521,9 +503,11 @@ export interface ProductUnitBarcode {
 export interface ProductUnit {
   /** The unit. */
   _key_sis_stok_birim_listesi: Linked<Unit>;
-  /** Whether it is the main unit. */
-  anabirim: string;
-  /** Quantity. */
+  /** Whether it is the main unit. 1: yes, 0: no. */
+  anabirim: '1' | '0';
+  /** How `miktar` is meant. CP: the unit has so many main units, BL: a main unit has so many of the unit. */
+  oranlama: 'CP' | 'BL';
+  /** Factor between this unit and the main unit: 12 for a box of 12 pieces. */
   miktar: Decimal;
   /** 1st price. */
   fiyat1: Decimal;
@@ -538,6 +522,52 @@ export interface ProductUnit {
   /** Barcodes. */
   m_barkodlar: ProductUnitBarcode[];
   _key: Key;
+}
+
+/** A unit of a product with its factor: a row of `scf_stokkart_birimleri_listele`. */
+export interface ProductUnitRow {
+  _key: Key;
+  /** The product. */
+  _key_scf_stokkart: Key;
+  /** Code of the unit, such as "AD". */
+  birimkod: string;
+  /** Name of the unit. */
+  birimadi: string;
+  /** How many main units it has: 12 for a box of 12 pieces. */
+  carpan: Decimal;
+  /** The branch that slips for the product usually are for. */
+  _alt_key_sis_sube: Key;
+  /** The warehouse that slips for the product usually are for. */
+  _alt_key_sis_depo: Key;
+}
+
+/** What a variant differs in: up to nine features such as colour and size, each with its key and its name. */
+export type VariantFeatures = {
+  [Number in 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 as `_key_scf_stokkart_ozellik${Number}`]?: Key;
+} & { [Number in 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 as `aciklama${Number}`]?: string };
+
+/** A variant that a barcode stands for. */
+export type ScannedVariant = VariantFeatures & {
+  /** Quantity that the barcode stands for. */
+  miktar: Decimal;
+};
+
+/** What the server finds for a barcode: an item in the answer of `scf_barkod_okut`. */
+export interface BarcodeResult {
+  /** The product with its units. */
+  stokkart?: Product;
+  /** Key and name of each unit that the product has. */
+  birimcomboinit?: [Key, string][];
+  /** The unit that the barcode stands for. */
+  _key_secilibirim?: Key;
+  /** The variants that the barcode stands for. */
+  varyantbilgi?: ScannedVariant[];
+  /** S or L if the barcode itself names a serial (S) or lot (L). */
+  takip?: string;
+  /** The serial or lot that the barcode names. */
+  numarasi?: string;
+  /** Quantity that the barcode names, such as the lot's. */
+  miktar?: Decimal;
 }
 
 /** A product, as `scf_stokkart_getir` sends it. */
@@ -579,8 +609,10 @@ export interface Product {
 
 /** A row of `scf_stokkart_listele`. */
 export interface ProductRow extends Listed<Product> {
-  /** Stock level in the warehouse. */
+  /** Stock level: what is in the warehouse. */
   fiili_stok: Decimal;
+  /** The ERP's second stock level ("gerçek"), which a stocktake can be compared with, too. */
+  gercek_stok: Decimal;
   /** Name of the company. */
   firmaadi: string;
   /** Number of features that its variants differ in. */
@@ -591,6 +623,10 @@ export interface ProductRow extends Listed<Product> {
   birimadi: string;
   /** Name of the main unit. */
   anabirimadi: string;
+  /** Key of the main unit. */
+  anabirimkey: Key;
+  /** Key and name of each unit that the product has. */
+  birim_listesi: [Key, string][];
   /** Barcode. */
   barkodu: string;
   /** Barcode of the main unit. */
@@ -625,7 +661,7 @@ export interface ProductionSlipLine {
   _key_sis_doviz: Linked<Currency>;
   /** Quantity. */
   miktar: Decimal;
-  /** Quantity that will be used. */
+  /** Quantity that will be used, with what gets lost. */
   kullanilacak: Decimal;
   /** Percentage that gets lost. */
   fireorani: Decimal;
@@ -704,3 +740,25 @@ export interface Unit {
 
 /** A row of `sis_stok_birim_listesi_listele`. */
 export type UnitRow = Listed<Unit>;
+
+/** A reason for which customers return products: a row of `scf_iadenedeni_listele`. */
+export interface ReturnReason {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Description. */
+  aciklama: string;
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+}
+
+/** The company's own definition of what the parts of a square barcode mean: a row of `scf_karebarkod_listele`. */
+export interface BarcodeDefinition {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Description. */
+  aciklama: string;
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+}
