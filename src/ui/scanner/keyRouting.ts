@@ -232,6 +232,50 @@ export function listenInDialog(dialog: HTMLElement): void {
 const isCursorInside = ({ value, selectionStart: from, selectionEnd: to }: HTMLInputElement): boolean =>
   from !== to || from !== value.length;
 
+/** A pressed key, and all that decides who gets it. */
+export interface KeySituation {
+  /** `character`: writes something; `command`: space or Backspace, which can also press a button or go back. */
+  key: 'character' | 'command' | 'return';
+  /**
+   * Who takes codes. `focused`: a code field that has the focus, or a dialog with codes of its own. `screen`: the front
+   * screen's code field. `textField`: an ordinary text field of the front screen. `nobody`: no one yet.
+   */
+  receiver: 'focused' | 'screen' | 'textField' | 'nobody';
+  /** What the receiver has got so far and not finished. */
+  unfinished: 'nothing' | 'typed' | 'scanned';
+  /** Whether a question has the focus, with keys typed before it (`older`) or also since then (`newer`). */
+  question: 'none' | 'older' | 'newer';
+}
+/**
+ * `take`: the receiver gets the key. `focusField`: its text field gets the focus, and then the key by itself. `leave`:
+ * the key does what it always does. `forgetEarlyInput`: so it does, and what was typed for nobody is given up.
+ */
+export type KeyRoute = 'take' | 'focusField' | 'leave' | 'forgetEarlyInput';
+
+/** The first line that fits decides. What a line doesn't name can be anything. */
+const KEY_ROUTES: readonly [situation: { [F in keyof KeySituation]?: KeySituation[F][] }, route: KeyRoute][] =
+  [
+    [{ receiver: ['focused'] }, 'take'],
+    [{ receiver: ['textField'], question: ['none'], key: ['character'] }, 'focusField'],
+    [{ receiver: ['textField'], question: ['none'] }, 'leave'],
+    [{ key: ['character'] }, 'take'],
+    [{ key: ['command'], unfinished: ['nothing'] }, 'leave'],
+    [{ key: ['command'] }, 'take'],
+    // The return key ends a code. Else it answers the question, or presses the button that has the focus.
+    [{ receiver: ['nobody'], question: ['older'] }, 'forgetEarlyInput'],
+    [{ receiver: ['nobody'], unfinished: ['nothing', 'typed'] }, 'forgetEarlyInput'],
+    [{ question: ['older'] }, 'leave'],
+    [{ unfinished: ['nothing'] }, 'leave'],
+    [{}, 'take'],
+  ];
+/** Returns what is done with a key that was pressed outside of ordinary text fields. */
+export const routeOfKey = (situation: KeySituation): KeyRoute =>
+  KEY_ROUTES.find(([row]) =>
+    Object.entries(row).every(([name, values]) =>
+      (values as string[]).includes(situation[name as keyof KeySituation]),
+    ),
+  )![1];
+
 /**
  * Begins to give keys to the code target of the front screen, before any field or button gets them. Ordinary text
  * fields keep theirs. Returns a function that ends this; undefined on a device, where only fields get keys.
@@ -249,23 +293,20 @@ export function routeKeys(): (() => void) | undefined {
     const field = target.closest?.<HTMLInputElement>(TEXT_INPUTS);
     const fieldKeys = field && keyStreamOfField.get(field);
     if (field && (!fieldKeys || isCursorInside(field))) return;
-    const isInDialog = !!target.closest?.(DIALOG);
+
     const codeTarget = fieldKeys ? undefined : findFrontTarget();
-    if (codeTarget?.focus && !isInDialog) {
-      if (isText && key !== ' ') codeTarget.focus();
-      return;
-    }
     const screen = navigation.currentComponentId();
     const keys = fieldKeys ?? codeTarget?.keys ?? earlyInputFor(screen).keys;
-    const belongsToTarget = fieldKeys || codeTarget?.ownsKeysOf?.(target);
-    // What was typed before the question isn't an answer to it, and doesn't wait for one.
-    const mayContinue = belongsToTarget || !isInDialog || isTypedAfterQuestion;
-    const isForKeys = belongsToTarget || (keys.text && mayContinue && (codeTarget || keys.isScanned));
-    if (isReturn && !isForKeys) {
-      if (!codeTarget) takeEarlyInput(screen);
-      return;
-    }
-    if (!isText || key === ' ') if (!keys.text && !belongsToTarget) return;
+    const isFocused = fieldKeys || codeTarget?.ownsKeysOf?.(target);
+    const route = routeOfKey({
+      key: isReturn ? 'return' : isText && key !== ' ' ? 'character' : 'command',
+      receiver: isFocused ? 'focused' : !codeTarget ? 'nobody' : codeTarget.focus ? 'textField' : 'screen',
+      unfinished: keys.isScanned ? 'scanned' : keys.text ? 'typed' : 'nothing',
+      question: !target.closest?.(DIALOG) ? 'none' : isTypedAfterQuestion ? 'newer' : 'older',
+    });
+    if (route === 'focusField') codeTarget?.focus?.();
+    if (route === 'forgetEarlyInput') takeEarlyInput(screen);
+    if (route !== 'take') return;
     if (isReturn || codeTarget || fieldKeys || target.matches(HIDDEN_SCAN_INPUT)) {
       event.preventDefault();
       event.stopPropagation();
