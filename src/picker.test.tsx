@@ -100,7 +100,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
       const { scanQueue, session } = document;
       const read = () =>
         sumOf(
-          session.lines.map(line => ({ ...line, card: String(line._key_kalemturu._key) })),
+          session.lines.map(line => ({ ...line, card: String(line._key_kalemturu?._key) })),
           'card',
           'miktar',
         );

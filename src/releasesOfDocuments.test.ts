@@ -101,7 +101,7 @@ const documents: ReleaseCase[] = [
         { ...shirt, m_varyantlar: sizes.map(({ _key }) => ({ _key, miktar: 1 })) },
       ]);
       const edit = session.editLine(session.state.lineIds.at(-1)!);
-      const name = detailName(session.lines.at(-1)!.m_varyantlar[1]);
+      const name = detailName(session.lines.at(-1)!.m_varyantlar[1]!);
       await edit.changeDetail({ list: 'm_varyantlar', name, value: { miktar: '5' } });
       await edit.commit();
       const discount = session.editFooter();

@@ -4,7 +4,7 @@ import { data } from '@/core/data';
 import { parseJson, toJson } from '@/core/json';
 import { Observable } from '@/core/observable';
 import { resultOf, type ServerCall } from '@/core/webservice';
-import type { DocumentContext } from '@/documents/documentRoad';
+import type { DocumentContext, DocumentSession } from '@/documents/documentRoad';
 import { documentSession } from '@/documents/documentSession';
 import { type EntryProps, readEntry } from '@/documents/entry';
 import { deleteLine, offerWithholding } from '@/documents/lines/lineSteps';
@@ -58,7 +58,7 @@ async function start(props: EntryProps & { parameters: Row }, answers: Row = {},
     callServer,
   };
   const of = readEntry(props, { may: () => true, par: name => String(parameters[name] ?? '') });
-  const session = new EditingSession(documentSession, callServer);
+  const session: DocumentSession = new EditingSession(documentSession, callServer);
   expect((await session.open(openingFields(of))).state).toBe('done');
   const road: DocumentContext = {
     of,

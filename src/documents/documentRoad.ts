@@ -1,9 +1,13 @@
 import type { Observable } from '@/core/observable';
+import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/documents';
 import type { EditContext } from '@/framework/session/editContext';
-import type { LineId } from '@/framework/session/editingSession';
+import type { EditingSession, LineId } from '@/framework/session/editingSession';
 import type { Entry } from './entry';
 import type { Checked } from './scan/checking';
 import type { Cells } from './scan/variantGrid';
+
+/** The editing session of a document. */
+export type DocumentSession = EditingSession<AnyDocumentHeader, AnyDocumentLine>;
 
 /** Sizes and colours that are being counted for a stock that was scanned. */
 export interface Counted {
@@ -13,6 +17,7 @@ export interface Counted {
 }
 
 export interface DocumentContext extends EditContext {
+  session: DocumentSession;
   of: Entry;
   title: string;
   counted: Observable<Counted | undefined>;

@@ -3,7 +3,7 @@ import { methods } from '@/core/methods';
 import { callWithRetry } from '@/framework/session/editContext';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
-import type { DocumentContext } from './documentRoad';
+import type { DocumentContext, DocumentSession } from './documentRoad';
 
 export const documentSession: SessionProtocol = {
   sessionKeyField: 'tsifm_key',
@@ -45,6 +45,10 @@ export const documentSession: SessionProtocol = {
     rows.map(row => (typeof row.no === 'string' ? { ...row, no: row.no.replaceAll('\u001d', '') } : row)),
   extraScanFields: () => ({ stokBilgiGosterme: data.isStokBilgiGöstermeModu || '' }),
 };
+
+/** Returns the present value of a header field that is only known by name. Undefined before the document is open. */
+export const headerValue = ({ document }: DocumentSession, field: string): any =>
+  (document as Row | undefined)?.[field];
 
 interface Stored {
   type: string;

@@ -106,7 +106,9 @@ export const cardField = (of: Pick<Entry, 'type'>) => (isPlain(of) ? '_key_scf_s
 export const unitField = (of: Pick<Entry, 'type'>) =>
   isPlain(of) ? '_key_scf_stokkart_birimleri' : '_key_scf_kalem_birimleri';
 /** Where a line that comes back names the one that was sold. */
-export const returnLink = (of: Entry) => `_key_${of.kind.table}_kalemi_iade`;
+export const returnLink = (of: Entry) =>
+  // No line of another document has such a field.
+  `_key_${of.kind.table}_kalemi_iade` as '_key_scf_fatura_kalemi_iade' | '_key_scf_irsaliye_kalemi_iade';
 /** A filter of the lists that a document opens. */
 export const filter = (
   field: string,

@@ -4,7 +4,7 @@ import type { AppServices } from '@/framework/appServices';
 import { appServices } from '@/framework/appServices';
 import { askUserWith } from '@/framework/form/testing';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import type { DocumentContext } from './documentRoad';
+import type { DocumentContext, DocumentSession } from './documentRoad';
 import { documentSession } from './documentSession';
 import { type EntryProps, readEntry, sourceWarehouse } from './entry';
 
@@ -83,7 +83,7 @@ export async function testRoad(
       return reply(method, args);
     },
   };
-  const session = new EditingSession(documentSession, call);
+  const session: DocumentSession = new EditingSession(documentSession, call);
   await session.open({ key: '0' });
   open = session;
   const of = readEntry(opened, { may: right => !without.includes(right), par: name => par[name] });
@@ -119,7 +119,7 @@ export async function roadIn(
   { answer, open: openScreen = async () => undefined, without = [] }: Around = {},
 ) {
   const callServer: ServerCall = async (method, args) => there.send(method, args);
-  const session = new EditingSession(documentSession, callServer);
+  const session: DocumentSession = new EditingSession(documentSession, callServer);
   const parameters = { sifType, sifTur };
   await session.open({ key: '0', ...parameters });
   const asked: string[] = [];

@@ -121,6 +121,10 @@ export interface DocumentLine {
   _key_scf_siparis_kalemi: Linked;
   /** The dispatch note's line that it was made from. */
   _key_scf_irsaliye_kalemi: Linked;
+  /** The invoice's line that it gives back. */
+  _key_scf_fatura_kalemi_iade?: Linked;
+  /** The dispatch note's line that it gives back. */
+  _key_scf_irsaliye_kalemi_iade?: Linked;
   /** Barcode that was scanned for the line. */
   siparisbarkod: string | number;
   /** Ordered quantity. */
@@ -251,10 +255,25 @@ export interface RequestLine extends DocumentLine {
   _key_scf_talep: Linked<Request>;
 }
 
+/** What a line has only while its document is open for editing. */
+export interface EditedLine {
+  /** 1 if the line is free as part of a promotion. */
+  hediye: number;
+  /** Quantity of an order's line that has left the warehouse, in the main unit. Missing if none has. */
+  sevkedilenmiktar: Decimal;
+}
+
 /** The same of any document. What only some documents have can be missing. */
 export type AnyDocumentLine = DocumentLine &
   Partial<
-    InvoiceLine & DispatchNoteLine & OrderLine & OfferLine & MaterialSlipLine & DeliverySlipLine & RequestLine
+    EditedLine &
+      InvoiceLine &
+      DispatchNoteLine &
+      OrderLine &
+      OfferLine &
+      MaterialSlipLine &
+      DeliverySlipLine &
+      RequestLine
   >;
 
 /** What all documents have in common, without their lines. */
@@ -1144,6 +1163,10 @@ export interface DocumentLineRow {
   _key_scf_siparis_kalemi: Key;
   /** The dispatch note's line that it was made from. */
   _key_scf_irsaliye_kalemi: Key;
+  /** The invoice's line that it gives back. */
+  _key_scf_fatura_kalemi_iade?: Key;
+  /** The dispatch note's line that it gives back. */
+  _key_scf_irsaliye_kalemi_iade?: Key;
   /** Barcode that was scanned for the line. */
   siparisbarkod: string | number;
   /** Ordered quantity. */

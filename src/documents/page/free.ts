@@ -54,7 +54,9 @@ export function free(document: DocumentContext): RuleAnswer {
     if (isYes(line.hediye) || !isFree(id, line)) return undefined;
     const much = `${formatNumber(line.miktar)} ${lineUnits(line).unitName}`;
     const text = `${translate._('Ücretsiz')}: ${much} ${lineName(line)}`;
-    const isOrdered = ['siparis', 'irsaliye', 'teklif'].some(one => hasRef(line[`_key_scf_${one}_kalemi`]));
+    const isOrdered = (['siparis', 'irsaliye', 'teklif'] as const).some(one =>
+      hasRef(line[`_key_scf_${one}_kalemi`]),
+    );
     if (!isUnsaved(of) || isOrdered || toBigOrZero(line.miktar).eq(1)) return text;
     const apply = () => part(document, id, line);
     return warning(text, isPlainStock(line) ? { text: 'Ücretsiz Miktar', apply } : undefined);

@@ -11,6 +11,7 @@ import {
 } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentRoad';
+import { headerValue } from '../documentSession';
 import { hasRef, isUnsaved, returnLink, sameRef } from '../entry';
 import { isAccountBound } from './looks';
 import { wantsPlanPrices } from './planPrices';
@@ -188,7 +189,7 @@ export async function headerChanged(
     await callWithRetry(context, () => session.changeHeader('earsivgonderimeposta', row.eposta ?? ''));
   if (!hasKey(key))
     for (const follower of FOLLOWERS[field] ?? [])
-      if (session.document?.[follower])
+      if (headerValue(session, follower))
         await callWithRetry(context, () => session.changeHeader(follower, ''));
   if (field === 'tarih') await followDay(context, agreed, true);
   if (field === ACCOUNT) await askForCurrency(context, agreed);

@@ -5,6 +5,7 @@ import { openingDateAndTime } from '@/framework/form/vouchers';
 import { callInLiveSession } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentRoad';
+import { headerValue } from '../documentSession';
 import { defaultAuthority, hasRef, isOpening, isUnsaved, refText, sameRef } from '../entry';
 import { leavePromotions } from '../lines/promotions';
 import { headerChanged } from './header';
@@ -35,7 +36,7 @@ export async function updateDate(context: DocumentContext): Promise<void> {
   };
   const ratesBefore = ratesIn(context);
   for (const [name, value] of Object.entries(isOpening(of) ? openingDateAndTime(settings) : now))
-    if (!String(session.document![name]).startsWith(value)) await setField(context, name, value);
+    if (!String(headerValue(session, name)).startsWith(value)) await setField(context, name, value);
   await followDay(context, ratesBefore, false);
 }
 

@@ -125,7 +125,7 @@ describe('an order that becomes an invoice', () => {
     const { document, ask } = await invoice();
     expect(ask).not.toHaveBeenCalled();
     expect(document.session.lines).toHaveLength(order.kalemsayisi);
-    expect(document.session.document!._key_scf_carikart.carikartkodu).toBe(order.__carikartkodu);
+    expect(document.session.document!._key_scf_carikart?.carikartkodu).toBe(order.__carikartkodu);
     await document.leave();
   });
 
@@ -609,7 +609,7 @@ test('what was begun for one customer is offered for him and in the list, not at
     await next.document.leave();
     const { document, ask } = await order(place);
     expect(ask.mock.calls[0]![1]).toMatch(/Kaydedilmemiş veriler getirilsin mi/);
-    expect(document.session.document!._key_scf_carikart.carikartkodu).toBe('120.003');
+    expect(document.session.document!._key_scf_carikart?.carikartkodu).toBe('120.003');
     await document.leave();
     await kept(false);
   }
@@ -919,7 +919,7 @@ test('more of a size than was sold is refused also by who presses on before the 
   await document.takeReturns();
   const item = lineEditor('line', document, session.state.lineIds[0]!, {});
   await item.openForEditing();
-  const name = detailName(session.lines[0]!.m_varyantlar[0]);
+  const name = detailName(session.lines[0]!.m_varyantlar[0]!);
   const counted = item.changeDetail({ list: 'm_varyantlar', name, value: { miktar: '99' } });
   await item.saveAndClose();
   expect(item.problem.get()).toMatch(/en fazla/);
@@ -1026,7 +1026,7 @@ test('a currency is chosen also where it stands already, if that of the customer
   await waitForRunningLookups();
   await form.waitForRules();
   const { _key_sis_doviz, _key_scf_carikart } = document.session.document!;
-  expect([keyOf(_key_sis_doviz), _key_scf_carikart.carikartkodu]).toEqual([lira, '120.007']);
+  expect([keyOf(_key_sis_doviz), _key_scf_carikart?.carikartkodu]).toEqual([lira, '120.007']);
   await document.leave();
 });
 
@@ -1302,7 +1302,7 @@ test('sizes are as they were entered when their document was built up again', as
     { ...shirt, m_varyantlar: sizes.map(({ _key }) => ({ _key, miktar: 1 })) },
   ]);
   const edit = session.editLine(session.state.lineIds[0]!);
-  const name = detailName(session.lines[0]!.m_varyantlar[1]);
+  const name = detailName(session.lines[0]!.m_varyantlar[1]!);
   await edit.changeDetail({ list: 'm_varyantlar', name, value: { miktar: '5' } });
   await edit.commit();
   there.fault({ kind: 'lost', method: 'tsifm_degistir' });
@@ -1505,7 +1505,7 @@ describe('who goes on before answers come: what was done first is applied first,
     choose('120.004');
     await done();
     expect(ask).not.toHaveBeenCalled();
-    expect(document.session.document!._key_scf_carikart.carikartkodu).toBe('120.004');
+    expect(document.session.document!._key_scf_carikart?.carikartkodu).toBe('120.004');
     await leave();
   });
 

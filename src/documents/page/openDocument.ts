@@ -6,6 +6,7 @@ import { type Key, keyOf } from '@/core/keys';
 import { route, UNSAVED_QUESTION } from '@/core/navigation';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/documents';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, collectTexts, type WsReply } from '@/core/webservice';
@@ -33,7 +34,7 @@ import type { SentRecord } from '@/framework/session/sentRecord';
 import { ServerFields } from '@/framework/session/serverFields';
 import { type OpenFailure, type RecordProps, SessionRecord } from '@/framework/session/sessionRecord';
 import type { Counted, DocumentContext } from '../documentRoad';
-import { documentSession } from '../documentSession';
+import { documentSession, headerValue } from '../documentSession';
 import {
   type EntryProps,
   hasRef,
@@ -90,7 +91,13 @@ const settingsNow = (): Settings => ({
 });
 
 /** One opened document: its header, its lines, and what is asked before it is stored. */
-export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKind> {
+export class OpenDocument extends SessionRecord<
+  DocumentProps,
+  KeptMore,
+  BatchKind,
+  AnyDocumentHeader,
+  AnyDocumentLine
+> {
   readonly of;
   readonly context: DocumentContext;
   readonly settings = settingsNow();
@@ -286,7 +293,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       .filter(page => page.pagename === TOTALS)
       .flatMap(page => page.alanlar.flatMap(field => (field.readonly ? valueName(field.fieldname) : [])));
     const values = (): Values => {
-      const doc = session.document ?? ({} as Row);
+      const doc: Row = session.document ?? {};
       this.showsTotals = session.areTotalsCurrent;
       const chosen = (name: string) => (Array.isArray(doc[name]) ? doc[name].at(-1) : doc[name]);
       return {
@@ -327,7 +334,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
               await headerChanged(this.context, field, value, row, isOvertaken);
               return !(await isOvertaken());
             });
-            const isIts = hasRef(value) && sameRef(session.document?.[field], value);
+            const isIts = hasRef(value) && sameRef(headerValue(session, field), value);
             if (isLatest && field === '_key_scf_carikart' && isIts) await this.offerReturns();
           },
         },
@@ -336,7 +343,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
           on: numbers,
           alsoRunsFor: 'form',
           async run(_form, _io, { field, value, by }) {
-            if (by !== 'form' || !value || session.document?.[field] === value) return;
+            if (by !== 'form' || !value || headerValue(session, field) === value) return;
             const send = () =>
               callInLiveSession(context, () => session.changeHeader(field, value, {}, undefined, true));
             // Nobody has typed it, so nobody would think of entering it again.
@@ -490,7 +497,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   describeForDraft() {
     const { session, returned, sources } = this;
-    const doc = session.document ?? ({} as Row);
+    const doc: Row = session.document ?? {};
     const account = refText(doc._key_scf_carikart);
     const changed = session.editLogWithUnanswered.steps.filter(
       step => step.method === session.protocol.changeHeaderMethod,
@@ -571,11 +578,11 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return { turu: this.of.turu, tarih, _key_scf_carikart };
   }
   changedValues(): Row {
-    const { document, editLog, protocol } = this.session;
+    const { editLog, protocol } = this.session;
     const fields = editLog.steps
       .filter(step => step.method === protocol.changeHeaderMethod)
       .map(step => step.fields.veri_key);
-    return Object.fromEntries(fields.map(name => [name, document![name]]));
+    return Object.fromEntries(fields.map(name => [name, headerValue(this.session, name)]));
   }
 
   get listScreen(): [string, string] | undefined {

@@ -24,7 +24,7 @@ test.each<[string, price: number | undefined, answer: string, without: string[],
   if (price) await session.changeLine(session.state.lineIds[0]!, 'birimfiyati', price);
   const plan = plans.find(({ fiyatno }: { fiyatno: number }) => fiyatno === 2);
   await changePaymentPlan(context, plan._key);
-  expect(session.document!._key_scf_odeme_plani._key).toBe(plan._key);
+  expect(session.document!._key_scf_odeme_plani?._key).toBe(plan._key);
   expect(Number(session.lines[0]!.birimfiyati)).toBe(expected);
   expect(told.map(text => text.split('\n').at(-1))).toEqual(asked);
 });

@@ -36,13 +36,13 @@ async function linesBy({ of, session, app }: DocumentContext, plan: unknown): Pr
   const trial = new EditingSession(documentSession, call);
   const opened = await trial.open({ key: '0', sifType: of.type, sifTur: of.turu });
   if (opened.state !== 'done' || !trial.document) return undefined;
-  const document = session.document!;
+  const document: Row = session.document!;
   const pairs = [...headOf(of), '_key_scf_odeme_plani'].map(veri_key => ({
     veri_key,
     deger: veri_key === '_key_scf_odeme_plani' ? plan : (keyOf(document[veri_key]) ?? ''),
   }));
   const changed = await trial.changeHeader('_key_scf_odeme_plani', plan, {}, pairs, true);
-  const goods = session.lines.map(line => ({
+  const goods = session.lines.map((line: Row) => ({
     kalem_turu: line.kalemturu ?? 'MLZM',
     key: keyOf(line[cardField(of)]),
     birim_key: lineUnits(line).unitKey,

@@ -152,7 +152,9 @@ test.each<
   expect(moved?.text).toBe(from === own.depoadi ? 'Depo: Mağaza, sizinki Merkez Depo' : undefined);
   await moved?.alternative?.apply();
   expect(await says()).toEqual([]);
-  expect(new Set(note.session.lines.map(line => line._key_sis_depo_source.depoadi))).toEqual(new Set([from]));
+  expect(new Set(note.session.lines.map(line => line._key_sis_depo_source?.depoadi))).toEqual(
+    new Set([from]),
+  );
   await note.leave();
 });
 

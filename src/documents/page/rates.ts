@@ -238,7 +238,8 @@ export async function keepAgreedRates(
   const { session } = context;
   const { table } = documentKinds[type];
   const document = session.document!;
-  const from = [...session.linesById()].filter(([, line]) => hasRef(line[`_key_${table}_kalemi`]));
+  const allLines: [LineId, Row][] = [...session.linesById()];
+  const from = allLines.filter(([, line]) => hasRef(line[`_key_${table}_kalemi`]));
   if (![document, ...from.map(([, line]) => line)].some(isForeign)) return;
   const dayOf = (value: unknown) => String(value ?? '').slice(0, 10);
   const agreed = new Map<LineId | undefined, Agreed>();

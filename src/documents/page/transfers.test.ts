@@ -9,7 +9,7 @@ import { transfer, transferFrom } from './transfers';
 async function takeOrder(context: DocumentContext) {
   await transfer(context, ['9'], 'siparisfisi');
   // Whose document it is shows at once.
-  expect(context.session.document!._key_scf_carikart._key).toBe(7);
+  expect(context.session.document!._key_scf_carikart?._key).toBe(7);
 }
 const applyOne = (context: DocumentContext) => applyPromotion(context, { _key: 5, hediyeturu: 3 }, {});
 

@@ -7,8 +7,9 @@ import type { ServerCall } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { askUserWith } from '@/framework/form/testing';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
+import { lineUnits } from '@/framework/session/lineInfo';
 import { company } from '../../../demo-server/testing.ts';
-import type { DocumentContext } from '../documentRoad';
+import type { DocumentContext, DocumentSession } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { hasRef, readEntry } from '../entry';
 import { MAIN, OWN, refusalOf, startOf } from './left';
@@ -29,7 +30,7 @@ async function roadOf(
   sifTur: string,
   callServer: ServerCall = async (m, args) => there.send(m, args),
 ) {
-  const session = new EditingSession(documentSession, callServer);
+  const session: DocumentSession = new EditingSession(documentSession, callServer);
   await session.open({ key: '0', sifType, sifTur });
   const asked: string[] = [];
   const context: DocumentContext = {
@@ -166,7 +167,7 @@ test.each<[string, type: 'FAT' | 'IRS', from: string, into: string, line: Row, h
     await returnLines(context, [one], async () => undefined);
     await session.rereadRecord();
     expect([toBigOrZero(session.document!.net).toFixed(2), asked]).toEqual([net, []]);
-    expect(session.lines[0]!._key_scf_kalem_birimleri.at(-1)).toBe(box._key);
+    expect(lineUnits(session.lines[0]!).unitKey).toBe(box._key);
     expect(toBigOrZero(session.lines[0]!.anamiktar).toFixed()).toBe('24');
     // Picked once more by mistake.
     await returnLines(context, [one], async () => undefined);
@@ -255,7 +256,7 @@ test('three pieces out of a box come back as pieces, and never more than is left
   // 3 × 9 = 27; less 3,38 (12,5 %) = 23,62; and 4,73 VAT
   await session.rereadRecord();
   expect(toBigOrZero(session.document!.net).toFixed(2)).toBe('28.35');
-  expect(session.lines[0]!._key_scf_kalem_birimleri.at(-1)).toBe(piece._key);
+  expect(lineUnits(session.lines[0]!).unitKey).toBe(piece._key);
   expect((await session.save({ earsivrapor: true })).state).toBe('done');
 
   // 21 pieces are left: one box and three quarters.
@@ -354,7 +355,7 @@ test.each([
       const choose = jest.fn(async (_: string, all: Row[]) => [all[1]!]);
       await returnLines(context, [{ ...one, selectedMiktar: wanted }], choose);
       await session.rereadRecord();
-      expect([choose.mock.calls.length, session.lines[0]![list].length]).toEqual([
+      expect([choose.mock.calls.length, (session.lines[0] as Row)[list].length]).toEqual([
         wanted === '3' ? 0 : 1,
         Number(wanted),
       ]);
@@ -380,7 +381,7 @@ test.each([
   await returnLines(context, [one], async (_, all) => [all.find(({ miktar }) => Number(miktar) === 3)!]);
   await session.rereadRecord();
   expect(Number(session.document!.net)).toBe(3 * cost * 1.2);
-  expect(Number(session.lines[0]!.m_varyantlar[0].birimfiyati)).toBe(cost);
+  expect(Number(session.lines[0]!.m_varyantlar[0]!.birimfiyati)).toBe(cost);
 });
 
 test.each([
@@ -397,7 +398,7 @@ test.each([
   const { context, session } = await roadOf('FAT', '8');
   const picked = { ...row(), ...startOf(row(), 2), selectedMiktar: '2' };
   await returnLines(context, [picked], async (_, [one]) => [{ ...one!, miktar: '2' }]);
-  const line = session.lines[0]!;
+  const line: Row = session.lines[0]!;
   const problemWith = (miktar: string) =>
     tooMuch(context, [picked], {
       ...line,

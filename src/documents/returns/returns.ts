@@ -218,7 +218,7 @@ async function complete(context: DocumentContext, id: LineId, wanted: Row): Prom
   for (const [name, value] of Object.entries({ ...unit, ...fields })) {
     const line = session.findLine(id);
     if (!line) return false;
-    const now = name in unit ? lineUnits(line).unitKey : line[name];
+    const now = name in unit ? lineUnits(line).unitKey : (line as Row)[name];
     const isDetail = name === 'miktar' && (line.m_seriler?.length || line.m_varyantlar?.length);
     if (value === undefined || isDetail || isSameValue(now, value)) continue;
     outcomes.push(await callWithRetry(context, () => session.changeLine(id, name, value)));

@@ -111,7 +111,10 @@ function isExpected(context: DocumentContext, id: LineId, line: Row): boolean {
   return isOrdered(line) || hasRef(line._key_scf_irsaliye_kalemi) || isSent(context, id);
 }
 
-function expectedIn(context: DocumentContext, lines = context.session.linesById()): Map<string, Expected> {
+function expectedIn(
+  context: DocumentContext,
+  lines: Map<LineId, Row> = context.session.linesById(),
+): Map<string, Expected> {
   const expected = new Map<string, Expected>();
   const { ordered: kept = {} } = context.checked.get() ?? {};
   for (const [id, line] of lines) {

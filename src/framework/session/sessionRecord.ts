@@ -79,6 +79,8 @@ export abstract class SessionRecord<
   P extends RecordProps,
   H extends RecordDraft,
   Kind extends string = string,
+  R extends Row = Row,
+  L extends Row = Row,
 > implements OpenRecord
 {
   // ---- what each kind of record provides ----------------------------------------------------------
@@ -243,7 +245,7 @@ export abstract class SessionRecord<
   readonly highlightedLine = new Observable<LineId | undefined>(undefined);
   /** The app's dialogs, calls and screens, for the record's fiscal period. */
   readonly app: AppServices;
-  readonly session: EditingSession;
+  readonly session: EditingSession<R, L>;
   /** Scanned codes that aren't in the record yet. */
   readonly scanQueue: ScanQueue<Kind> = new ScanQueue<Kind>(async (kind, rows, at) => {
     const [{ corrects, miktar }] = rows as [ScanEntry];
