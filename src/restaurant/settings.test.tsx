@@ -1,4 +1,5 @@
 /** What guests pay and waiters read, however their company has set up its restaurant. */
+
 import { render, screen } from '@testing-library/react-native';
 import { serverKind } from '@/core/backgroundData';
 import { data } from '@/core/data';
@@ -7,6 +8,7 @@ import { parseJson } from '@/core/json';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
+import type { Dish, RestaurantOrderLine, RestaurantOrderRow } from '@/core/records/restaurant';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { createTestServices } from '@/framework/form/testing';
@@ -14,19 +16,18 @@ import { paymentTerminal } from '@/platform/paymentTerminal';
 import { company } from '../../demo-server/testing.ts';
 import { Deliveries } from './delivery/deliveries';
 import { Products } from './delivery/Products';
-import type { DeliveryOrder } from './delivery/rules';
 import { commands } from './house/commands';
 import { readHouse, readRest, renewHouse } from './house/house';
 import { readParameters } from './house/parameters';
 import { dish, LIRA, tableLine, testHall, testHouse, testTable } from './house/testing';
-import type { Dish, Row, TableInfo } from './house/types';
+import type { Row, TableInfo } from './house/types';
 import { KINDS, type Kind, nameOf } from './info/accounts';
 import { Rst1000MasaBilgi } from './info/Rst1000MasaBilgi';
 import { type OrderLine, totalOf } from './order/lines';
 import { findDishes } from './order/menu';
 import { Order } from './order/order';
 import { Collection, type CollectionOpening } from './payment/collection';
-import { takeReceipt } from './payment/receipt';
+import { type BillLine, takeReceipt } from './payment/receipt';
 import { openBill, pay, restIn, waysOf } from './payment/ways';
 import { openHalls } from './tables/tables';
 
@@ -86,7 +87,7 @@ const FEAST = [tableLine('Ziyafet', 580)];
 const ADVANCE = tableLine('Ön Ödeme', -50, { kalemturu: 'O' });
 
 /** What a payment device prints for these lines, or why it doesn't. */
-async function receipt(billing: string, services: Row, ...sold: Row[]) {
+async function receipt(billing: string, services: Row, ...sold: BillLine[]) {
   const sell = jest.mocked(paymentTerminal.requestPayment).mockReset().mockResolvedValue(undefined);
   const start = openBill('500', waysOf(testHouse(), { mayRoom: false }));
   const bill = pay(start, start.ways.find(way => way.turu === 'X')!.id, '500');
@@ -151,9 +152,16 @@ async function payers(kind: 'counter' | 'table'): Promise<boolean[]> {
 async function atTheDoor(): Promise<boolean[]> {
   parameters({ porsiyongoster: 'E', '05porsiyon': '0,5', '05porsiyonlabel': 'Yarım' });
   const half = { porsiyon: '0.5000000000', digersiparisnotlari: 'Soğansız', tutari: '211.75' };
-  const line = { _key: 1, miktar: '1', birimfiyati: '385', kdv: '10', kdvdurumu: 'H', ...half };
+  const line = {
+    _key: 1,
+    miktar: '1',
+    birimfiyati: '385',
+    kdv: '10',
+    kdvdurumu: 'H',
+    ...half,
+  } as RestaurantOrderLine;
   const deliveries = new Deliveries(createTestServices());
-  await render(<Products {...{ deliveries, order: {} as DeliveryOrder, lines: [line] }} />);
+  await render(<Products {...{ deliveries, order: {} as RestaurantOrderRow, lines: [line] }} />);
   return ['1,00 X 211,75', 'Yarım · Soğansız'].map(text => !!screen.queryByText(text));
 }
 

@@ -3,6 +3,19 @@ import type { Account } from './accounts';
 import type { Currency } from './system';
 import type { Day, Decimal, Linked, Listed, Time, YesNo } from './values';
 
+/** A card by which a hotel guest charges food and drinks to the room: a row of `ote_poskarti_listele`. */
+export interface GuestCardRow {
+  _key: Key;
+  /** Number of the card. */
+  kartno: string;
+  /** The reservation that it belongs to. */
+  _key_ote_rezervasyonkarti: Key;
+  /** Number of the room. */
+  odano: string;
+  /** First and last name of the guest. */
+  misafiradisoyadi: string;
+}
+
 /** A contract with an agency, as `ote_acente_kontrat_getir` sends it. */
 export interface AgencyContract {
   _key: Key;

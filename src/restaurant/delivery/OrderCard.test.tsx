@@ -1,7 +1,7 @@
 import { render, screen } from '@testing-library/react-native';
+import type { RestaurantOrderRow } from '@/core/records/restaurant';
 import '../house/testing';
 import { OrderCard } from './OrderCard';
-import type { DeliveryOrder } from './rules';
 
 test.each([
   ['on his way', false, {}, 'Nakit'],
@@ -16,7 +16,7 @@ test.each([
     nakitodenen: '405.0000000000',
     tumsiparistutari: '1005.00',
     ...more,
-  } as unknown as DeliveryOrder;
+  } as unknown as RestaurantOrderRow;
   await render(<OrderCard order={order} isFinished={isFinished} onPress={jest.fn()} />);
   expect(screen.getByText(text.replace(/ (?=\d{3})/g, '\u00a0'))).toBeTruthy();
 });

@@ -4,13 +4,14 @@ import { appinfo } from '@/core/appinfo';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { formatNumber, toBig, toBigOrZero } from '@/core/numbers';
+import type { RestaurantOrderRow } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { inMain } from '../house/numbers';
 import type { Paying } from '../payment/tills';
 import { PAYING } from '../tables/TableCard';
-import { type DeliveryOrder, type Platform, platformOf } from './rules';
+import { type Platform, platformOf } from './rules';
 
 /** An order as a courier needs it at the lights: who, where, how much. */
 export function OrderCard({
@@ -19,12 +20,13 @@ export function OrderCard({
   paying,
   onPress,
 }: {
-  order: DeliveryOrder;
+  order: RestaurantOrderRow;
   isFinished: boolean;
   paying?: Paying;
   onPress: () => void;
 }) {
   const platform = platformOf(order);
+  const phone = order.pkceptelno;
   const isPaid = isFinished && order.durum !== 'İ' && !!toBig(order.nakitodenen);
   const address = [order.pkadres1, order.pkadres2].filter(Boolean).join(' ');
   return (
@@ -59,14 +61,14 @@ export function OrderCard({
             <Detail label="Beklenen Ödeme" value={order.beklenenodemesekli} isGold />
           )}
         </View>
-        {order.pkceptelno ? (
+        {phone ? (
           <NuvButton
             icon="phone"
             word="Ara"
-            label={`${translate._('Ara')}: ${order.pkceptelno}`}
+            label={`${translate._('Ara')}: ${phone}`}
             color={colors.ACTIONPOSITIVE}
             style={styles.call}
-            onPress={() => void zxcommon.getPhoneSmsMail('phone', order.pkceptelno)}
+            onPress={() => void zxcommon.getPhoneSmsMail('phone', phone)}
           />
         ) : null}
       </View>
@@ -82,7 +84,7 @@ export function OrderCard({
 }
 
 /** What the courier has to hand over in the evening: whoever has ordered with "cash" may have paid by card. */
-function paidHow({ nakitodenen, tumsiparistutari }: DeliveryOrder): string {
+function paidHow({ nakitodenen, tumsiparistutari }: RestaurantOrderRow): string {
   const cash = toBigOrZero(nakitodenen);
   const parts = [
     ['Nakit', cash],
@@ -91,7 +93,7 @@ function paidHow({ nakitodenen, tumsiparistutari }: DeliveryOrder): string {
   return parts.flatMap(([name, sum]) => (sum.gt(0) ? `${translate._(name)} ${inMain(sum)}` : [])).join(', ');
 }
 
-function Detail({ label, value, isGold }: { label: string; value: string; isGold?: boolean }) {
+function Detail({ label, value, isGold }: { label: string; value?: string; isGold?: boolean }) {
   if (!value) return null;
   return (
     <Text style={styles.text}>

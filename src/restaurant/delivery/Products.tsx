@@ -1,9 +1,9 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { useObservable } from '@/core/observable';
+import type { RestaurantOrderLine, RestaurantOrderRow } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -11,7 +11,7 @@ import { may } from '../house/house';
 import { inMain, money, priceOfOne, quantityText, sumOf } from '../house/numbers';
 import { portionName } from '../house/parameters';
 import type { Deliveries } from './deliveries';
-import { type DeliveryLine, type DeliveryOrder, MINE } from './rules';
+import { MINE } from './rules';
 import { returnLine } from './steps';
 
 /** What is in the bag. At the door a dish can go back. */
@@ -21,8 +21,8 @@ export function Products({
   lines,
 }: {
   deliveries: Deliveries;
-  order: DeliveryOrder;
-  lines?: readonly DeliveryLine[];
+  order: RestaurantOrderRow;
+  lines?: readonly RestaurantOrderLine[];
 }) {
   const notes = useObservable(deliveries.notes.text);
   if (!lines)
@@ -53,9 +53,7 @@ export function Products({
                   <Text
                     style={styles.text}
                   >{`${quantityText(line.miktar)} X ${money(priceOfOne(line))}`}</Text>
-                  <Text
-                    style={styles.sum}
-                  >{`${money(line.tutari)} ${line.dovizadi || data.anadovizadi}`}</Text>
+                  <Text style={styles.sum}>{inMain(line.tutari)}</Text>
                 </View>
                 <Text style={styles.name}>{name}</Text>
                 {details.length ? <Text style={styles.text}>{details.join(' · ')}</Text> : null}

@@ -1,19 +1,20 @@
 import { data } from '@/core/data';
 import { addDays, today } from '@/core/days';
 import { keyOf } from '@/core/keys';
+import type { RestaurantOrderLine, RestaurantOrderRow } from '@/core/records/restaurant';
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
 import { company } from '../../../demo-server/testing.ts';
 import type { Row } from '../house/types';
 import { Deliveries } from './deliveries';
-import { type DeliveryLine, type DeliveryOrder, FINISHED, isOnTab, MINE, WAITING, withNumber } from './rules';
+import { FINISHED, isOnTab, MINE, WAITING, withNumber } from './rules';
 
 // Beyond what a double can hold.
 const ME = 9223365439785136701n;
 const KEY = 9223365439785136800n;
 const own = { durum: 'A', _key_rst_garson: 0, siparisturu: 'P', paketsiparisodemesialindi: 'H' };
 const order = (more: Row = {}, at = 0) =>
-  ({ _key: KEY + BigInt(at), fisno: `P${at}`, ...own, ...more }) as DeliveryOrder;
+  ({ _key: KEY + BigInt(at), fisno: `P${at}`, ...own, ...more }) as RestaurantOrderRow;
 const YS = { yemeksepetimi: 'E', yemeksepetisiparisno: 'YS-1' };
 const GY = { getiryemekmi: 'E', getiryemeksiparisno: 'GY-1' };
 
@@ -40,7 +41,10 @@ const refused: CallOutcome = { state: 'refused', reply: { code: 202 }, reasons: 
 const unknown: CallOutcome = { state: 'unknown' };
 
 /** `answers` by method; for the many meanings of `rst_menu_getir`, by the field that says which. */
-function board(orders: DeliveryOrder[], answers: Record<string, CallOutcome | (() => CallOutcome)> = {}) {
+function board(
+  orders: RestaurantOrderRow[],
+  answers: Record<string, CallOutcome | (() => CallOutcome)> = {},
+) {
   Object.assign(data, { ontanimli__key_rst_garson: ME, ontanimli_sube_key: 1 });
   const app = createTestServices({
     server(method, args) {
@@ -104,9 +108,9 @@ test('ten orders are taken over in one request, by their exact keys', async () =
 });
 
 test('what is chosen while another order is on its way is done, too', async () => {
-  const [one, two] = [order({}, 1), order({}, 2)] as [DeliveryOrder, DeliveryOrder];
+  const [one, two] = [order({}, 1), order({}, 2)] as [RestaurantOrderRow, RestaurantOrderRow];
   const { deliveries, sent } = board([one, two]);
-  const line = { _key: 9223365439785130007n } as unknown as DeliveryLine;
+  const line = { _key: 9223365439785130007n } as unknown as RestaurantOrderLine;
   const all = [
     deliveries.takeOver(one),
     deliveries.takeOver(two),
@@ -181,7 +185,7 @@ test('two quick taps at the door open one till', async () => {
 
 test.each([done(), unknown])('a dish that went back at the door is seen no more: %j', async answer => {
   const one = order();
-  const line = { _key: 9223365439785130007n, miktar: '1' } as unknown as DeliveryLine;
+  const line = { _key: 9223365439785130007n, miktar: '1' } as unknown as RestaurantOrderLine;
   const lines = [line];
   const { deliveries } = board([one], {
     rst_siparis_getir: () => done({ m_kalemler: [...lines] }),
@@ -198,7 +202,7 @@ test.each([done(), unknown])('a dish that went back at the door is seen no more:
 
 test('a courier who has left an order’s dishes isn’t taken back there when one of them is off the bill', async () => {
   const one = order();
-  const line = { _key: 9223365439785130007n, miktar: '1' } as unknown as DeliveryLine;
+  const line = { _key: 9223365439785130007n, miktar: '1' } as unknown as RestaurantOrderLine;
   const { deliveries } = board([one]);
   for (const leavesAfter of [0, 3]) {
     await deliveries.showLines(one);
@@ -217,7 +221,7 @@ test.each([
   'of three pides one goes back, %s are left: the courier hears when it was one too many',
   async (left, asked) => {
     const one = order();
-    const line = { _key: 9223365439785130007n, miktar: '3' } as unknown as DeliveryLine;
+    const line = { _key: 9223365439785130007n, miktar: '3' } as unknown as RestaurantOrderLine;
     const { deliveries, io: app } = board([one], {
       rst_siparis_getir: done({ m_kalemler: [{ ...line, miktar: left }] }),
     });

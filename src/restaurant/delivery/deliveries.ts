@@ -5,6 +5,7 @@ import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { RestaurantOrder, RestaurantOrderLine, RestaurantOrderRow } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { mayBeCarriedOut, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
@@ -25,17 +26,7 @@ import type { Hall, Row } from '../house/types';
 import { NoteNames } from '../order/notes';
 import { tills } from '../payment/tills';
 import { Platforms } from './platforms';
-import {
-  byNumber,
-  type DeliveryLine,
-  type DeliveryOrder,
-  FINISHED,
-  isFound,
-  isOnTab,
-  MINE,
-  type Tab,
-  WAITING,
-} from './rules';
+import { byNumber, FINISHED, isFound, isOnTab, MINE, type Tab, WAITING } from './rules';
 
 const TAKEN = 'Zaten kurye atanmış bir sipariş seçtiniz, işlemi yeniden yapınız.';
 
@@ -44,14 +35,14 @@ export class Deliveries {
   readonly stage = new Observable<'loading' | 'failed' | 'nobody' | 'open'>('loading');
   readonly tab = new Observable<Tab>(WAITING);
   /** Undefined until they were read. */
-  readonly orders = new Observable<readonly DeliveryOrder[] | undefined>(undefined);
+  readonly orders = new Observable<readonly RestaurantOrderRow[] | undefined>(undefined);
   /** The last try to read the orders has failed: older ones are shown. */
   readonly isOld = new Observable(false);
   readonly isBusy = new Observable(false);
   /** The order whose lines are shown. */
-  readonly shown = new Observable<{ order: DeliveryOrder; lines?: readonly DeliveryLine[] } | undefined>(
-    undefined,
-  );
+  readonly shown = new Observable<
+    { order: RestaurantOrderRow; lines?: readonly RestaurantOrderLine[] } | undefined
+  >(undefined);
   /** What the kitchen was told about a line, in words. */
   readonly notes = new NoteNames();
   /** Who prints the slips; chosen anew each time. */
@@ -95,7 +86,7 @@ export class Deliveries {
     return this.house;
   }
 
-  private async read(tab: Tab, silent = false): Promise<readonly DeliveryOrder[] | undefined> {
+  private async read(tab: Tab, silent = false): Promise<readonly RestaurantOrderRow[] | undefined> {
     const params = {
       __where: [
         ['siparisturu', '=', 'P'],
@@ -111,7 +102,7 @@ export class Deliveries {
     const query = { ...ALL, filters, sorts, params };
     const outcome = await this.app.callServer('rst_siparis_listele', query, { silent });
     if (outcome.state !== 'done') return undefined;
-    const orders: DeliveryOrder[] = outcome.reply.result ?? [];
+    const orders: RestaurantOrderRow[] = outcome.reply.result ?? [];
     return orders.filter(order => isOnTab(order, tab, this.courier));
   }
 
@@ -143,7 +134,7 @@ export class Deliveries {
   }
 
   /** True when all of them wait for a courier. Another one may have been faster. */
-  private async areWaiting(orders: readonly DeliveryOrder[]): Promise<boolean> {
+  private async areWaiting(orders: readonly RestaurantOrderRow[]): Promise<boolean> {
     const waiting = await this.read(WAITING);
     if (!waiting) {
       this.app.showMessage('Siparişler okunamadı, kurye atanmadı.', 'Error');
@@ -156,7 +147,7 @@ export class Deliveries {
     return false;
   }
 
-  private async assign(kayitlar: Row, orders: readonly DeliveryOrder[]): Promise<boolean> {
+  private async assign(kayitlar: Row, orders: readonly RestaurantOrderRow[]): Promise<boolean> {
     const outcome = await commands(this.app).takeOver(keyNumber(this.courier), kayitlar);
     if (outcome.state === 'done') return true;
     // A refusal can be that of a second call, which the browser has sent by itself.
@@ -167,7 +158,7 @@ export class Deliveries {
   }
 
   /** The platform hears of it first: what it refuses isn't carried anywhere. */
-  takeOver(order: DeliveryOrder): Promise<boolean> {
+  takeOver(order: RestaurantOrderRow): Promise<boolean> {
     return this.change(async () => {
       if (!(await this.areWaiting([order]))) return false;
       const isUnpaid = !isYes(order.paketsiparisodemesialindi, true);
@@ -195,7 +186,7 @@ export class Deliveries {
     });
   }
 
-  markDelivered(order: DeliveryOrder): Promise<boolean> {
+  markDelivered(order: RestaurantOrderRow): Promise<boolean> {
     return this.change(async () => {
       const outcome = await commands(this.app).delivered(order._key);
       if (outcome.state === 'done') this.app.showMessage('Teslim Edildi', 'Success');
@@ -204,22 +195,22 @@ export class Deliveries {
     });
   }
 
-  async detail(order: DeliveryOrder): Promise<Row | undefined> {
+  async detail(order: RestaurantOrderRow): Promise<RestaurantOrder | undefined> {
     return resultOf(await this.app.callServer('rst_siparis_getir', { key: keyText(order._key) }));
   }
 
-  private async linesOf(order: DeliveryOrder) {
-    const lines = (await this.detail(order))?.m_kalemler as readonly DeliveryLine[] | undefined;
+  private async linesOf(order: RestaurantOrderRow) {
+    const lines = (await this.detail(order))?.m_kalemler;
     void this.notes.read(this.app, lines ?? []);
     return { order, lines };
   }
 
-  async showLines(order: DeliveryOrder): Promise<void> {
+  async showLines(order: RestaurantOrderRow): Promise<void> {
     this.shown.set(await inTurn(this.isBusy, () => this.linesOf(order)));
   }
 
   /** Opens the till at the customer's door. */
-  async collect(order: DeliveryOrder): Promise<void> {
+  async collect(order: RestaurantOrderRow): Promise<void> {
     const here = navigation.currentComponentId();
     await this.isBusy.until(isBusy => !isBusy);
     const read = await alone(this.isBusy, () => Promise.all([this.readHouse(), this.detail(order)]));
@@ -246,7 +237,7 @@ export class Deliveries {
   }
 
   /** `local`: the platform doesn't let it go, so it ends here alone. */
-  cancel(order: DeliveryOrder, { reason = '', local = false } = {}): Promise<boolean> {
+  cancel(order: RestaurantOrderRow, { reason = '', local = false } = {}): Promise<boolean> {
     return this.change(async () => {
       const { _key, fisno, siparisturu } = order;
       const params = {
@@ -268,7 +259,7 @@ export class Deliveries {
   }
 
   /** The order has left the board by now: this is the only time to tell. */
-  private async tellCancelled(order: DeliveryOrder, reason: string): Promise<string | undefined> {
+  private async tellCancelled(order: RestaurantOrderRow, reason: string): Promise<string | undefined> {
     for (;;) {
       const told = await this.platforms.tell(order, 'Cancelled', reason);
       if (told !== undefined) return told;
@@ -278,7 +269,7 @@ export class Deliveries {
     }
   }
 
-  cancelAtPlatform(order: DeliveryOrder, reason: { id: string; message: string }): Promise<boolean> {
+  cancelAtPlatform(order: RestaurantOrderRow, reason: { id: string; message: string }): Promise<boolean> {
     return this.change(async () => {
       const told = await this.platforms.cancel(order, reason);
       if (told !== undefined) this.app.showMessage(told, 'Success');
@@ -286,14 +277,19 @@ export class Deliveries {
     });
   }
 
-  returnLine(order: DeliveryOrder, line: DeliveryLine, quantity: string, reason: string): Promise<boolean> {
+  returnLine(
+    order: RestaurantOrderRow,
+    line: RestaurantOrderLine,
+    quantity: string,
+    reason: string,
+  ): Promise<boolean> {
     return this.change(async () => {
       const params = {
         _key: line._key,
         iptalmiktari: Number(quantity),
         ...(reason && { iptalnedeni: reason }),
       };
-      const countIn = (lines: readonly DeliveryLine[]) =>
+      const countIn = (lines: readonly RestaurantOrderLine[]) =>
         toBigOrZero(lines.find(one => sameKey(one._key, line._key))?.miktar).abs();
       const left = countIn(this.shown.get()?.lines ?? [line]).minus(toBigOrZero(quantity).abs());
       const outcome = await this.app.callServer('rst_satir_iade', { params });
@@ -311,7 +307,7 @@ export class Deliveries {
     });
   }
 
-  async print(order: DeliveryOrder): Promise<void> {
+  async print(order: RestaurantOrderRow): Promise<void> {
     const comingprm = { _key: order._key, kisisayisi: 0, printerClient: this.printer.get()?._key };
     const kart = { from: 'kuryeislem', comingprm };
     const outcome = await this.app.callServer('sis_yazdirma_kuyrugu_elemani_ekle', { kart });

@@ -1,8 +1,9 @@
 import { data } from '@/core/data';
+import type { RestaurantOrderRow } from '@/core/records/restaurant';
 import type { AppServices } from '@/framework/appServices';
 import { ALL } from '../house/house';
 import type { Row } from '../house/types';
-import { type DeliveryOrder, type Platform, platformOf } from './rules';
+import { type Platform, platformOf } from './rules';
 
 /** What becomes of an order, as the platform that it came from is told. */
 type Progress = 'OnDelivery' | 'Delivered' | 'Cancelled';
@@ -63,7 +64,7 @@ export class Platforms {
    * Tells a platform how far its order is, and answers what it says; undefined if it couldn't be told. Orders that
    * came by phone have no platform.
    */
-  async tell(order: DeliveryOrder, progress: Progress, reason = ''): Promise<string | undefined> {
+  async tell(order: RestaurantOrderRow, progress: Progress, reason = ''): Promise<string | undefined> {
     const platform = platformOf(order);
     if (!platform) return 'Durum güncellendi';
     const account = await this.account(platform);
@@ -87,7 +88,7 @@ export class Platforms {
   }
 
   /** The reasons for which GetirYemek lets this order be cancelled; 'none' if it doesn't. */
-  async reasons(order: DeliveryOrder): Promise<readonly PlatformReason[] | 'none' | undefined> {
+  async reasons(order: RestaurantOrderRow): Promise<readonly PlatformReason[] | 'none' | undefined> {
     const account = await this.account('getiryemek');
     const params = { foodOrderId: order.getiryemeksiparisno, ...account, state: 'iptalNedeniGetir' };
     const outcome = await this.app.callServer('rst_getiryemek_iptalnedeni_listele', { params });
@@ -96,7 +97,7 @@ export class Platforms {
     return Array.isArray(result) && result.length ? result : 'none';
   }
 
-  cancel(order: DeliveryOrder, reason: PlatformReason): Promise<string | undefined> {
+  cancel(order: RestaurantOrderRow, reason: PlatformReason): Promise<string | undefined> {
     return this.send('getiryemek', {
       _key: order._key,
       foodOrderId: order.getiryemeksiparisno,

@@ -1,51 +1,6 @@
 import { isYes } from '@/core/flags';
 import { hasKey, type Key, sameKey } from '@/core/keys';
-import type { Row } from '../house/types';
-
-/** An order that somebody brings to the customer's door. */
-export interface DeliveryOrder {
-  _key: Key;
-  fisno: string;
-  saat: string;
-  songarsonadi: string;
-  /** A: open, the courier takes the money. P: paid, and on its way. İ: cancelled. */
-  durum: string;
-  /** Of platform orders. B: waits for a courier, Y: on its way, T: delivered, İ: cancelled. */
-  kuryedurum: string;
-  /** The courier. */
-  _key_rst_garson: Key;
-  yemeksepetimi: string;
-  yemeksepetisiparisno: string;
-  getiryemekmi: string;
-  getiryemeksiparisno: string;
-  /** H: nobody has paid yet. */
-  paketsiparisodemesialindi: string;
-  pkadsoyad: string;
-  pkadres1: string;
-  pkadres2: string;
-  pkceptelno: string;
-  beklenenodemesekli: string;
-  /** What was paid in cash. */
-  nakitodenen?: string;
-  tumsiparistutari: string;
-  siparisturu: string;
-  _key_rst_salon: Key;
-  _key_scf_carikart: Key;
-  _key_ote_poskarti: Key;
-}
-
-export interface DeliveryLine {
-  _key: Key;
-  miktar: string;
-  birimfiyati: string;
-  porsiyon?: string;
-  kdv?: string;
-  kdvdurumu?: string;
-  tutari: string;
-  dovizadi?: string;
-  _key_scf_stokkart?: { aciklama?: string };
-  _key_rst_kampanya?: Row;
-}
+import type { RestaurantOrderRow } from '@/core/records/restaurant';
 
 export const WAITING = 0;
 export const MINE = 1;
@@ -53,13 +8,13 @@ export const FINISHED = 2;
 export type Tab = typeof WAITING | typeof MINE | typeof FINISHED;
 
 export type Platform = 'yemeksepeti' | 'getiryemek';
-export const platformOf = (order: DeliveryOrder): Platform | undefined => {
+export const platformOf = (order: RestaurantOrderRow): Platform | undefined => {
   if (isYes(order.yemeksepetimi)) return 'yemeksepeti';
   return isYes(order.getiryemekmi) ? 'getiryemek' : undefined;
 };
 
 /** A platform's order is paid there: it can be on its way, and still nobody takes money for it. */
-export function isOnTab(order: DeliveryOrder, tab: Tab, courier: Key): boolean {
+export function isOnTab(order: RestaurantOrderRow, tab: Tab, courier: Key): boolean {
   const { durum, kuryedurum, _key_rst_garson } = order;
   if (tab === WAITING ? hasKey(_key_rst_garson) : !sameKey(_key_rst_garson, courier)) return false;
   const isOpen = durum === 'A';
@@ -68,11 +23,11 @@ export function isOnTab(order: DeliveryOrder, tab: Tab, courier: Key): boolean {
   return isOpen || (isPlatforms && durum === 'P' && kuryedurum === (tab === WAITING ? 'B' : 'Y'));
 }
 
-export const isFound = (order: DeliveryOrder, text: string): boolean =>
+export const isFound = (order: RestaurantOrderRow, text: string): boolean =>
   [order.fisno, order.pkadsoyad].some(value => String(value ?? '').includes(text));
 
 /** The orders with these slip numbers, and the numbers that none of them has. */
-export function byNumber(orders: readonly DeliveryOrder[], numbers: readonly string[]) {
+export function byNumber(orders: readonly RestaurantOrderRow[], numbers: readonly string[]) {
   return {
     found: orders.filter(order => numbers.includes(order.fisno)),
     missing: numbers.filter(number => !orders.some(order => order.fisno === number)),

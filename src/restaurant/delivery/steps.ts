@@ -1,5 +1,6 @@
 import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
+import type { RestaurantOrderLine, RestaurantOrderRow } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { askUser, pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
@@ -10,7 +11,7 @@ import { askReason } from '../house/askReason';
 import { may } from '../house/house';
 import { money, withSign } from '../house/numbers';
 import type { Deliveries } from './deliveries';
-import { type DeliveryLine, type DeliveryOrder, MINE, platformOf, type Tab, WAITING } from './rules';
+import { MINE, platformOf, type Tab, WAITING } from './rules';
 
 /** Asks for one of the house's own reasons. Undefined: the courier has changed his mind. */
 async function askWhy(deliveries: Deliveries): Promise<string | undefined> {
@@ -18,7 +19,7 @@ async function askWhy(deliveries: Deliveries): Promise<string | undefined> {
   return house && askReason(house);
 }
 
-async function cancelAtGetir(deliveries: Deliveries, order: DeliveryOrder): Promise<void> {
+async function cancelAtGetir(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
   const reasons = await deliveries.platforms.reasons(order);
   if (!reasons) return;
   if (reasons === 'none') {
@@ -35,7 +36,7 @@ async function cancelAtGetir(deliveries: Deliveries, order: DeliveryOrder): Prom
   if (reason) await deliveries.cancelAtPlatform(order, reason);
 }
 
-async function cancel(deliveries: Deliveries, order: DeliveryOrder): Promise<void> {
+async function cancel(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
   // A courier knows his orders by their customers.
   const whose = [order.pkadsoyad, withSign(order.tumsiparistutari)].filter(Boolean).join(' · ');
   const text = `${order.fisno}${translate._(' Numaralı sipariş iptal edilsin mi?')}\n${whose}`;
@@ -49,7 +50,7 @@ async function cancel(deliveries: Deliveries, order: DeliveryOrder): Promise<voi
 }
 
 /** What a tap on an order offers. */
-export async function showOrderMenu(deliveries: Deliveries, order: DeliveryOrder): Promise<void> {
+export async function showOrderMenu(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
   const tab = deliveries.tab.get();
   const printer = deliveries.printer.get();
   const steps: [key: string, text: string, isOffered: boolean, run: () => unknown][] = [
@@ -113,7 +114,7 @@ export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string)
 }
 
 /** Asks how many of a dish come back: a negative number if the line is negative, undefined for none. */
-async function askQuantity(line: DeliveryLine): Promise<string | undefined> {
+async function askQuantity(line: RestaurantOrderLine): Promise<string | undefined> {
   const count = toBigOrZero(line.miktar);
   const all = count.abs();
   if (all.eq(0)) return undefined;
@@ -137,8 +138,8 @@ async function askQuantity(line: DeliveryLine): Promise<string | undefined> {
 
 export async function returnLine(
   deliveries: Deliveries,
-  order: DeliveryOrder,
-  line: DeliveryLine,
+  order: RestaurantOrderRow,
+  line: RestaurantOrderLine,
 ): Promise<void> {
   const quantity = await askQuantity(line);
   if (quantity === undefined) return;

@@ -1,9 +1,10 @@
 import { companyAndPeriodArguments } from '@/core/data';
 import type { Key } from '@/core/keys';
 import { billActions } from '@/core/methods';
+import type { MenuHeading, OpenOrder, TableOrderLine } from '@/core/records/restaurant';
 import type { CallOptions, CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import type { CoverCharge, Hall, Heading, OpenOrder, Row, TableInfo, TableLine } from './types';
+import type { CoverCharge, Hall, Row, TableInfo } from './types';
 
 const fromMobile = true;
 
@@ -29,7 +30,7 @@ export const commands = (app: AppServices) => {
     app.callServer('rst_menu_getir', { params }, options);
   return {
     /** The whole menu is large, so this call can take longer than others. */
-    menu: () => send<{ __menugruplari: Heading[]; __salonlar: Hall[] }>({}, {}),
+    menu: () => send<{ __menugruplari: MenuHeading[]; __salonlar: Hall[] }>({}, {}),
     /** `silent`: the board asks every few seconds, and not each failure is worth a message. */
     hall: (_key_rst_salon: Key, silent = false) =>
       send<HallNow>({ masalaritazele: true, _key_rst_salon }, { silent, ms: 15_000 }),
@@ -53,7 +54,7 @@ export const commands = (app: AppServices) => {
         ...(Number(info._key_rst_odenmez) && { siparisturu: 'O' }),
       }),
 
-    price: (line: TableLine, change: { fiyattipi: string; fiyat: string; indyuzde: string }) =>
+    price: (line: TableOrderLine, change: { fiyattipi: string; fiyat: string; indyuzde: string }) =>
       send({ urunfiyatdegis: true, secilenler: [line], ...change, fromMobile }),
     linesToPerson: (order: Key, person: number, moves: { eskikalem: Row; aktarilanmiktar: number }[]) =>
       send({
@@ -82,7 +83,7 @@ export const commands = (app: AppServices) => {
     cancelBill: (order: Key, person: number) =>
       send({ [billActions.cancel]: true, _key: order, kisino: person, fromMobile }),
     amounts: (order: Key, silent = false) =>
-      send<{ __kalemler: TableLine[]; __onodemekalemler: TableLine[] }>(
+      send<{ __kalemler: TableOrderLine[]; __onodemekalemler: TableOrderLine[] }>(
         { [billActions.amounts]: true, _key: order },
         { silent, ms: 20_000 },
       ),

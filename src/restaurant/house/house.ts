@@ -6,6 +6,16 @@ import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { PaymentPlanRow } from '@/core/records/accounts';
+import type { CashBoxRow } from '@/core/records/cash';
+import type {
+  CancelReasonRow,
+  MenuHeading,
+  RestaurantSettings,
+  UnpaidAccountRow,
+  WaiterRow,
+} from '@/core/records/restaurant';
+import type { CurrencyRow } from '@/core/records/system';
 import { type CallOptions, resultOf, rowsOf, withRetries } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { AppServices } from '@/framework/appServices';
@@ -13,7 +23,7 @@ import { storage } from '@/platform/storage';
 import { commands } from './commands';
 import { mainCurrency } from './numbers';
 import { type Parameters, readParameters } from './parameters';
-import type { Currency, Hall, Heading, Row } from './types';
+import type { Currency, Hall, Row } from './types';
 
 /** Where orders are printed. */
 export interface PrinterClient {
@@ -26,6 +36,15 @@ const PRINTER = 'selectedBagliIstemci';
 const PARTS = ['currencies', 'till', 'waiters', 'reasons', 'unpayable'] as const;
 type Part = (typeof PARTS)[number];
 
+/** A payment plan with the exchange rate of its currency to the main one. */
+export interface PaymentPlanWithRate
+  extends Pick<PaymentPlanRow, '_key' | 'aciklama' | '_key_sis_doviz' | 'ilksatirodemetipi'> {
+  kur: string;
+}
+
+/** VAT rate, name and unit of the services under which food, drinks, cover and all else are booked. */
+export type Services = { [field in `${Role}Hizmet${'Kdv' | 'Ack' | 'Brm'}`]?: string };
+
 /** What all screens of the restaurant work with, read once by the screen that was opened from the menu. */
 export interface House {
   /** Waits for a part that is needed now. False: the server hasn't answered; the next call asks it again. */
@@ -34,12 +53,12 @@ export interface House {
   day: Day;
   par: Parameters;
   halls: Hall[];
-  menu: Heading[];
-  waiters: Row[];
+  menu: MenuHeading[];
+  waiters: WaiterRow[];
   /** Why a line or a table is cancelled. */
-  reasons: Row[];
+  reasons: CancelReasonRow[];
   /** Accounts whose orders nobody pays. */
-  unpayable: Row[];
+  unpayable: UnpaidAccountRow[];
   currencies: Currency[];
   /** Exchange rates as the server has them, the newest first: a currency is worth what it was when it had one last. */
   rates: Row[];
@@ -47,10 +66,10 @@ export interface House {
   isBehind: boolean;
   /** [key, name] */
   boxes: [string, string][];
-  plans: Row[];
+  plans: PaymentPlanWithRate[];
   /** The record `restoranParametreleri`. */
-  settings: Row;
-  services: Row;
+  settings: Partial<RestaurantSettings>;
+  services: Services;
   /** The default cash box. */
   box: Key;
   /** Who works with this device now. */
@@ -68,29 +87,30 @@ export const ownHall = (halls: readonly Hall[]): Hall | undefined =>
 /** What this user may do in the restaurant. */
 export const may = (right: string): boolean => zxcommon.getAuth(`rst.rst1000.${right}`);
 
-const ROLES = ['icecek', 'kuver', 'muhtelif', 'yiyecek'];
+const ROLES = ['icecek', 'kuver', 'muhtelif', 'yiyecek'] as const;
+type Role = (typeof ROLES)[number];
 
 type Filled = Partial<House> | undefined;
 
 /** Reads a list: empty where the user has no right to it, undefined when the server doesn't answer. */
-async function readList(
+async function readList<Listed extends Row = Row>(
   app: AppServices,
   method: string,
   query: Row = {},
   options?: CallOptions,
-): Promise<Row[] | undefined> {
-  const outcome = await withRetries(app.callServer)(method, { ...ALL, ...query }, options);
+): Promise<Listed[] | undefined> {
+  const outcome = await withRetries(app.callServer)<Listed[]>(method, { ...ALL, ...query }, options);
   return outcome.state === 'unknown' ? undefined : (rowsOf(outcome) ?? []);
 }
 
 /** VAT, name and unit of the services under which food, drinks, cover and the rest are booked. */
-async function readServices(app: AppServices, settings: Row): Promise<Row> {
-  const keyOf = (role: string) => settings[`_key_scf_hizmetkart_${role}`];
+async function readServices(app: AppServices, settings: Partial<RestaurantSettings>): Promise<Services> {
+  const keyOf = (role: Role) => settings[`_key_scf_hizmetkart_${role}`];
   const value = ROLES.map(keyOf).filter(hasKey).map(keyText).join(',');
   if (!value) return {};
   const filters = [{ field: '_key', operator: 'IN', value }];
   const cards = (await readList(app, 'scf_hizmetkart_listele', { filters, limit: 20 })) ?? [];
-  const services: Row = {};
+  const services: Services = {};
   for (const role of ROLES) {
     const card = cards.find(one => sameKey(one._key, keyOf(role)));
     if (!card) continue;
@@ -140,7 +160,7 @@ const HOLIDAY = 10;
 
 async function readCurrencies(app: AppServices, { day, par }: House): Promise<Filled> {
   const [listed, ofDay] = await Promise.all([
-    readList(app, methods.dovizListele, { params: { _level1: data.firma_kodu } }),
+    readList<CurrencyRow>(app, methods.dovizListele, { params: { _level1: data.firma_kodu } }),
     ratesOn(app, day),
   ]);
   if (!listed || !ofDay) return undefined;
@@ -163,11 +183,11 @@ async function readCurrencies(app: AppServices, { day, par }: House): Promise<Fi
 async function readTill(app: AppServices, house: House): Promise<Filled> {
   const asked = withRetries(app.callServer)('rst_restoran_parametleri_getir', { params: {} });
   const [boxes, plans, outcome, services, hasRates] = await Promise.all([
-    readList(app, 'scf_kasakart_listele', {
+    readList<CashBoxRow>(app, 'scf_kasakart_listele', {
       filters: [{ field: 'durum', operator: '=', value: 'A' }],
       params: { bakiyeleriHesapla: false },
     }),
-    readList(app, 'scf_odeme_plani_listele', {
+    readList<PaymentPlanRow>(app, 'scf_odeme_plani_listele', {
       params: {
         __where: [
           ['durum', '=', 'A'],
@@ -176,11 +196,11 @@ async function readTill(app: AppServices, house: House): Promise<Filled> {
       },
     }),
     asked,
-    asked.then(read => readServices(app, resultOf<Row>(read) ?? {})),
+    asked.then(read => readServices(app, resultOf<RestaurantSettings>(read) ?? {})),
     house.has('currencies'),
   ]);
   if (!boxes || !plans || !hasRates || outcome.state === 'unknown') return undefined;
-  const settings = resultOf<Row>(outcome) ?? {};
+  const settings = resultOf<Partial<RestaurantSettings>>(outcome) ?? {};
   const { rates } = house;
   const ownBox = [data.ontanimli__key_scf_kasakart, settings._key_scf_kasakart, boxes[0]?._key];
   return {

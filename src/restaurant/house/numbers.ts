@@ -40,8 +40,11 @@ interface Priced {
   kdvdurumu?: unknown;
 }
 /** The same of one kind of price, "fiyat3". */
-export const taxStateOf = (row: Row, price: string): string =>
-  String(row[price.replace('fiyat', 'kdvdurumu')] ?? '');
+export const taxStateOf = (row: Row, price: string): 'H' | 'D' | '' =>
+  row[price.replace('fiyat', 'kdvdurumu')] ?? '';
+
+/** Returns one of the prices of a dish or line: `listPrice(dish, 'fiyat3')`. 0 if it has none. */
+export const listPrice = (row: Row, price: string): Big => toBigOrZero(row[price]);
 
 /** What a guest pays for a price: its tax is his, also where the price list has it on top. */
 export const withTax = (price: unknown, { kdv, kdvdurumu }: Priced): Big =>

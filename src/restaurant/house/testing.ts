@@ -1,9 +1,10 @@
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { Observable } from '@/core/observable';
+import type { Dish, TableOrderLine } from '@/core/records/restaurant';
 import type { House } from './house';
 import type { Parameters } from './parameters';
-import type { Dish, Hall, Row, Table, TableLine } from './types';
+import type { Hall, Row, Table } from './types';
 
 export const LIRA = 9223365439785136625n;
 Object.assign(data, { anadovizkey: String(LIRA), anadovizadi: 'TL' });
@@ -57,7 +58,7 @@ export const dish = (aciklama: string, fiyat1: number, more: Row = {}): Dish => 
   ...more,
 });
 
-export const tableLine = (stokadi: string, tutari: number, more: Row = {}): TableLine =>
+export const tableLine = (stokadi: string, tutari: number, more: Row = {}): TableOrderLine =>
   ({
     _key: 900 + stokadi.length,
     _key_rst_siparis: 77,
@@ -72,4 +73,4 @@ export const tableLine = (stokadi: string, tutari: number, more: Row = {}): Tabl
     kisino: '1',
     mars: '0',
     ...more,
-  }) as unknown as TableLine;
+  }) as unknown as TableOrderLine;

@@ -1,5 +1,6 @@
 import { findRowByKey, type Key, keyText } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import type { RestaurantOrderRow } from '@/core/records/restaurant';
 import { resultOf, rowsOf, withRetries } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { ALL } from '../house/house';
@@ -100,7 +101,7 @@ export async function readVisits(
     sorts: [{ field: 'tarih', sorttype: 'DESC' }],
   };
   const outcome = await app.callServer('rst_siparis_listele', query);
-  const rows: Row[] = rowsOf(outcome) ?? [];
+  const rows = rowsOf<RestaurantOrderRow>(outcome) ?? [];
   return rows.length
     ? { last: String(rows[0]!.sonsiparistarihi ?? ''), count: String(rows.length) }
     : { last: '', count: '' };

@@ -1,7 +1,7 @@
+import type { TableOrderLine } from '@/core/records/restaurant';
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
-import type { TableLine } from '../house/types';
 import { MoreCover } from './cover';
 
 const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
@@ -9,7 +9,7 @@ const PER_GUEST = { kuverotomatikuygula: 'E', kuvercinsi: 'K', kuvermiktari: '',
 
 /** Two guests who have paid 40 for cover. `fates`: what becomes of what is charged then. */
 function table({ hall = {}, lines = [40], fates = [] as ('lost' | 'unheard')[] }) {
-  const covers: TableLine[] = lines.map(sum => tableLine('Küver', sum, { kalemturu: 'K' }));
+  const covers: TableOrderLine[] = lines.map(sum => tableLine('Küver', sum, { kalemturu: 'K' }));
   const app = createTestServices({
     server(method, { params }) {
       if (method !== 'rst_menu_getir') return done(covers);

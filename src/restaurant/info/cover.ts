@@ -1,12 +1,13 @@
 import { type Key, keyNumber, sameKey } from '@/core/keys';
 import { divideOrZero, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { TableOrderLine } from '@/core/records/restaurant';
 import type { AppServices } from '@/framework/appServices';
 import { failureText, type OnceRequest, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
 import { sumOf } from '../house/numbers';
-import type { Table, TableLine } from '../house/types';
+import type { Table } from '../house/types';
 import { warnOfCovers } from '../order/kitchen';
 import { readTable } from '../table/read';
 import { coverOf } from '../tables/tables';
@@ -37,7 +38,7 @@ export class MoreCover {
     private readonly table: Table,
   ) {}
 
-  private async read(): Promise<TableLine[] | undefined> {
+  private async read(): Promise<TableOrderLine[] | undefined> {
     const lines = await readTable(this.app, this.table._key, { silent: true, ms: 20_000 });
     return lines?.filter(line => line.kalemturu === 'K');
   }

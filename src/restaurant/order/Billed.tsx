@@ -1,8 +1,8 @@
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import type { OpenOrder } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
-import type { OpenOrder } from '../house/types';
 import { billMarks } from '../tables/tables';
 
 /** Said before anybody types: the bill is out, and one more dish changes it. */

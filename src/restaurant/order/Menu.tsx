@@ -6,12 +6,12 @@ import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
 import { formatNumber } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
+import type { Dish, MenuHeading } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { widestWordWidth } from '@/ui/page/textWidth';
 import { countText, taxStateOf, withTax } from '../house/numbers';
-import type { Dish, Heading } from '../house/types';
 import { priceOf } from './lines';
 import { afterMain, groupsOf, headingsAt, isShown, type Place } from './menu';
 import { currencyName, type Order } from './order';
@@ -34,13 +34,13 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
   const { menu, par } = house;
   const groups = groupsOf(menu);
   const [place, setPlace] = useState<Place>({ group: groups.length === 1 ? groups[0] : undefined });
-  const [shown, setShown] = useState<Heading>();
+  const [shown, setShown] = useState<MenuHeading>();
   const { price, currency } = useObservable(order.choices);
   const dishes = (found ?? shown?.__urunler ?? []).filter(dish =>
     isShown(dish, price, hall._key_sis_sube, par.hidesFree),
   );
 
-  function open(heading: Heading) {
+  function open(heading: MenuHeading) {
     if (isYes(heading.anamenu)) setPlace(afterMain(menu, place, heading));
     setShown(heading);
     onPlace();

@@ -5,6 +5,7 @@ import { fonts } from '@/core/fonts';
 import { type Key, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
+import type { KitchenNote, LeftOutIngredient } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
@@ -12,13 +13,12 @@ import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { money } from '../house/numbers';
-import type { Row } from '../house/types';
 import { notesText } from './notes';
 
 /** What the kitchen is told about one dish. */
 export interface Notes {
   _key_rst_siparisnotu: Key[];
-  __cikarilacakurunler: Row[];
+  __cikarilacakurunler: LeftOutIngredient[];
   digersiparisnotlari: string;
   /** All of it in words. */
   notlar?: string;
@@ -27,8 +27,8 @@ interface Props extends Notes {
   componentId: string;
   title: string;
   dish: string;
-  siparisnotlarilist: Row[];
-  urunicerik: Row[];
+  siparisnotlarilist: KitchenNote[];
+  urunicerik: LeftOutIngredient[];
 }
 
 const has = (keys: readonly Key[], key: unknown) => keys.some(one => sameKey(one, key));
@@ -51,7 +51,7 @@ export function Rst1000SiparisNotu({
   const leave = useLeaveWithConfirmation(componentId, () => notes !== first);
   const { _key_rst_siparisnotu: chosen, __cikarilacakurunler: without } = notes;
   const change = (part: Partial<Notes>) => setNotes({ ...notes, ...part });
-  const toggleNote = ({ _key }: Row) =>
+  const toggleNote = ({ _key }: KitchenNote) =>
     change({
       _key_rst_siparisnotu: has(chosen, _key) ? chosen.filter(key => !sameKey(key, _key)) : [_key, ...chosen],
     });
@@ -60,7 +60,7 @@ export function Rst1000SiparisNotu({
       ...notes,
       names: siparisnotlarilist.filter(({ _key }) => has(chosen, _key)).map(({ aciklama }) => aciklama),
     });
-  const togglePart = (part: Row) =>
+  const togglePart = (part: LeftOutIngredient) =>
     change({
       __cikarilacakurunler: without.some(one => sameKey(one._key, part._key))
         ? without.filter(one => !sameKey(one._key, part._key))

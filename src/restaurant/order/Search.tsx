@@ -1,10 +1,10 @@
 import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
+import type { Dish } from '@/core/records/restaurant';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE_MODE } from '@/framework/barcode/scanModes';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
-import type { Dish } from '../house/types';
 import { findDishes } from './menu';
 import type { SearchMode } from './Options';
 import type { Order } from './order';

@@ -4,6 +4,7 @@ import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { type Big, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { Dish, DishCampaign, TableOrderLine } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import {
@@ -17,17 +18,8 @@ import { parseWeight } from '@/framework/barcode/weightBarcodes';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
 import { ALL, type House, needs } from '../house/house';
 import { isTreat, mainCurrency, pieceOf } from '../house/numbers';
-import type { CoverCharge, Dish, Hall, Row, Table, TableInfo, TableLine } from '../house/types';
-import {
-  type Campaign,
-  dishOf,
-  newLine,
-  type OrderLine,
-  priced,
-  priceOf,
-  rateOf,
-  withCampaign,
-} from './lines';
+import type { CoverCharge, Hall, Row, Table, TableInfo } from '../house/types';
+import { dishOf, newLine, type OrderLine, priced, priceOf, rateOf, withCampaign } from './lines';
 
 export interface OrderOpening {
   house: House;
@@ -227,10 +219,11 @@ export abstract class Dishes {
       .flatMap(heading => heading.__urunler)
       .find(dish => sameKey(dish._key, keyOf(stock)));
 
-  canRepeat = (line: TableLine): boolean => line.kalemturu === 'S' && !!this.listed(line._key_scf_stokkart);
+  canRepeat = (line: TableOrderLine): boolean =>
+    line.kalemturu === 'S' && !!this.listed(line._key_scf_stokkart);
 
   /** One more of what stands on the table, as it was wanted there. */
-  async repeat(line: TableLine): Promise<void> {
+  async repeat(line: TableOrderLine, notlar: string): Promise<void> {
     const many = pieceOf(line.miktar);
     const wanted = {
       kisino: String(line.kisino),
@@ -245,7 +238,7 @@ export abstract class Dishes {
     const there = this.lines.get().find(one => isSame(one) && !this.isLocked(one));
     if (there) return this.more(there, many);
     const own = await this.add(this.listed(line._key_scf_stokkart)!, many);
-    if (own) this.change(own.kalemid, { ...wanted, notlar: line.notlar });
+    if (own) this.change(own.kalemid, { ...wanted, notlar });
   }
 
   /** Some houses want to know how many sit there before the first dish. Two quick taps ask once. */
@@ -268,7 +261,7 @@ export abstract class Dishes {
     return own;
   }
 
-  private async campaign(dish: Dish): Promise<Campaign | undefined> {
+  private async campaign(dish: Dish): Promise<DishCampaign | undefined> {
     const { info, table, hall, kind } = this.opening;
     const account = info ?? table?.order;
     const params = {
@@ -285,7 +278,7 @@ export abstract class Dishes {
 
   private follow({ kalemid }: OrderLine, dish: Dish): void {
     /** Undefined when the waiter has taken it away meanwhile. */
-    const offered = (campaign: Campaign) => {
+    const offered = (campaign: DishCampaign) => {
       const line = this.lines.get().find(one => one.kalemid === kalemid);
       const offer = line && withCampaign(line, dish, campaign, this.opening.house.currencies);
       // He may have made it a treat: then it stays one.

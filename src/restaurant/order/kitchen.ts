@@ -1,7 +1,8 @@
 import { data, isStoredByUser } from '@/core/data';
 import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
+import type { RestaurantOrder, RestaurantOrderRow, TableOrderLine } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
-import { type CallOptions, type CallOutcome, resultOf, rowsOf } from '@/core/webservice';
+import { type CallOptions, type CallOutcome, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import {
   failedSearch,
@@ -12,10 +13,10 @@ import {
 import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';
 import { commands, PATIENCE } from '../house/commands';
 import { prints } from '../house/house';
-import type { Row, Table, TableLine } from '../house/types';
+import type { Table } from '../house/types';
 import { readHouseLines, readTable } from '../table/read';
 import type { Choices, OrderOpening } from './dishes';
-import { arrivedOf, type OrderLine, sent } from './lines';
+import { arrivedOf, type OrderLine, type StoredLine, sent } from './lines';
 import { SALES, type Share, saleTraces } from './sales';
 
 /** An order that went out, as the device remembers it. */
@@ -37,7 +38,12 @@ export interface SentOrder extends PendingRequest {
  */
 const sendings = new WeakMap<AppServices, Map<string, SentOrder['lines']>>();
 
-function arrived(app: AppServices, order: SentOrder, there: readonly Row[], isJoined = false): SearchResult {
+function arrived(
+  app: AppServices,
+  order: SentOrder,
+  there: readonly StoredLine[],
+  isJoined = false,
+): SearchResult {
   const own = sendings.get(app) ?? new Map<string, SentOrder['lines']>();
   sendings.set(app, own);
   const free = there.filter(line => (own.get(keyText(line._key)) ?? order.lines) === order.lines);
@@ -51,7 +57,7 @@ function arrived(app: AppServices, order: SentOrder, there: readonly Row[], isJo
  * a dish was only added to can be the one that we look for.
  */
 const placed = new WeakMap<AppServices, unknown[]>();
-const isPlaced = (app: AppServices, order: Key): boolean =>
+const isPlaced = (app: AppServices, order: Key | undefined): boolean =>
   !!placed.get(app)?.some(key => sameKey(key, order));
 
 const TWO_COVERS = 'Küver masada iki kez görünüyor: ağ iki kez iletmiş olabilir. Fazlaysa iade edin.';
@@ -90,22 +96,21 @@ export class Kitchen {
   }
 
   /** All lines of an order, paid or not. */
-  private async linesOf(key: Key): Promise<CallOutcome<Row[]>> {
-    const outcome = await this.app.callServer('rst_siparis_getir', { key }, BEHIND);
+  private async linesOf(key: Key): Promise<StoredLine[] | CallOutcome> {
+    const outcome = await this.app.callServer<RestaurantOrder>('rst_siparis_getir', { key }, BEHIND);
     if (outcome.state !== 'done') return outcome;
-    const lines: Row[] = outcome.reply.result?.m_kalemler ?? [];
-    const result = lines.map(line => ({ ...line, _key_rst_siparis: key }));
-    return { ...outcome, reply: { ...outcome.reply, result } };
+    const lines = outcome.reply.result?.m_kalemler ?? [];
+    return lines.map(line => ({ ...line, _key_rst_siparis: key }));
   }
 
-  private look = (): Promise<TableLine[] | undefined> => readTable(this.app, this.opening().table!._key);
+  private look = (): Promise<TableOrderLine[] | undefined> => readTable(this.app, this.opening().table!._key);
 
   /** All that an order has, by its lines' keys. */
   private async keysOf(order: Key): Promise<Key[] | undefined> {
     const all = await this.linesOf(order);
     // Who may not read orders sees at least what isn't paid yet.
-    const lines = all.state === 'refused' ? await this.look() : rowsOf(all);
-    return lines?.map(line => line._key);
+    if (Array.isArray(all)) return all.map(line => line._key);
+    return all.state === 'refused' ? (await this.look())?.map(line => line._key) : undefined;
   }
 
   /**
@@ -164,7 +169,7 @@ export class Kitchen {
     return found && withTimeSearchCheck(this.app.callServer, SALES.listMethod, found);
   }
 
-  private async findPaid(order: SentOrder, there: readonly Row[]): Promise<SearchResult | undefined> {
+  private async findPaid(order: SentOrder, there: readonly StoredLine[]): Promise<SearchResult | undefined> {
     const table = this.opening().table!._key;
     const time = await fetchServerTimes(
       this.app.callServer,
@@ -175,20 +180,19 @@ export class Kitchen {
     const [since, sentAt, until] = time as [string, string, string];
     const later = await fetchRowsStoredBetween(this.app.callServer, SALES.listMethod, [since, until]);
     if (!Array.isArray(later)) return failedSearch(later);
-    const isHere = (row: Row) => sameKey(keyOf(row._key_rst_masa), table);
-    const lines = new Map(there.map(line => [String(line._key), line]));
+    const isHere = (row: Partial<RestaurantOrderRow>) => sameKey(keyOf(row._key_rst_masa), table);
+    const lines = new Map<string, StoredLine>(there.map(line => [String(line._key), line]));
     let isEmptied = false;
     for (const key of [order.order, ...later.filter(isHere).map(row => row._key)].filter(hasKey)) {
       const read = await this.linesOf(key);
-      if (read.state !== 'done') return failedSearch(read);
-      const own = resultOf(read)!;
-      isEmptied ||= !own.length;
-      for (const line of own) lines.set(String(line._key), line);
+      if (!Array.isArray(read)) return failedSearch(read);
+      isEmptied ||= !read.length;
+      for (const line of read) lines.set(String(line._key), line);
     }
     const found = arrived(this.app, order, [...lines.values()]);
     if (found.matches.length || found.candidates) return found;
     const wentAlong = order.known.filter(key => !lines.has(String(key)));
-    const isMoved = (row: Row) =>
+    const isMoved = (row: Partial<RestaurantOrderRow>) =>
       hasKey(keyOf(row._key_rst_masa)) &&
       !isHere(row) &&
       isStoredByUser(row) &&
@@ -213,7 +217,9 @@ export class Kitchen {
 
   /** Whether this user has begun the order. False if it doesn't say who did. */
   private async isOurs(order: Key): Promise<boolean> {
-    const read = resultOf<Row>(await this.app.callServer('rst_siparis_getir', { key: order }, BEHIND));
+    const read = resultOf<RestaurantOrder>(
+      await this.app.callServer('rst_siparis_getir', { key: order }, BEHIND),
+    );
     return !!read && !!isStoredByUser(read);
   }
 

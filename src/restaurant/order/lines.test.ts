@@ -1,7 +1,6 @@
 import { data } from '@/core/data';
 import { dish, LIRA, tableLine, testHouse } from '../house/testing';
-import type { Row } from '../house/types';
-import { arrivedOf, type OrderLine, priced, priceOf, totalOf, withCampaign } from './lines';
+import { arrivedOf, type OrderLine, priced, priceOf, type StoredLine, totalOf, withCampaign } from './lines';
 
 const line = (more: Partial<OrderLine> = {}) =>
   priced({
@@ -60,7 +59,7 @@ test('a campaign names its price, or which of the prices holds', () => {
 const ayran = { _key_scf_stokkart: 8, stokaciklamasi: 'Ayran' };
 const there = (key: number, more = {}) =>
   tableLine('Künefe', 220, { _key: key, _key_rst_garson: 3, ...more });
-test.each<[string, Partial<OrderLine>[], Row[], own: number, like: number]>([
+test.each<[string, Partial<OrderLine>[], StoredLine[], own: number, like: number]>([
   ['is there', [{}, {}], [there(2), there(3)], 1, 0],
   ['is there twice', [{}], [there(2), there(3)], 2, 0],
   ['isn’t there: only what stood there before', [{}], [there(1)], 0, 0],

@@ -2,9 +2,18 @@ import { isStoredByUser } from '@/core/data';
 import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { FIXED_CAMPAIGN_PRICE } from '@/core/methods';
 import { type Big, toBigOrZero } from '@/core/numbers';
+import type {
+  Dish,
+  DishCampaign,
+  LeftOutIngredient,
+  TableOrderLine,
+  WaiterRow,
+} from '@/core/records/restaurant';
+import type { Product } from '@/core/records/stock';
+import type { Decimal, Linked } from '@/core/records/values';
 import type { SearchResult } from '@/framework/sending/sendOnce';
-import { costOf, countText, discountOf, mainCurrency, sumOf, taxStateOf } from '../house/numbers';
-import type { Currency, Dish, Row } from '../house/types';
+import { costOf, countText, discountOf, listPrice, mainCurrency, sumOf, taxStateOf } from '../house/numbers';
+import type { Currency, Row } from '../house/types';
 
 /** A line that the kitchen doesn't know yet. Amounts are texts, exact to the kuruş. */
 export interface OrderLine {
@@ -37,22 +46,27 @@ export interface OrderLine {
   _key_rst_kampanya: Key;
   kampanyaadi: string;
   _key_rst_siparisnotu: Key[];
-  __cikarilacakurunler: Row[];
+  __cikarilacakurunler: LeftOutIngredient[];
   digersiparisnotlari: string;
   /** What the kitchen is told, in words. */
   notlar?: string;
 }
 
-export interface Campaign {
-  _key_rst_kampanya: Key;
-  aciklama: string;
-  fiyattipi: string;
-  sabitfiyat: string;
-  dovizkey: Key;
-  indirimorani: string;
-}
-
 const two = (value: Big) => value.toFixed(2);
+
+/** A line of a stored order, as several calls answer it. */
+export interface StoredLine {
+  _key: Key;
+  /** The order that it stands on now. */
+  _key_rst_siparis: Key;
+  kalemturu?: TableOrderLine['kalemturu'];
+  stokadi?: string;
+  _key_scf_stokkart?: Key | Linked<Product>;
+  _key_rst_garson?: Key | Linked<WaiterRow>;
+  miktar: Decimal;
+  porsiyon?: Decimal;
+  kisino?: string;
+}
 
 /** The amounts that follow from price, quantity, portion, rate and discount. */
 export function priced(line: OrderLine): OrderLine {
@@ -81,7 +95,7 @@ export interface Price {
 export function priceOf(dish: Dish, price: string, branch: Key): Price {
   const own = toBigOrZero(dish[`subefiyat_${keyText(branch)}`]);
   return {
-    birimfiyati: (own.gt(0) ? own : toBigOrZero(dish[price])).toFixed(),
+    birimfiyati: (own.gt(0) ? own : listPrice(dish, price)).toFixed(),
     _key_sis_doviz: dish._key_sis_doviz_bilgi?.[numberOf(price) - 1] ?? 0,
   };
 }
@@ -144,7 +158,7 @@ export function dishOf(card: Row): Dish {
 export function withCampaign(
   line: OrderLine,
   dish: Dish,
-  campaign: Campaign | undefined,
+  campaign: DishCampaign | undefined,
   currencies: readonly Currency[],
 ): OrderLine {
   if (!campaign) return line;
@@ -197,7 +211,10 @@ export const sent = (line: OrderLine): Row => ({
   tutari: Number(line.tutari),
 });
 
-const isSame = (line: OrderLine, one: Row): boolean =>
+const dishNameOf = (dish: StoredLine['_key_scf_stokkart']): string =>
+  (typeof dish === 'object' && dish?.aciklama) || '';
+
+const isSame = (line: OrderLine, one: StoredLine): boolean =>
   toBigOrZero(one.miktar).eq(toBigOrZero(line.miktar)) &&
   toBigOrZero(one.porsiyon ?? 1).eq(toBigOrZero(line.porsiyon)) &&
   String(one.kisino ?? line.kisino) === line.kisino;
@@ -210,10 +227,10 @@ const isSame = (line: OrderLine, one: Row): boolean =>
  */
 export function arrivedOf(
   { lines, known }: { lines: readonly OrderLine[]; known: readonly Key[] },
-  there: readonly Row[],
+  there: readonly StoredLine[],
   joined = false,
 ): SearchResult {
-  const isFor = (line: OrderLine, one: Row) =>
+  const isFor = (line: OrderLine, one: StoredLine) =>
     (hasKey(keyOf(one._key_scf_stokkart))
       ? sameKey(keyOf(one._key_scf_stokkart), line._key_scf_stokkart)
       : one.stokadi === line.stokaciklamasi) &&
@@ -245,7 +262,7 @@ export function arrivedOf(
   // The same dishes twice are no chance: the network has sent them again.
   if (matches.length && (isSure || (matches.length > 1 && lines.length > 1))) return { matches };
   const names = like.map(
-    one => `${countText(one.miktar)} X ${one.stokadi ?? one._key_scf_stokkart?.aciklama ?? ''}`,
+    one => `${countText(one.miktar)} X ${one.stokadi ?? dishNameOf(one._key_scf_stokkart)}`,
   );
   return like.length
     ? { matches: [], candidates: [{ ...matches[0], urunler: names.join(', ') }] }

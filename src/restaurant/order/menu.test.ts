@@ -1,9 +1,16 @@
+import type { MenuHeading } from '@/core/records/restaurant';
 import { dish } from '../house/testing';
-import type { Heading } from '../house/types';
 import { afterMain, findDishes, groupsOf, headingsAt, isShown } from './menu';
 
 const heading = (kodu: string, ustgrup: string, anamenu = 'H', __urunler = [dish(`Ürün ${kodu}`, 10)]) =>
-  ({ _key: Number(kodu.replaceAll('.', '')), kodu, aciklama: kodu, ustgrup, anamenu, __urunler }) as Heading;
+  ({
+    _key: Number(kodu.replaceAll('.', '')),
+    kodu,
+    aciklama: kodu,
+    ustgrup,
+    anamenu,
+    __urunler,
+  }) as MenuHeading;
 const menu = [
   heading('1', 'Mutfak', 'E'),
   heading('1.1', 'Mutfak', 'E'),
@@ -13,7 +20,7 @@ const menu = [
   heading('3', 'Bar'),
   heading('4', ''),
 ];
-const codes = (headings: Heading[]) => headings.map(one => one.kodu).join(' ');
+const codes = (headings: MenuHeading[]) => headings.map(one => one.kodu).join(' ');
 
 test('a main heading opens its own headings, and closes to the one above', () => {
   expect(groupsOf(menu)).toEqual(['Mutfak', 'Bar', '']);

@@ -1,5 +1,6 @@
 import { keyOf, keyText, type Row } from '@/core/keys';
 import { Observable } from '@/core/observable';
+import type { DishNotes } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
@@ -42,9 +43,13 @@ export class NoteNames {
     for (const dish of dishes) {
       if (!dish || this.asked.has(dish)) continue;
       const params = { _key_scf_stokkart: dish };
-      const outcome = await app.callServer('rst_stok_siparisnotu_getir', { params }, { silent: true });
+      const outcome = await app.callServer<DishNotes>(
+        'rst_stok_siparisnotu_getir',
+        { params },
+        { silent: true },
+      );
       if (outcome.state !== 'unknown') this.asked.add(dish);
-      const found: Row[] = resultOf<Row>(outcome)?.siparisnotulistesi ?? [];
+      const found = resultOf(outcome)?.siparisnotulistesi ?? [];
       for (const { _key, aciklama } of found) this.names.set(keyText(_key), aciklama);
     }
     if (this.names.size > before) this.text.set(writing(new Map(this.names)));

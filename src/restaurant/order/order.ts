@@ -4,6 +4,7 @@ import { showWhileSending } from '@/core/infoPanel';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { OpenOrder } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { checkConnection, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
@@ -18,7 +19,7 @@ import {
 import { systemMayResend } from '@/platform/network';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
-import type { CoverCharge, OpenOrder, Row, Table, TableInfo } from '../house/types';
+import type { CoverCharge, Row, Table, TableInfo } from '../house/types';
 import { free, occupied } from '../tables/tables';
 import { type Choices, Dishes, type DishQuestions, firstChoices, type OrderOpening } from './dishes';
 import { Kitchen, type SentOrder } from './kitchen';

@@ -3,6 +3,10 @@ import { showWhileSending, showWhileWaiting } from '@/core/infoPanel';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { AccountRow } from '@/core/records/accounts';
+import type { GuestCardRow } from '@/core/records/hotel';
+import type { OpenOrder, RestaurantOrder, TableOrderLine } from '@/core/records/restaurant';
+import type { Decimal } from '@/core/records/values';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
@@ -22,12 +26,12 @@ import { alone } from '../house/alone';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
 import { inMain, money, sumOf } from '../house/numbers';
-import type { Hall, OpenOrder, Row, Table, TableLine } from '../house/types';
+import type { Hall, Row, Table } from '../house/types';
 import { readRecord } from '../info/accounts';
 import type { Sale } from '../order/order';
 import { SALES } from '../order/sales';
 import { readHouseLines, readOrder } from '../table/read';
-import { dropReceipt, mayPayOtherwise, takenFor, takeReceipt } from './receipt';
+import { type BillLine, dropReceipt, mayPayOtherwise, takenFor, takeReceipt } from './receipt';
 import { storePayment } from './save';
 import {
   type Bill,
@@ -54,8 +58,8 @@ export interface CollectionOpening {
   table?: Table;
   /** Whose bill; 0 for everybody's. */
   person: number;
-  lines?: readonly TableLine[];
-  prepaid?: readonly TableLine[];
+  lines?: readonly TableOrderLine[];
+  prepaid?: readonly TableOrderLine[];
   /** A sale over the counter, which is stored together with its money. */
   sale?: Sale;
   info?: { _key_scf_carikart: Key; _key_ote_poskarti: Key };
@@ -69,10 +73,18 @@ export interface CollectionOpening {
   about?: readonly string[];
 }
 
+/** The account that a bill is charged to. */
+export type Payer = Partial<AccountRow> & {
+  /** Its own discount, in percent. */
+  indirimorani?: Decimal;
+};
+/** The hotel guest's card that a bill is charged to. */
+export type GuestCard = Partial<GuestCardRow>;
+
 export interface Asked {
   amount(way: Way, value: string, limit?: string): Promise<string | undefined>;
-  account(): Promise<Row | undefined>;
-  card(): Promise<Row | undefined>;
+  account(): Promise<Payer | undefined>;
+  card(): Promise<GuestCard | undefined>;
   isThere(like: readonly Row[], of: string): Promise<Row | 'missing' | undefined>;
 }
 
@@ -88,8 +100,8 @@ export interface SentPayment extends PendingRequest {
 /** A bill as the server has it now. */
 interface BillNow {
   due: string;
-  lines: readonly Row[];
-  prepaid: readonly TableLine[];
+  lines: readonly BillLine[];
+  prepaid: readonly TableOrderLine[];
 }
 
 /** What the device keeps of it. */
@@ -119,10 +131,10 @@ export class Collection {
   readonly isSaving = new Observable(false);
   readonly problem = new Observable('');
   readonly box: Observable<Key>;
-  readonly account = new Observable<Row | undefined>(undefined);
+  readonly account = new Observable<Payer | undefined>(undefined);
   /** Whose bill it is from the start, also where this house shows no accounts at the till. */
   private own: Key;
-  readonly card = new Observable<Row | undefined>(undefined);
+  readonly card = new Observable<GuestCard | undefined>(undefined);
   readonly billing = new Observable('-');
   /** Whether a payment device can take this money and print the receipt; undefined until the server has said so. */
   readonly hasTerminal = new Observable<boolean | undefined>(undefined);
@@ -133,8 +145,8 @@ export class Collection {
    */
   readonly out = new Observable<SentPayment | undefined>(undefined);
   readonly isPaid = new Observable(false);
-  private lines: readonly Row[];
-  private prepaid: readonly TableLine[];
+  private lines: readonly BillLine[];
+  private prepaid: readonly TableOrderLine[];
   /** What a payment device said of the money that it took. */
   private receipt: Row = {};
   /** Guests go on ordering while a device takes their money: that is booked as paid in advance, and the rest stays open. */
@@ -277,14 +289,14 @@ export class Collection {
   }
 
   /** Some customers have a discount of their own; beside a campaign it isn't given, and the waiter reads why. */
-  private discountOf({ indirimorani }: Row): unknown {
+  private discountOf({ indirimorani }: Payer): unknown {
     if (!this.discounts || !toBigOrZero(indirimorani).gt(0)) return 0;
     if (!this.lines.some(line => hasKey(keyOf(line._key_rst_kampanya)))) return indirimorani;
     this.app.showMessage('Cari kartın indirimi uygulanmadı: hesapta kampanyalı ürün var.', 'Warning');
     return 0;
   }
 
-  choose(account: Row | undefined): void {
+  choose(account: Payer | undefined): void {
     const had = !!this.account.get();
     this.account.set(account);
     this.own = 0;
@@ -390,7 +402,7 @@ export class Collection {
   private async readBill(silent = false): Promise<BillNow | CallOutcome> {
     const { order, person } = this.opening;
     if (this.kind === 'delivery') {
-      const read = await this.app.callServer<Row>(
+      const read = await this.app.callServer<RestaurantOrder>(
         'rst_siparis_getir',
         { key: keyText(order!._key) },
         { silent },
@@ -404,7 +416,7 @@ export class Collection {
     const read = await commands(this.app).amounts(order!._key, silent);
     const now = resultOf(read);
     if (!now) return read;
-    const own = (all: readonly TableLine[] = []) =>
+    const own = (all: readonly TableOrderLine[] = []) =>
       all.filter(line => !person || Number(line.kisino) === person);
     const lines = own(now.__kalemler);
     return { due: sumOf(lines).toFixed(2), lines, prepaid: own(now.__onodemekalemler) };
@@ -488,7 +500,7 @@ export class Collection {
       if (!this.part && !(await this.isAsShown(await takenFor(this.id)))) return undefined;
     } else if (!advance && !(await mayPayOtherwise(this.app, this.id))) return undefined;
     const bill = this.part ?? this.bill.get();
-    const keys = (lines: readonly Row[]) => lines.map(line => line._key);
+    const keys = (lines: readonly { _key?: Key }[]) => lines.map(line => line._key ?? 0);
     return {
       paid: received(bill),
       due: bill.due,
@@ -713,7 +725,7 @@ export class Collection {
         ? own(isYes(outcome.reply.result?.paketsiparisodemesialindi))
         : undefined;
     }
-    const isPaid = (open: readonly TableLine[]) =>
+    const isPaid = (open: readonly TableOrderLine[]) =>
       !open.some(line => sent.lines.some(key => sameKey(key, line._key)));
     const open = await readOrder(this.app, order._key);
     if (!open || !isPaid(open)) return open && own(false);

@@ -187,7 +187,7 @@ describe('a device', () => {
 
   test('takes lira for a plan in dollars', async () => {
     const house = testHouse();
-    house.plans = [{ ...house.plans[0], _key_sis_doviz: 2, kur: '40' }];
+    house.plans = [{ ...house.plans[0]!, _key_sis_doviz: 2, kur: '40' }];
     const { collection, press } = table({ house });
     await collection.load();
     await press('X');

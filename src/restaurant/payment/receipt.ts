@@ -1,5 +1,8 @@
 import { type Key, keyText } from '@/core/keys';
 import { type Big, toBigOrZero } from '@/core/numbers';
+import type { PaymentPlan } from '@/core/records/accounts';
+import type { TableOrderLine } from '@/core/records/restaurant';
+import type { Decimal, Linked } from '@/core/records/values';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
@@ -11,18 +14,33 @@ import {
   paymentTypeCode,
 } from '@/framework/payment/saleRequest';
 import { describeTakenPayment, takePayment } from '@/framework/payment/takePayment';
+import type { Services } from '../house/house';
 import { sumOf } from '../house/numbers';
 import type { Row } from '../house/types';
 import type { Bill, Way } from './ways';
+
+/** A line of a bill: of a stored order, or of a sale over the counter that isn't stored yet. */
+export interface BillLine {
+  _key?: Key;
+  kalemturu?: TableOrderLine['kalemturu'];
+  yiyecekicecek?: string;
+  /** Name of the dish in a stored line; `stokaciklamasi` in one that isn't stored yet. */
+  stokadi?: string;
+  stokaciklamasi?: string;
+  miktar?: Decimal;
+  kdv?: Decimal;
+  tutari: Decimal;
+  _key_rst_kampanya?: Key | Linked;
+}
 
 interface Paid {
   /** Tells this bill from others: a second try must find what the device has taken already. */
   id: string;
   bill: Bill;
-  lines: readonly Row[];
+  lines: readonly BillLine[];
   /** O: food, drinks and cover in one line each; else every dish. */
   billing: string;
-  services: Row;
+  services: Services;
 }
 
 const item = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: unknown = 1): Row => ({
@@ -37,11 +55,11 @@ const item = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: unknown = 1)
 /** The services under which a bill is booked, and what they are called where the company has no card for one. */
 const ROLES = { yiyecek: 'Yiyecek', icecek: 'İçecek', kuver: 'Küver' };
 type Role = keyof typeof ROLES;
-const roleOf = ({ kalemturu, yiyecekicecek }: Row): Role =>
+const roleOf = ({ kalemturu, yiyecekicecek }: BillLine): Role =>
   kalemturu === 'K' ? 'kuver' : yiyecekicecek === 'I' ? 'icecek' : 'yiyecek';
 
 /** A line's own VAT, else that of its service. Undefined where the company has set neither: nothing is sold without. */
-const taxOf = (line: Row, services: Row): string | undefined => {
+const taxOf = (line: BillLine, services: Services): string | undefined => {
   const rate = [line.kdv, services[`${roleOf(line)}HizmetKdv`]].find(one => toBigOrZero(one).gt(0));
   return rate && toBigOrZero(rate).toFixed();
 };
@@ -52,7 +70,7 @@ const plansOf = ({ ways }: Bill): { way: Way; tutari: string }[] =>
     .filter(way => way.turu === 'X' && toBigOrZero(way.tutar).gt(0))
     .map(way => ({ way, tutari: toBigOrZero(way.tutar).times(toBigOrZero(way.kur)).toFixed(2) }));
 
-const soldOf = (lines: readonly Row[]) => lines.filter(line => toBigOrZero(line.tutari).gt(0));
+const soldOf = (lines: readonly BillLine[]) => lines.filter(line => toBigOrZero(line.tutari).gt(0));
 
 /** The bill as a payment device takes it: the dishes, less discounts and what was paid in advance. */
 function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: Key } {
@@ -117,7 +135,7 @@ export async function takeReceipt(app: AppServices, paid: Paid): Promise<Row | u
   return uuid === undefined ? undefined : { ...said, uuid };
 }
 
-async function readPlan(app: AppServices, key: Key): Promise<Row | undefined> {
+async function readPlan(app: AppServices, key: Key): Promise<PaymentPlan | undefined> {
   return resultOf(await app.callServer('scf_odeme_plani_getir', { key: keyText(key), params: '' }));
 }
 

@@ -6,6 +6,7 @@ import { keyText } from '@/core/keys';
 import { navigation, useOnReappear, useScreenModel, useUnsavedCheck } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { usePolling } from '@/core/polling';
+import type { TableOrderLine } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
 import { LoadFailure } from '@/shell/ScreenState';
@@ -18,7 +19,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { alone } from '../house/alone';
 import { may } from '../house/house';
 import { sumOf, withSign } from '../house/numbers';
-import { PERSONS, type Table, type TableLine } from '../house/types';
+import { PERSONS, type Table } from '../house/types';
 import { useSettled } from '../house/useSettled';
 import { Billed } from '../order/Billed';
 import { isComplete, isUnsent, mayLeave } from '../order/leaving';
@@ -205,7 +206,7 @@ type Step = [text: string, isShown: boolean, run: () => unknown, needs?: 'bill' 
 
 const MAIN = ['MENÜ', 'Tahsilat'];
 
-function stepsOf(open: OpenTable, table: Table, all: readonly TableLine[], componentId: string): Step[] {
+function stepsOf(open: OpenTable, table: Table, all: readonly TableOrderLine[], componentId: string): Step[] {
   const { house } = open;
   const isUnpayable = table.odenmezStatus === 'active';
   const course = house.par.courses ? nextCourse(table.order, all) : undefined;

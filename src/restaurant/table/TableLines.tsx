@@ -5,13 +5,13 @@ import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { useObservable } from '@/core/observable';
+import type { TableOrderLine } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { Tick } from '@/ui/fields/Tick';
 import { may } from '../house/house';
 import { LineButton } from '../house/LineButton';
 import { isTreat, money, priceOfOne, quantityText } from '../house/numbers';
 import { portionName } from '../house/parameters';
-import type { TableLine } from '../house/types';
 import type { Order } from '../order/order';
 import { billMarks } from '../tables/tables';
 import type { OpenTable } from './openTable';
@@ -41,7 +41,7 @@ interface LineProps {
   open: OpenTable;
   /** The order that a tap on + adds one more to. */
   added: Order;
-  line: TableLine;
+  line: TableOrderLine;
   isPicked?: boolean;
 }
 
@@ -118,12 +118,7 @@ function Line({ open, added, line, isPicked }: LineProps) {
           )
         : null}
       {repeats
-        ? button(
-            'add-circle',
-            'Bir Tane Daha',
-            colors.ACTIONPOSITIVE,
-            () => void added.repeat({ ...line, notlar: notes }),
-          )
+        ? button('add-circle', 'Bir Tane Daha', colors.ACTIONPOSITIVE, () => void added.repeat(line, notes))
         : null}
     </View>
   );

@@ -4,21 +4,21 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { toBigOrZero } from '@/core/numbers';
+import type { TableOrderLine } from '@/core/records/restaurant';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
-import { inMain, money, priceOfOne, quantityText, taxStateOf } from '../house/numbers';
+import { inMain, listPrice, money, priceOfOne, quantityText, taxStateOf } from '../house/numbers';
 import { pricesOf } from '../house/options';
-import type { TableLine } from '../house/types';
 import { repriced } from './rules';
 
 interface Answer {
-  line: TableLine;
+  line: TableOrderLine;
   fiyattipi: string;
 }
 
 /** Another price or discount for a line. The line itself stays as it is until the server has the new one. */
-export const askPrice = (line: TableLine, mayTreat: boolean): Promise<Answer | undefined> =>
+export const askPrice = (line: TableOrderLine, mayTreat: boolean): Promise<Answer | undefined> =>
   openDialog<Answer>('Fiyat Değiş', close => <Price line={line} mayTreat={mayTreat} close={close} />);
 
 const plain = (value: unknown) => toBigOrZero(value).toFixed(2);
@@ -28,7 +28,7 @@ function Price({
   mayTreat,
   close,
 }: {
-  line: TableLine;
+  line: TableOrderLine;
   mayTreat: boolean;
   close: (answer?: Answer) => void;
 }) {
@@ -37,7 +37,7 @@ function Price({
   const [rate, setRate] = useState(plain(stored.indirimorani));
   const kdvdurumu = taxStateOf(stored, fiyattipi) || stored.kdvdurumu;
   const line = repriced({ ...stored, kdvdurumu }, plain(price), plain(rate));
-  const done = (answer: TableLine) => () => close({ line: answer, fiyattipi });
+  const done = (answer: TableOrderLine) => () => close({ line: answer, fiyattipi });
   return (
     <DialogBox
       title="Fiyat Değiş"
@@ -68,7 +68,7 @@ function Price({
           value={fiyattipi}
           onChange={kind => {
             setKind(kind);
-            if (kind !== '0') setPrice(plain(stored[kind]));
+            if (kind !== '0') setPrice(plain(listPrice(stored, kind)));
           }}
         />
         <NuvNumberInput

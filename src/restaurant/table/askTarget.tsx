@@ -4,12 +4,13 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import type { TableOrderLine } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { quantityDecimals } from '../house/numbers';
-import type { Hall, TableLine } from '../house/types';
+import type { Hall } from '../house/types';
 import { titleOf } from '../tables/steps';
 
 interface Target {
@@ -20,7 +21,7 @@ interface Target {
 }
 
 interface Wanted {
-  lines: readonly TableLine[];
+  lines: readonly TableOrderLine[];
   halls: readonly Hall[];
   /** The hall that the lines come from. */
   first: Hall;
@@ -34,7 +35,7 @@ function Choose({ lines, halls, first, close }: Wanted & { close: (target?: Targ
   const [hall, setHall] = useState<Hall | undefined>(first);
   const [table, setTable] = useState('0');
   const [counts, setCounts] = useState<Record<string, string>>({});
-  const countOf = (line: TableLine) => counts[keyText(line._key)] ?? toBigOrZero(line.miktar).toFixed();
+  const countOf = (line: TableOrderLine) => counts[keyText(line._key)] ?? toBigOrZero(line.miktar).toFixed();
   function done() {
     const target = hall?.__masalar.find(one => sameKey(one._key, table));
     if (!hall || !target) return;

@@ -1,12 +1,13 @@
 import { showWhileSending, showWhileWaiting } from '@/core/infoPanel';
 import { keyNumber, sameKey } from '@/core/keys';
 import { Observable } from '@/core/observable';
+import type { OpenOrder, TableOrderLine } from '@/core/records/restaurant';
 import { type CallOutcome, mayBeCarriedOut } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { alone } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import type { House } from '../house/house';
-import type { Hall, OpenOrder, Table, TableLine } from '../house/types';
+import type { Hall, Table } from '../house/types';
 import { NoteNames } from '../order/notes';
 import { occupied } from '../tables/tables';
 import { readTable } from './read';
@@ -25,14 +26,14 @@ export interface TableOpening {
 export class OpenTable {
   readonly stage = new Observable<'loading' | 'failed' | 'ready'>('loading');
   /** All lines of the table, and those of the bill that is shown. */
-  readonly all = new Observable<readonly TableLine[]>([]);
-  readonly lines = new Observable<readonly TableLine[]>([]);
+  readonly all = new Observable<readonly TableOrderLine[]>([]);
+  readonly lines = new Observable<readonly TableOrderLine[]>([]);
   readonly table: Observable<Table>;
   /** Whose bill is shown; 0 for everybody's. */
   readonly person = new Observable(0);
   readonly isBusy = new Observable(false);
   /** Lines that were picked to be moved; undefined while nobody moves any. */
-  readonly picked = new Observable<readonly TableLine[] | undefined>(undefined);
+  readonly picked = new Observable<readonly TableOrderLine[] | undefined>(undefined);
   /** What the kitchen was told about a line, in words. */
   readonly notes = new NoteNames();
   private newest = 0;
@@ -99,7 +100,7 @@ export class OpenTable {
     this.table.set(occupied(this.table.get(), order));
     this.all.set(lines);
     // A colleague may have taken some of them back meanwhile.
-    const isPicked = (line: TableLine) => this.picked.get()!.some(one => sameKey(one._key, line._key));
+    const isPicked = (line: TableOrderLine) => this.picked.get()!.some(one => sameKey(one._key, line._key));
     if (this.picked.get()) this.picked.set(lines.filter(isPicked));
     void this.notes.read(this.app, lines);
     // The person whose bill was shown may have paid: then all lines are shown.
@@ -135,7 +136,7 @@ export class OpenTable {
   }
 
   /** On the bill of these lines, also when the table has others by now. */
-  discount([line]: readonly TableLine[], indirimorani: string | number): Promise<boolean> {
+  discount([line]: readonly TableOrderLine[], indirimorani: string | number): Promise<boolean> {
     const params = {
       indirimorani,
       _key_rst_masa: this.table.get()._key,
@@ -146,7 +147,7 @@ export class OpenTable {
     return this.change(() => this.app.callServer('rst_indirim_uygula', { params }, PATIENCE));
   }
 
-  pick(line: TableLine): void {
+  pick(line: TableOrderLine): void {
     const picked = this.picked.get() ?? [];
     const others = picked.filter(one => !sameKey(one._key, line._key));
     this.picked.set(others.length < picked.length ? others : [...picked, line]);

@@ -1,14 +1,14 @@
 import type { Key } from '@/core/keys';
+import type { TableOrderLine } from '@/core/records/restaurant';
 import { type CallOptions, rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { ALL } from '../house/house';
-import type { TableLine } from '../house/types';
 
 async function read(
   app: AppServices,
   of: readonly [field: string, key: Key] | undefined,
   options: CallOptions = { ms: 20_000 },
-): Promise<TableLine[] | undefined> {
+): Promise<TableOrderLine[] | undefined> {
   const __where = [...(of ? [[of[0], '=', of[1]]] : []), ['durum', '=', 'A'], ['odemealindi', '=', 'H']];
   return rowsOf(await app.callServer('rst_masa_siparis_listele', { ...ALL, params: { __where } }, options));
 }

@@ -1,12 +1,13 @@
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { Big, divideOrZero, toBigOrZero } from '@/core/numbers';
+import type { OpenOrder, TableOrderLine } from '@/core/records/restaurant';
 import { costOf, discountOf, isTreat, sumOf } from '../house/numbers';
-import type { OpenOrder, Row, TableLine } from '../house/types';
+import type { Row } from '../house/types';
 
 /** The course to be called next for the whole table; undefined when the kitchen has all of them. */
 export function nextCourse(
   order: Pick<OpenOrder, 'sonyazdirilanmars'> | undefined,
-  lines: readonly Pick<TableLine, 'kalemturu' | 'mars'>[],
+  lines: readonly Pick<TableOrderLine, 'kalemturu' | 'mars'>[],
 ): number | undefined {
   const last = Number(String(order?.sonyazdirilanmars ?? '') || -1);
   const courses = lines.filter(line => line.kalemturu === 'S').map(line => Number(line.mars) || 0);
@@ -15,7 +16,7 @@ export function nextCourse(
 }
 
 /** What a line costs in its own currency; money paid in advance is in the main one already. */
-export function ownAmount(line: TableLine): string {
+export function ownAmount(line: TableOrderLine): string {
   const { tutari, birimfiyati, dovizkuru, onodemebilgi } = line;
   if (isTreat(line)) return '0.00';
   const value = toBigOrZero(tutari).eq(0) ? toBigOrZero(birimfiyati) : toBigOrZero(tutari);
@@ -34,7 +35,7 @@ interface Return {
 }
 
 /** What the server wants to know to take a line off a table; it depends on what the line is. */
-export function returnOf(line: TableLine, { deletes, quantity, reason, ...print }: Return): Row {
+export function returnOf(line: TableOrderLine, { deletes, quantity, reason, ...print }: Return): Row {
   const own = { _key: line._key, fromMobile: true };
   const printed = { ...own, ...print };
   if (line.kalemturu === 'O') return printed;
@@ -49,7 +50,7 @@ export function returnOf(line: TableLine, { deletes, quantity, reason, ...print 
  * The discount that leaves just this amount to pay, in place of the one that is there. Undefined: there is nothing to discount, or
  * more would be left.
  */
-export function rateThatLeaves(rest: string, lines: readonly TableLine[]): number | undefined {
+export function rateThatLeaves(rest: string, lines: readonly TableOrderLine[]): number | undefined {
   const all = lines.filter(line => line.kalemturu !== 'İ');
   // Money that was paid in advance makes nothing cheaper.
   const ordered = sumOf(all.filter(line => line.kalemturu !== 'O'));
@@ -58,7 +59,7 @@ export function rateThatLeaves(rest: string, lines: readonly TableLine[]): numbe
 }
 
 /** A line with another price or discount, as it will cost. */
-export function repriced(stored: TableLine, birimfiyati: string, indirimorani: string): TableLine {
+export function repriced(stored: TableOrderLine, birimfiyati: string, indirimorani: string): TableOrderLine {
   const line = { ...stored, birimfiyati, indirimorani };
   const base = costOf({ ...line, dovizkuru: line.dovizkuru || 1 });
   const discount = discountOf(base, indirimorani);
@@ -68,10 +69,10 @@ export function repriced(stored: TableLine, birimfiyati: string, indirimorani: s
 const STEPS = [0, 1, 2, 3, 4, 5];
 
 /** A line as the server takes it when it moves: with a list of notes, and a time for every step in the kitchen. */
-export const forMove = (line: TableLine, now: string): Row => ({
+export const forMove = (line: Row, now: string): Row => ({
   ...line,
   _key_rst_siparisnotu: Array.isArray(line._key_rst_siparisnotu) ? line._key_rst_siparisnotu : [],
   ...Object.fromEntries(STEPS.map(step => [`surec${step}zamani`, line[`surec${step}zamani`] || now])),
 });
 
-export const isBound = (line: TableLine): boolean => keyText(line._key_rst_siparis_kalemi_bagli) !== '';
+export const isBound = (line: TableOrderLine): boolean => keyText(line._key_rst_siparis_kalemi_bagli) !== '';

@@ -5,6 +5,7 @@ import { showWhileWaiting } from '@/core/infoPanel';
 import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { sumField, toBigOrZero } from '@/core/numbers';
+import type { TableOrderLine } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
@@ -15,7 +16,7 @@ import { askReason } from '../house/askReason';
 import { commands, PATIENCE, TOO_FEW } from '../house/commands';
 import { may, needs, prints } from '../house/house';
 import { money, pieceOf, quantityText, sumOf } from '../house/numbers';
-import type { Row, TableLine } from '../house/types';
+import type { Row } from '../house/types';
 import type { CollectionOpening } from '../payment/collection';
 import { tills } from '../payment/tills';
 import { billOf, isTaken } from '../tables/tables';
@@ -28,7 +29,7 @@ const agree = async (title: string, text: string, yes = 'Tamam') =>
   (await askUser({ type: 'Warning', title, text, choices: [yes, 'Vazgeç'] })) === yes;
 
 /** How many of a dish come back; undefined when none do. What isn't a dish goes as a whole. */
-async function returned(open: OpenTable, line: TableLine): Promise<string | undefined> {
+async function returned(open: OpenTable, line: TableOrderLine): Promise<string | undefined> {
   const count = toBigOrZero(line.miktar);
   const dish = ` (${quantityText(count)} X ${line.stokadi})`;
   const all = count.abs().toFixed();
@@ -61,7 +62,7 @@ async function returned(open: OpenTable, line: TableLine): Promise<string | unde
 }
 
 /** How many of a dish stand on a person's bill. */
-const countOf = (lines: readonly TableLine[], { stokadi, kisino }: TableLine) =>
+const countOf = (lines: readonly TableOrderLine[], { stokadi, kisino }: TableOrderLine) =>
   sumField(
     lines.filter(one => one.stokadi === stokadi && String(one.kisino) === String(kisino)),
     'miktar',
@@ -85,13 +86,13 @@ async function takeOff(
       .map(line => ({ ...line, miktar: String(aktarilanmiktar) })),
   );
   if (!(await open.change(send))) return;
-  const isShort = (dish: TableLine) =>
+  const isShort = (dish: TableOrderLine) =>
     countOf(open.all.get(), dish).lt(countOf(before, dish).minus(countOf(dishes, dish)));
   const short = new Set(dishes.filter(isShort).map(dish => dish.stokadi));
   if (short.size) await showWarningDialog(`${[...short].join(', ')}: ${translate._(TOO_FEW)}`);
 }
 
-export async function returnLine(open: OpenTable, line: TableLine): Promise<void> {
+export async function returnLine(open: OpenTable, line: TableOrderLine): Promise<void> {
   const { house, opening, app } = open;
   if (isBound(line)) return app.showMessage('rst00179', 'Warning');
   const quantity = await returned(open, line);
@@ -111,7 +112,7 @@ export async function returnLine(open: OpenTable, line: TableLine): Promise<void
   await takeOff(open, moves, () => app.callServer('rst_satir_iade', { params }, PATIENCE));
 }
 
-export async function changePrice(open: OpenTable, line: TableLine): Promise<void> {
+export async function changePrice(open: OpenTable, line: TableOrderLine): Promise<void> {
   if (isYes(line.hesapalindi)) return open.app.showMessage('rst00056', 'Warning');
   if (toBigOrZero(line.miktar).eq(0)) return;
   const wanted = await askPrice(line, may('18'));
@@ -129,7 +130,7 @@ export async function changePrice(open: OpenTable, line: TableLine): Promise<voi
  * The lines that a discount is for. Without a chosen person it is written on the first line's bill: the waiter is
  * told so before. Undefined: he doesn't want that.
  */
-async function discounted(open: OpenTable): Promise<readonly TableLine[] | undefined> {
+async function discounted(open: OpenTable): Promise<readonly TableOrderLine[] | undefined> {
   const all = open.lines.get();
   const own = all.filter(line => String(line.kisino) === String(all[0]!.kisino));
   if (own.length === all.length) return all.length ? all : undefined;
@@ -187,7 +188,11 @@ const TAKEN = 'Hesabı alınmış kişiye satır taşınamaz. Önce hesabı geri
 const UNREAD = 'Hedef masa okunamadı, taşınmadı. Tekrar deneyin.';
 
 /** Why lines can't be moved to a person's bill: one that was printed for a guest stays as he has read it. */
-function refusal({ all, order }: OpenTable, lines: readonly TableLine[], person: number): string | undefined {
+function refusal(
+  { all, order }: OpenTable,
+  lines: readonly TableOrderLine[],
+  person: number,
+): string | undefined {
   const now = all.get().filter(line => lines.some(one => sameKey(one._key, line._key)));
   if (now.some(line => isYes(line.hesapalindi))) return 'rst00019';
   return isTaken(order, person) ? TAKEN : undefined;
@@ -252,7 +257,7 @@ export async function collect(open: OpenTable, how: { advance?: true; atOnce?: t
   });
   if (outcome?.state !== 'done' || navigation.currentComponentId() !== here) return;
   const { __kalemler = [], __onodemekalemler = [] } = outcome.reply.result ?? {};
-  const own = (lines: TableLine[]) => lines.filter(line => !person || Number(line.kisino) === person);
+  const own = (lines: TableOrderLine[]) => lines.filter(line => !person || Number(line.kisino) === person);
   const isPaid = await navigation.openScreen<boolean>('Rst1000Tahsilat', {
     house,
     hall: opening.hall,

@@ -1,12 +1,13 @@
 import { data } from '@/core/data';
 import { correctClock } from '@/core/days';
 import { navigation } from '@/core/navigation';
+import type { OpenOrder } from '@/core/records/restaurant';
 import type { CallOutcome } from '@/core/webservice';
 import { askUserWith, createTestServices, delayAnswers } from '@/framework/form/testing';
 import { UNANSWERED } from '../house/commands';
 import { readHouse, readRest } from '../house/house';
 import { tableLine, testHouse, testTable } from '../house/testing';
-import type { Hall, OpenOrder, Row, Table } from '../house/types';
+import type { Hall, Row, Table } from '../house/types';
 import type { OrderOpening } from '../order/dishes';
 import { closeUnpayable } from '../payment/save';
 import { OpenTable, type TableOpening } from '../table/openTable';
@@ -332,7 +333,10 @@ test('a board that stays open overnight takes money at the new day’s rate', as
 test('a waiter’s code lets in and is told to nobody; a wrong one leaves no waiter', async () => {
   const app = createTestServices();
   const board = new Board(app);
-  board.house = testHouse({}, { waiters: [{ _key: 31, kodu: '1003' }] });
+  board.house = testHouse(
+    {},
+    { waiters: [{ _key: 31, kodu: '1003', adisoyadi: '', ceptelefonu: '', kullaniciadi: '' }] },
+  );
   board.isGateShown.set(true);
   expect(await board.enter('1004')).toBe('');
   expect([board.isGateShown.get(), board.house.waiter.get()]).toEqual([true, '']);

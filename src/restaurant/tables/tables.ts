@@ -1,8 +1,9 @@
 import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { formatNumber, integerPart, toBigOrZero } from '@/core/numbers';
+import type { OpenOrder } from '@/core/records/restaurant';
 import { withSign } from '../house/numbers';
-import { type CoverCharge, type Hall, type OpenOrder, PERSONS, type Table } from '../house/types';
+import { type CoverCharge, type Hall, PERSONS, type Row, type Table } from '../house/types';
 
 export const free = (table: Table): Table => ({
   ...table,
@@ -20,7 +21,7 @@ export const openHalls = (halls: Hall[]): Hall[] =>
     ),
   }));
 
-const isSame = (a: OpenOrder | undefined, b: OpenOrder | undefined): boolean =>
+const isSame = (a: Row | undefined, b: Row | undefined): boolean =>
   a === b ||
   (!!a && !!b && Object.keys(b).every(name => a[name] === b[name] || String(a[name]) === String(b[name])));
 
