@@ -1,4 +1,5 @@
 import { type Big, parseNumber, toBig } from '@/core/numbers';
+import type { LineDimensions } from '@/core/records/production';
 
 /** "12.5cm" is 12.5, as is "12,5 cm"; nothing where no number begins the text. */
 export const leadingNumber = (value: unknown): Big | undefined =>
@@ -63,16 +64,22 @@ function compute(formula: string, values: Record<string, Big | undefined>): Big 
   return at === tokens.length ? result : undefined;
 }
 
+/** Numbers of a line's dimensions, as in `ozelalan1_plan`. */
+export const DIMENSIONS = [1, 2, 3, 4, 5] as const;
+export type Dimension = (typeof DIMENSIONS)[number];
+
 /** Quantities that a line tells apart: planned, realised, partial. */
 export type QuantityKind = 'plan' | 'gercek' | 'kismi';
 
 /** The quantity that follows from a line's five dimensions; nothing while one that the formula needs is missing. */
 export function quantityOf(
   formula: unknown,
-  line: Record<string, unknown>,
+  line: { [Field in keyof LineDimensions]?: unknown },
   kind: QuantityKind,
 ): string | undefined {
   if (typeof formula !== 'string' || !formula.trim()) return undefined;
-  const values = [1, 2, 3, 4, 5].map(n => [`A${n}`, leadingNumber(line[`ozelalan${n}_${kind}`])] as const);
+  const values = DIMENSIONS.map(
+    n => [`A${n}`, leadingNumber(line[`ozelalan${n}_${kind}` as const])] as const,
+  );
   return compute(formula, Object.fromEntries(values))?.toFixed();
 }

@@ -59,6 +59,7 @@ const FORMS: Record<string, RegExp> = {
 function fits(value: any, type: string): boolean {
   if (type.includes(' | ') && !type.includes('<')) return type.split(' | ').some(one => fits(value, one));
   if (type === 'null' || type === 'undefined') return value === null;
+  if (type === 'KeyWithChoices') return Array.isArray(value) || fits(value, 'Key');
   if (type.endsWith('[]')) return Array.isArray(value);
   if (/^(Linked\b|Row$|Partial\b|Record\b)/.test(type)) return !value || typeof value === 'object';
   if (type === 'number') return typeof value === 'number';

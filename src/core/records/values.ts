@@ -19,6 +19,12 @@ export type YesNo = 'E' | 'H';
 export type TrueFalse = 't' | 'f';
 
 /**
+ * The key of a chosen record. Some answers have all choices before it: [[7, 'Adet', '1'], [9, 'Koli', '12'], 9] means 9.
+ * `selectedKey` reads both, and `choicesIn` returns the choices.
+ */
+export type KeyWithChoices = Key | readonly unknown[];
+
+/**
  * Another record, in one that was opened: the linked record with most of its fields. If there is none the server sends
  * 0, of which every field is undefined. In rows of lists there is only its key. `keyOf` returns the key of both.
  */

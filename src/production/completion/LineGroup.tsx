@@ -5,6 +5,7 @@ import { fonts } from '@/core/fonts';
 import { sameKey } from '@/core/keys';
 import { formatNumber } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
+import type { OrderToCompleteLine } from '@/core/records/production';
 import { translate } from '@/core/translate';
 import { appServices, confirmRemoval } from '@/framework/appServices';
 import { chooseLineAction } from '@/framework/form/lineMenu';
@@ -44,8 +45,9 @@ export function LineGroup({ open, group }: { open: OpenCompletion; group: Group 
       },
     });
     if (!answer) return;
-    if (line) open.replace(line.id, answer.body);
-    else open.add(answer.body);
+    const values = answer.body as OrderToCompleteLine;
+    if (line) open.replace(line.id, values);
+    else open.add(values);
   }
 
   async function remove(line: OrderLine) {
@@ -100,7 +102,7 @@ function Row({ line: { id, values }, open, onPress, onRemove, onMenu }: RowProps
   const depot = data.depolar.find(one => sameKey(one._key, values._key_sis_depo));
   const planned = unitName(values._key_scf_stokkart_birimleri_plan);
   const made = unitName(values._key_scf_stokkart_birimleri_gercek);
-  const quantity = (field: string, label: string) => (
+  const quantity = (field: keyof OrderToCompleteLine, label: string) => (
     <NuvQuantityInput
       key={field}
       labelAtLeft

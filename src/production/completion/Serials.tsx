@@ -3,10 +3,11 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
-import { sameKey } from '@/core/keys';
+import { type Key, sameKey } from '@/core/keys';
 import { ScreenIdContext, useFrontScreenId } from '@/core/navigation';
 import { Big, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
+import type { OrderToCompleteLine } from '@/core/records/production';
 import { translate } from '@/core/translate';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { CodeEntryHandle } from '@/framework/barcode/CodeEntry';
@@ -33,8 +34,19 @@ const MODE: ScanMode = {
   quantity: 'rest',
 };
 
+/** What the server knows of a scanned number. */
+interface FoundNumber {
+  _key: Key;
+  _key_scf_stokkart: Key;
+  numarasi: string;
+  /** S: serial, L: lot. */
+  turu: 'S' | 'L';
+  /** Among others the lot's dates. */
+  [field: string]: unknown;
+}
+
 /** Materials whose numbers are read, with how much of them is. */
-const readOf = (lines: readonly Values[], serials: readonly SerialEntry[]) =>
+const readOf = (lines: readonly OrderToCompleteLine[], serials: readonly SerialEntry[]) =>
   trackedMaterials(lines).map(line => {
     const own = serials.filter(one => sameKey(one._key_scf_stokkart, line._key_scf_stokkart));
     const read = own.reduce<Big>((sum, one) => sum.plus(toBigOrZero(one.miktar)), new Big(0));
@@ -55,7 +67,7 @@ export async function addSerialOrLot(
   const missed = lookupFailure(outcome);
   if (missed.unsent || missed.isLoginLost) return missed;
   const result = outcome.state === 'done' ? (outcome.reply.result as Values | undefined) : undefined;
-  const one: Values | undefined = result?.gStokKartBySeriLotResult;
+  const one: FoundNumber | undefined = result?.gStokKartBySeriLotResult;
   if (!result?.barkod || !one) return no + translate._('ure00058');
   const { parameter } = app.userSettings();
   const read = open.serials.get();

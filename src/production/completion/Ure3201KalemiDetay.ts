@@ -1,6 +1,7 @@
 import { createElement } from 'react';
 import { data, defaultWarehouse, warehouseNameWithBranch } from '@/core/data';
-import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
+import type { OrderToCompleteLine } from '@/core/records/production';
 import { type DefinedForm, defineForm } from '@/framework/form/defineForm';
 import { createDoneOutcome } from '@/framework/form/openForm';
 import {
@@ -19,9 +20,9 @@ import { DIMENSIONS } from './lines';
 
 const PLANNED = '_key_scf_stokkart_birimleri_plan';
 const MADE = '_key_scf_stokkart_birimleri_gercek';
-const UPDATES = ['siparis_kalem_stok_guncelle', 'siparis_kalem_lot_guncelle'];
+const UPDATES = ['siparis_kalem_stok_guncelle', 'siparis_kalem_lot_guncelle'] as const;
 
-const LOT = ['_key_scf_serilot', 'loten', 'lotno', 'lotturu'];
+const LOT = ['_key_scf_serilot', 'loten', 'lotno', 'lotturu'] as const;
 
 const KINDS = [
   ['1', '+ Çıkan'],
@@ -33,7 +34,7 @@ const NONE = `_key_muh_masrafmerkezi _key_scf_stokkart anamiktar_gercek anamikta
   masrafmerkezikodu miktar_gercek miktar_kismi miktar_plan`;
 
 /** A material that nobody had planned. */
-const newLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Values => ({
+const newLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Partial<OrderToCompleteLine> => ({
   _key: 0,
   ...Object.fromEntries([...NONE.split(/\s+/), ...LOT, ...DIMENSIONS].map(name => [name, 0])),
   [PLANNED]: [],
@@ -48,7 +49,7 @@ const newLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Values => ({
 });
 
 /** A stock's units come with it. Quantities stay, each in a unit of the same name; the main one where there is none. */
-const stock: FieldRule = {
+const stock: FieldRule<OrderToCompleteLine> = {
   on: '_key_scf_stokkart',
   async run(form, app, { value, row }) {
     const card = row ?? (typeof value === 'object' ? value : undefined);
@@ -58,12 +59,14 @@ const stock: FieldRule = {
       };
     const units = await unitChoices(keyOf(value), app, card?.birim_listesi);
     const usual = card?.anabirimkey ?? units[0]?.[0];
-    const unitOf = (field: string, choices: string) =>
-      keyOfSameName(
-        form.values[field],
-        optionEntriesIn(form.values[choices] ?? form.record[choices]),
-        units,
-        usual,
+    const unitOf = (field: typeof PLANNED | typeof MADE, choices: '$plan' | '$gercek'): Key =>
+      keyOf(
+        keyOfSameName(
+          form.values[field],
+          optionEntriesIn(form.values[choices] ?? form.record[choices]),
+          units,
+          usual,
+        ),
       );
     const isOwn = sameKey(keyOf(value), keyOf(form.record._key_scf_stokkart));
     return {
@@ -90,7 +93,7 @@ const stock: FieldRule = {
  * One material of an order that is being completed. It is handed back, and stored with the others.
  * @param own the kind of its line, where the opener doesn't name one
  */
-const detail = (code: string, title: string, own?: string): FormDefinition => ({
+const detail = (code: string, title: string, own?: string): FormDefinition<OrderToCompleteLine> => ({
   code,
   title,
   saveQuestion: false,
@@ -116,8 +119,8 @@ const detail = (code: string, title: string, own?: string): FormDefinition => ({
         ...(own ? [] : [lookup('_key_muh_masrafmerkezi', 'Masraf Merkezi', 'muh1100', 'kodu')]),
         ...((screenParams.kalemturu ?? own) === PRODUCT
           ? [
-              one(UPDATES[0]!, 'Sipariş Stok Güncelle', 'combo', yesNo),
-              one(UPDATES[1]!, 'Sipariş Lot Güncelle', 'combo', yesNo),
+              one(UPDATES[0], 'Sipariş Stok Güncelle', 'combo', yesNo),
+              one(UPDATES[1], 'Sipariş Lot Güncelle', 'combo', yesNo),
             ]
           : []),
         ...((screenParams.dimensions ?? []) as [number, string][]).flatMap(([n, label]) => [
@@ -131,7 +134,7 @@ const detail = (code: string, title: string, own?: string): FormDefinition => ({
   api: {
     async read({ row, screenParams }) {
       const kind = screenParams.kalemturu ?? own;
-      const given: Values = screenParams.kalemInfo ?? row;
+      const given: Partial<OrderToCompleteLine> = screenParams.kalemInfo ?? row;
       const line = hasKey(given._key_scf_stokkart) ? given : newLine({ ...screenParams, kalemturu: kind });
       const { _key_scf_stokkart: _key, stokkodu: stokkartkodu, stokaciklama: aciklama } = line;
       return createDoneOutcome({
@@ -155,7 +158,7 @@ const detail = (code: string, title: string, own?: string): FormDefinition => ({
   rules: [stock],
   saveChecks: [form => (hasKey(keyOf(form.values._key_scf_stokkart)) ? undefined : 'Stok seçilmelidir')],
   prepareBody(_, form) {
-    const line: Values = { ...form.record, ...form.values };
+    const line = { ...form.record, ...form.values };
     const made = withSelectedKey(line.$gercek, line[MADE]);
     const planned = withSelectedKey(line.$plan, line[PLANNED]);
     // What was planned counts in the units of the stock that it was planned for.
@@ -174,10 +177,10 @@ const detail = (code: string, title: string, own?: string): FormDefinition => ({
   },
 });
 
-export const Ure3201KalemiDetay = defineForm(detail('Ure3201KalemiDetay', 'Kalem'));
+export const Ure3201KalemiDetay = defineForm<OrderToCompleteLine>(detail('Ure3201KalemiDetay', 'Kalem'));
 /** The same for one kind of line each. They are opened with a line, and with nothing that says what to do with it. */
 function lineOfKind(code: string, title: string, kind: string): DefinedForm {
-  const { def, draw } = defineForm(detail(code, title, kind));
+  const { def, draw } = defineForm<OrderToCompleteLine>(detail(code, title, kind));
   return { def, draw: props => createElement(draw, { ...props, mod: 'Modify' }) };
 }
 export const Ure3201UretilenKalemi = lineOfKind('Ure3201UretilenKalemi', 'Üretilen', PRODUCT);

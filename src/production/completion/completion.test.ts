@@ -1,5 +1,6 @@
 import { correctClock } from '@/core/days';
 import { methods } from '@/core/methods';
+import type { OrderToCompleteLine } from '@/core/records/production';
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -21,16 +22,17 @@ import { addSerialOrLot } from './Serials';
 import { Ure3201KalemiDetay } from './Ure3201KalemiDetay';
 
 const units = (chosen: number) => [[1, 'Adet', '1'], [12, 'Koli', '12'], chosen];
-const line = (kind: string, planned: string, made: string, values: Values = {}): Values => ({
-  kalemturu: kind,
-  miktar_plan: planned,
-  anamiktar_plan: planned,
-  miktar_gercek: made,
-  anamiktar_gercek: made,
-  _key_scf_stokkart_birimleri_plan: units(1),
-  _key_scf_stokkart_birimleri_gercek: units(1),
-  ...values,
-});
+const line = (kind: string, planned: string, made: string, values: Values = {}): OrderToCompleteLine =>
+  ({
+    kalemturu: kind,
+    miktar_plan: planned,
+    anamiktar_plan: planned,
+    miktar_gercek: made,
+    anamiktar_gercek: made,
+    _key_scf_stokkart_birimleri_plan: units(1),
+    _key_scf_stokkart_birimleri_gercek: units(1),
+    ...values,
+  }) as Values as OrderToCompleteLine;
 const made = ({ miktar_gercek, anamiktar_gercek }: Values) => [miktar_gercek, anamiktar_gercek];
 
 describe('quantities in the line and in the main unit', () => {
@@ -64,7 +66,7 @@ describe('quantities in the line and in the main unit', () => {
   });
 
   test('materials follow the product above them; what somebody has counted stays, and what nobody had planned', () => {
-    const lines: [line: Values, made: string, isPlanned?: boolean][] = [
+    const lines: [line: OrderToCompleteLine, made: string, isPlanned?: boolean][] = [
       [line('2', '5', '0'), '5'],
       [line('1', '10', '4'), '4'],
       [line('2', '30', '0'), '12'],
@@ -85,11 +87,14 @@ describe('quantities in the line and in the main unit', () => {
   test('what somebody has counted is told from what was copied when less had been made', () => {
     const of = (kind: string, planned: string, made: string, key: string) =>
       line(kind, planned, made, { _key_scf_stokkart: key });
-    const move = (turu: string, miktar: string, saat: string, more = {}) => ({
+    const move = (turu: '1' | '4', miktar: string, saat: string, more = {}) => ({
       turu,
       miktar,
       tarih: '2026-12-30',
       saat,
+      _key_scf_stokkart_sarf: 0,
+      _key_scf_stokkart_fire: 0,
+      _key_scf_stokkart_yan: 0,
       ...more,
     });
     const copied = [
@@ -113,7 +118,7 @@ test('what colleagues have changed of a line meanwhile stays: boxes, another war
   const read = line('2', '48', '5', { _key: 9, _key_sis_depo: 4 });
   const boxes = { miktar_gercek: '3', anamiktar_gercek: '36', _key_scf_stokkart_birimleri_gercek: units(12) };
   const now = { ...read, ...boxes, _key_sis_depo: 7 };
-  const after = (values: Values) => caughtUp([{ id: 1, values, read }], [now]).lines[0]!.values;
+  const after = (values: OrderToCompleteLine) => caughtUp([{ id: 1, values, read }], [now]).lines[0]!.values;
   expect(after(read)).toEqual(now);
   expect(after(changed(read, 'miktar_gercek', '6'))).toEqual({
     ...read,
@@ -165,7 +170,7 @@ describe('an order is completed with what was saved', () => {
   };
   const methodsOf = (app: ReturnType<typeof createTestServices>) =>
     (app as any).calls.map(({ method }: { method: string }) => method) as string[];
-  const added = (open: OpenCompletion): Values => ({ ...open.values.at(-1)!, _key: 0, miktar_gercek: '3' });
+  const added = (open: OpenCompletion) => ({ ...open.values.at(-1)!, _key: 0, miktar_gercek: '3' });
 
   test('a refused save completes nothing and keeps what was typed', async () => {
     const {
@@ -560,7 +565,7 @@ describe('one line on its own page', () => {
     });
     const other = await edit(old, { _key_scf_stokkart: card });
     expect(other).toMatchObject({ _key: 9, stokkodu: 'B' });
-    expect(knownLots([other as Values])).toEqual([]);
+    expect(knownLots([other as OrderToCompleteLine])).toEqual([]);
   });
 
   test('another quantity or unit moves the main one, and what is not shown stays', async () => {

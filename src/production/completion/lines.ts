@@ -1,13 +1,15 @@
 import { isYes } from '@/core/flags';
-import { hasKey, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { Big, divideOrZero, sumField, toBigOrZero } from '@/core/numbers';
+import type { OperatorMovement, OrderToComplete, OrderToCompleteLine } from '@/core/records/production';
+import type { Decimal } from '@/core/records/values';
 import { selectedKey, withSelectedKey } from '@/framework/form/optionEntries';
 import type { Values } from '@/framework/form/types';
 import { isSameValue } from '@/framework/sending/compare';
-import { leadingNumber, type QuantityKind, quantityOf } from '../formula';
-import { byTime, type Moment } from '../movements/beginning';
+import { DIMENSIONS as DIMENSION_NUMBERS, leadingNumber, type QuantityKind, quantityOf } from '../formula';
+import { byTime } from '../movements/beginning';
 import { MATERIAL, PRODUCT } from '../movements/kinds';
-import { lineOf } from '../movements/recorded';
+import { lineOf, type MovementGoods } from '../movements/recorded';
 import { inMainUnits, inOtherUnit } from '../units';
 
 export type OrderKind = 'ISEMRI' | 'URETIMEMRI';
@@ -15,15 +17,16 @@ export type OrderKind = 'ISEMRI' | 'URETIMEMRI';
 /** A material of the order. Two new ones have no key yet, so each has a number of its own on this device. */
 export interface OrderLine {
   readonly id: number;
-  readonly values: Values;
+  readonly values: OrderToCompleteLine;
   /** As the server had it last; nothing for a new one. */
-  readonly read?: Values;
+  readonly read?: OrderToCompleteLine;
   /** Its quantity follows the plan: nobody has counted it. */
   readonly isPlanned?: boolean;
 }
 
 const BESIDES = '4';
-export const lineKind = ({ kalemturu }: Values): string => String(selectedKey(kalemturu) ?? '');
+export const lineKind = ({ kalemturu }: Pick<OrderToCompleteLine, 'kalemturu'>): string =>
+  String(selectedKey(kalemturu) ?? '');
 
 /** How the lines are grouped, and the kind of a line that is added to a group. */
 export const groups = [
@@ -33,16 +36,20 @@ export const groups = [
 ] as const;
 export type Group = (typeof groups)[number];
 
-const unitOf = (kind: 'plan' | 'gercek') => `_key_scf_stokkart_birimleri_${kind}`;
+const unitOf = <K extends 'plan' | 'gercek'>(kind: K) => `_key_scf_stokkart_birimleri_${kind}` as const;
 
 /** The main unit follows the quantity. */
-const withMain = (line: Values, kind: 'plan' | 'gercek'): Values => {
+const withMain = (line: OrderToCompleteLine, kind: 'plan' | 'gercek'): OrderToCompleteLine => {
   const main = inMainUnits(line[`miktar_${kind}`], line[unitOf(kind)]);
   return main === undefined ? line : { ...line, [`anamiktar_${kind}`]: main };
 };
 
 /** A line after one of its quantities or dimensions was typed. */
-export function changed(line: Values, field: string, value: unknown): Values {
+export function changed(
+  line: OrderToCompleteLine,
+  field: keyof OrderToCompleteLine,
+  value: unknown,
+): OrderToCompleteLine {
   const next = { ...line, [field]: value ?? '' };
   const kind = /_(plan|gercek|kismi)$/.exec(field)?.[1] as QuantityKind;
   if (field.startsWith('ozelalan')) {
@@ -54,7 +61,7 @@ export function changed(line: Values, field: string, value: unknown): Values {
 }
 
 /** What was planned, taken as made: in the unit that what was made is counted in. */
-function asPlanned(line: Values, ratio = new Big(1)): Values {
+function asPlanned(line: OrderToCompleteLine, ratio = new Big(1)): OrderToCompleteLine {
   const anamiktar = toBigOrZero(line.anamiktar_plan).times(ratio);
   const [plan, made] = [line[unitOf('plan')], line[unitOf('gercek')]];
   const miktar = inOtherUnit(toBigOrZero(line.miktar_plan).times(ratio), anamiktar, plan, made);
@@ -67,12 +74,12 @@ function asPlanned(line: Values, ratio = new Big(1)): Values {
 const ROUNDED = 0.001;
 const isNone = (value: unknown) => toBigOrZero(value).eq(0);
 
-const hasSameQuantity = (a: Values, b: Values): boolean =>
+const hasSameQuantity = (a: OrderToCompleteLine, b: OrderToCompleteLine): boolean =>
   toBigOrZero(a.anamiktar_gercek).eq(toBigOrZero(b.anamiktar_gercek));
 
 /** Whatever nobody has entered is as it was planned. */
-export function fillFromPlan(line: Values): Values {
-  const dimensions = [1, 2, 3, 4, 5].flatMap(n =>
+export function fillFromPlan(line: OrderToCompleteLine): OrderToCompleteLine {
+  const dimensions = DIMENSION_NUMBERS.flatMap(n =>
     isNone(leadingNumber(line[`ozelalan${n}_gercek`]))
       ? [[`ozelalan${n}_gercek`, line[`ozelalan${n}_plan`]]]
       : [],
@@ -82,7 +89,7 @@ export function fillFromPlan(line: Values): Values {
   return isNone(line.anamiktar_gercek) ? withMain(next, 'gercek') : next;
 }
 
-const shareMade = (product: Values): Big =>
+const shareMade = (product: OrderToCompleteLine): Big =>
   divideOrZero(toBigOrZero(product.anamiktar_gercek), toBigOrZero(product.anamiktar_plan));
 
 /**
@@ -107,8 +114,8 @@ export function scaleToMade(lines: readonly OrderLine[]): OrderLine[] {
  */
 export function unused(
   lines: readonly OrderLine[],
-  open?: readonly Values[],
-): (readonly [now: Values, planned: Values])[] {
+  open?: readonly OrderToCompleteLine[],
+): (readonly [now: OrderToCompleteLine, planned: OrderToCompleteLine])[] {
   const scaled = scaleToMade(lines);
   return lines
     .map(({ values }, at) => [values, scaled[at]!.values] as const)
@@ -126,7 +133,10 @@ export function unused(
  * The lines whose quantities are somebody's own, among all that a work order has stored: operators have recorded them, or the plan gives
  * no such quantity for what had been made at any time.
  */
-export function counted(lines: readonly Values[], moves: readonly Values[]): Set<Values> {
+export function counted(
+  lines: readonly OrderToCompleteLine[],
+  moves: readonly RecordedQuantity[],
+): Set<OrderToCompleteLine> {
   const recorded = Map.groupBy(moves, move => lineOf(move, lines));
   let shares = [new Big(1)];
   return new Set(
@@ -134,7 +144,7 @@ export function counted(lines: readonly Values[], moves: readonly Values[]): Set
       const planned = toBigOrZero(line.anamiktar_plan);
       if (lineKind(line) === PRODUCT) {
         let made = new Big(0);
-        const own = [...(recorded.get(line) ?? [])].sort((a, b) => byTime(a as Moment, b as Moment));
+        const own = [...(recorded.get(line) ?? [])].sort((a, b) => byTime(a, b));
         const before = own.map(({ miktar }) => {
           made = made.plus(toBigOrZero(miktar));
           return divideOrZero(made, toBigOrZero(line.miktar_plan));
@@ -152,19 +162,41 @@ const exact = (key: unknown): bigint | number => (/^\d+$/.test(keyText(key)) ? B
 const text = (value: unknown): string =>
   typeof value === 'number' ? new Big(value).toFixed() : String(value ?? '');
 
-const KEYS = '_key _key_muh_masrafmerkezi _key_scf_serilot _key_scf_siparis_kalemi _key_scf_stokkart'.split(
-  ' ',
+/** What an operator has recorded, and when. */
+export type RecordedQuantity = MovementGoods & Pick<OperatorMovement, 'miktar' | 'tarih' | 'saat'>;
+
+type Field = keyof OrderToCompleteLine;
+const KEYS = [
+  '_key',
+  '_key_muh_masrafmerkezi',
+  '_key_scf_serilot',
+  '_key_scf_siparis_kalemi',
+  '_key_scf_stokkart',
+] as const;
+const AS_HELD = [
+  'loten',
+  'lotno',
+  'lotturu',
+  'masrafmerkeziaciklama',
+  'masrafmerkezikodu',
+  'stokaciklama',
+  'stokkodu',
+  'takip',
+] as const;
+const QUANTITIES = [
+  'anamiktar_gercek',
+  'anamiktar_plan',
+  'miktar_gercek',
+  'miktar_kismi',
+  'miktar_plan',
+] as const;
+export const DIMENSIONS = DIMENSION_NUMBERS.flatMap(n =>
+  (['gercek', 'kismi', 'plan'] as const).map(kind => `ozelalan${n}_${kind}` as const),
 );
-const AS_HELD =
-  'loten lotno lotturu masrafmerkeziaciklama masrafmerkezikodu stokaciklama stokkodu takip'.split(' ');
-const QUANTITIES = 'anamiktar_gercek anamiktar_plan miktar_gercek miktar_kismi miktar_plan'.split(' ');
-export const DIMENSIONS = [1, 2, 3, 4, 5].flatMap(n =>
-  ['gercek', 'kismi', 'plan'].map(kind => `ozelalan${n}_${kind}`),
-);
-const each = (names: string[], value: (name: string) => unknown): Values =>
+const each = <F extends Field>(names: readonly F[], value: (name: F) => unknown): Values =>
   Object.fromEntries(names.map(name => [name, value(name)]));
 
-function sentLine(line: Values): Values {
+function sentLine(line: OrderToCompleteLine): Values {
   const serves = [PRODUCT, BESIDES].includes(lineKind(line));
   return {
     ...each(KEYS, name => exact(line[name])),
@@ -181,7 +213,12 @@ function sentLine(line: Values): Values {
 }
 
 /** What was really made, as it is stored. */
-export const saveRecord = (order: Values, turu: OrderKind, lines: readonly Values[], gone: unknown[]) => ({
+export const saveRecord = (
+  order: Partial<OrderToComplete>,
+  turu: OrderKind,
+  lines: readonly OrderToCompleteLine[],
+  gone: unknown[],
+) => ({
   _key: order._key,
   kodu: order.uretimemrikodu,
   turu,
@@ -190,15 +227,15 @@ export const saveRecord = (order: Values, turu: OrderKind, lines: readonly Value
 });
 
 export interface SerialEntry {
-  _key: unknown;
-  _key_scf_stokkart: unknown;
+  _key: Key;
+  _key_scf_stokkart: Key;
   numarasi: string;
-  miktar: unknown;
+  miktar: Decimal | number;
   [more: string]: unknown;
 }
 
 /** Lines that name their lot need nobody to read it. `width`: what the company calls a lot's width. */
-export const knownLots = (lines: readonly Values[], width?: string): SerialEntry[] =>
+export const knownLots = (lines: readonly OrderToCompleteLine[], width?: string): SerialEntry[] =>
   lines
     .filter(line => hasKey(line._key_scf_serilot))
     .map(line => ({
@@ -210,14 +247,16 @@ export const knownLots = (lines: readonly Values[], width?: string): SerialEntry
       ...(width && { [width]: line.loten }),
     }));
 
-export const isTracked = ({ takip }: Values): boolean => takip === 'S' || takip === 'L';
+export const isTracked = ({ takip }: Pick<OrderToCompleteLine, 'takip'>): boolean =>
+  takip === 'S' || takip === 'L';
 
 /**
  * Goods whose numbers are read: materials, and what was made of them. Of goods that stand on several lines they are read as a whole:
  * no number says for which.
  */
-export function trackedMaterials(lines: readonly Values[]): Values[] {
-  const goodsOf = (line: Values) => `${lineKind(line) === PRODUCT} ${keyText(line._key_scf_stokkart)}`;
+export function trackedMaterials(lines: readonly OrderToCompleteLine[]): OrderToCompleteLine[] {
+  const goodsOf = (line: OrderToCompleteLine) =>
+    `${lineKind(line) === PRODUCT} ${keyText(line._key_scf_stokkart)}`;
   return [...Map.groupBy(lines.filter(isTracked), goodsOf).values()].map(own => ({
     ...own[0]!,
     anamiktar_gercek: own
@@ -227,13 +266,16 @@ export function trackedMaterials(lines: readonly Values[]): Values[] {
 }
 
 /** Sales orders that take over the lot of what was made for them, by the line's key. */
-export const lotUpdates = (lines: readonly Values[]): Values =>
+export const lotUpdates = (lines: readonly OrderToCompleteLine[]): Record<string, OrderToCompleteLine> =>
   Object.fromEntries(
     lines.flatMap(line => (isYes(line.siparis_kalem_lot_guncelle) ? [[keyText(line._key), line]] : [])),
   );
 
 /** Whether the work order is completed with other quantities than its operators have recorded. */
-export const overrules = (lines: readonly Values[], moves: readonly Values[]): boolean =>
+export const overrules = (
+  lines: readonly OrderToCompleteLine[],
+  moves: readonly RecordedQuantity[],
+): boolean =>
   [...Map.groupBy(moves, move => lineOf(move, lines))].some(
     ([line, own]) => !line || !sumField(own, 'miktar').eq(toBigOrZero(line.miktar_gercek)),
   );
@@ -242,7 +284,7 @@ export const overrules = (lines: readonly Values[], moves: readonly Values[]): b
  * A save that got no answer may have stored the new lines. Those that stand on the server by now get their keys, so that
  * the next save changes them in place of adding them again.
  */
-export function adoptKeys(lines: readonly OrderLine[], stored: readonly Values[]): OrderLine[] {
+export function adoptKeys(lines: readonly OrderLine[], stored: readonly OrderToCompleteLine[]): OrderLine[] {
   const known = new Set(lines.map(line => keyText(line.values._key)));
   const free = stored.filter(one => !known.has(keyText(one._key)));
   return lines.map(line => {
@@ -260,10 +302,10 @@ export function adoptKeys(lines: readonly OrderLine[], stored: readonly Values[]
 /** How often the order has these lines: new ones that the network has sent twice are there twice. */
 export function timesStored(
   lines: readonly OrderLine[],
-  stored: readonly Values[],
+  stored: readonly OrderToCompleteLine[],
   known: readonly unknown[],
 ): number {
-  const isMade = (line: OrderLine, one?: Values) =>
+  const isMade = (line: OrderLine, one?: OrderToCompleteLine) =>
     !!one && toBigOrZero(one.miktar_gercek).eq(toBigOrZero(line.values.miktar_gercek));
   const [fresh, old] = [false, true].map(is => lines.filter(line => hasKey(line.values._key) === is));
   if (
@@ -288,16 +330,20 @@ export function timesStored(
   return fresh!.length ? times : 1;
 }
 
-const MADE = [
-  'miktar',
-  'anamiktar',
-  '_key_scf_stokkart_birimleri',
-  ...[1, 2, 3, 4, 5].map(n => `ozelalan${n}`),
-].map(name => `${name}_gercek`);
+const MADE: readonly Field[] = [
+  'miktar_gercek',
+  'anamiktar_gercek',
+  '_key_scf_stokkart_birimleri_gercek',
+  ...DIMENSION_NUMBERS.map(n => `ozelalan${n}_gercek` as const),
+];
 
 /** A stored line with what was changed of it here. What was made is one: three boxes are no three pieces. */
-function withOwn(values: Values, read: Values, now: Values): Values {
-  const own = Object.keys(values).filter(name => !isSameValue(values[name], read[name]));
+function withOwn(
+  values: OrderToCompleteLine,
+  read: OrderToCompleteLine,
+  now: OrderToCompleteLine,
+): OrderToCompleteLine {
+  const own = (Object.keys(values) as Field[]).filter(name => !isSameValue(values[name], read[name]));
   const kept = own.some(name => MADE.includes(name)) ? [...own, ...MADE] : own;
   const unit = unitOf('gercek');
   return {
@@ -311,9 +357,9 @@ function withOwn(values: Values, read: Values, now: Values): Values {
 /** The lines as others have left them, with what was changed here; and those of which there is another quantity now. */
 export function caughtUp(
   lines: readonly OrderLine[],
-  stored: readonly Values[],
-): { lines: OrderLine[]; news: Values[] } {
-  const news: Values[] = [];
+  stored: readonly OrderToCompleteLine[],
+): { lines: OrderLine[]; news: OrderToCompleteLine[] } {
+  const news: OrderToCompleteLine[] = [];
   const next = lines.map((line): OrderLine => {
     const { values, read } = line;
     const now = stored.find(one => sameKey(one._key, values._key));

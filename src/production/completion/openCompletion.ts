@@ -5,6 +5,7 @@ import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { OrderToComplete, OrderToCompleteLine } from '@/core/records/production';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason } from '@/core/webservice';
@@ -26,6 +27,7 @@ import {
 } from '@/framework/question/confirmationRules';
 import { SaveConfirmation } from '@/framework/question/saveConfirmation';
 import { failureText, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
+import { DIMENSIONS, type Dimension } from '../formula';
 import { PRODUCT } from '../movements/kinds';
 import { movesOf } from '../movements/read';
 import { DONE, stateChange } from '../states';
@@ -78,9 +80,9 @@ const UNPRICED =
 const NO_ANSWER =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
 
-const quantityOf = (line: Values): string =>
+const quantityOf = (line: OrderToCompleteLine): string =>
   `${formatNumber(line.miktar_gercek)} ${selectedEntry(line._key_scf_stokkart_birimleri_gercek)?.[1] ?? ''}`.trim();
-const quantityText = (line: Values): string => `${line.stokaciklama}: ${quantityOf(line)}`;
+const quantityText = (line: OrderToCompleteLine): string => `${line.stokaciklama}: ${quantityOf(line)}`;
 
 /** When the materials were used. */
 interface Moment {
@@ -109,7 +111,7 @@ type AskSerials = (order: OpenCompletion) => Promise<boolean | undefined>;
 /** An order on its way to being completed: what was made and used is saved first, and only that is completed. */
 export class OpenCompletion {
   readonly stage = new Observable<'loading' | 'failed' | 'ready'>('loading');
-  readonly order = new Observable<Values>({});
+  readonly order = new Observable<Partial<OrderToComplete>>({});
   readonly lines = new Observable<readonly OrderLine[]>([]);
   readonly usage = new Observable<Usage>({ uretimfisiolustur: false });
   private opened = moment();
@@ -194,7 +196,7 @@ export class OpenCompletion {
     }
   }
   private par = (name: string) => this.app.userSettings().parameter(name);
-  get values(): Values[] {
+  get values(): OrderToCompleteLine[] {
     return this.lines.get().map(line => line.values);
   }
   get code(): string {
@@ -202,23 +204,25 @@ export class OpenCompletion {
   }
 
   /** Custom dimensions that the company uses: their number and name. */
-  get dimensions(): [n: number, label: string][] {
+  get dimensions(): [n: Dimension, label: string][] {
     if (!isYes(this.par('ure.ure.uretimemri.ozelalan.kullan'))) return [];
-    return [1, 2, 3, 4, 5]
-      .filter(n => isYes(this.par(`scf.sif.özelalan.${n}.kullan`)))
-      .map(n => [n, String(this.par(`scf.sif.özelalan.${n}.aciklama`) || `Özel Alan ${n}`)]);
+    return DIMENSIONS.filter(n => isYes(this.par(`scf.sif.özelalan.${n}.kullan`))).map(n => [
+      n,
+      String(this.par(`scf.sif.özelalan.${n}.aciklama`) || `Özel Alan ${n}`),
+    ]);
   }
 
   // ---- reading ------------------------------------------------------------------------------------
 
-  private async read(): Promise<Values | undefined> {
+  private async read(): Promise<OrderToComplete | undefined> {
     const wsName = methods.tamamlamaGetir;
     const outcome = await this.call(wsName, { params: { _key: this.key, turu: this.turu, wsName } });
-    const result = outcome.state === 'done' ? (outcome.reply.result as Values) : undefined;
+    const result =
+      outcome.state === 'done' ? (outcome.reply.result as OrderToComplete | undefined) : undefined;
     return result?.__kalemler && hasKey(result._key) ? result : undefined;
   }
 
-  private async asRead(stored: readonly Values[]): Promise<OrderLine[]> {
+  private async asRead(stored: readonly OrderToCompleteLine[]): Promise<OrderLine[]> {
     const lines = await Promise.all(stored.map(line => this.withFactors(line)));
     const works = Map.groupBy(lines, line => (this.turu === 'ISEMRI' ? this.key : line._key_ure_is_emri));
     const own = await Promise.all(
@@ -232,7 +236,7 @@ export class OpenCompletion {
   private movesOf = (work: unknown) => movesOf(this.app, work, { silent: true });
 
   /** False when something newer has come meanwhile. */
-  private async show({ __kalemler, ...order }: Values, mine = this.newest): Promise<boolean> {
+  private async show({ __kalemler, ...order }: OrderToComplete, mine = this.newest): Promise<boolean> {
     const lines = await this.asRead(__kalemler);
     if (mine !== this.newest) return false;
     this.order.set(order);
@@ -244,7 +248,7 @@ export class OpenCompletion {
   }
 
   /** Main quantities can't be reckoned without knowing how much a unit is. */
-  async withFactors(line: Values): Promise<Values> {
+  async withFactors(line: OrderToCompleteLine): Promise<OrderToCompleteLine> {
     const name = '_key_scf_stokkart_birimleri_gercek';
     if (!hasKey(line._key_scf_stokkart) || selectedEntry(line[name])?.[2]) return line;
     const units = await unitChoices(line._key_scf_stokkart, this.app, line[name]);
@@ -272,7 +276,7 @@ export class OpenCompletion {
     this.isChanged = true;
     this.lines.set(lines);
   }
-  private put(id: number, change: (values: Values) => Values): void {
+  private put(id: number, change: (values: OrderToCompleteLine) => OrderToCompleteLine): void {
     this.setLines(
       this.lines.get().map(line => {
         if (line.id !== id) return line;
@@ -283,10 +287,11 @@ export class OpenCompletion {
     );
   }
 
-  change = (id: number, field: string, value: unknown): void =>
+  change = (id: number, field: keyof OrderToCompleteLine, value: unknown): void =>
     this.put(id, values => changed(values, field, value));
-  replace = (id: number, values: Values): void => this.put(id, () => values);
-  add = (values: Values): void => this.setLines([...this.lines.get(), { id: ++this.lastId, values }]);
+  replace = (id: number, values: OrderToCompleteLine): void => this.put(id, () => values);
+  add = (values: OrderToCompleteLine): void =>
+    this.setLines([...this.lines.get(), { id: ++this.lastId, values }]);
 
   remove(id: number): void {
     const line = this.lines.get().find(one => one.id === id);
@@ -316,7 +321,11 @@ export class OpenCompletion {
   save = (): Promise<void> => this.once(() => this.store());
 
   /** `times`: how often the order, as it is afterwards, has what was sent. False: it wasn't done, and the user sees why. */
-  private async deliver(method: string, kart: Values, times: (now: Values) => number): Promise<boolean> {
+  private async deliver(
+    method: string,
+    kart: Values,
+    times: (now: OrderToComplete) => number,
+  ): Promise<boolean> {
     const fate = await sendOnce<PendingRequest>({
       prepare: () => ({}),
       notePending: async () => this.draft?.waitUntilWritten(),
@@ -349,9 +358,7 @@ export class OpenCompletion {
       if (!this.timesIn(read)) await this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
       return 'completed';
     }
-    const stored = (read.__kalemler as Values[]).filter(
-      one => !this.gone.some(key => sameKey(key, one._key)),
-    );
+    const stored = read.__kalemler.filter(one => !this.gone.some(key => sameKey(key, one._key)));
     if (this.unsure) this.lines.set(adoptKeys(this.lines.get(), stored));
     this.unsure = false;
     const added = await this.asRead(
@@ -367,8 +374,8 @@ export class OpenCompletion {
   }
 
   /** How often the order, as it was read now, has what stands here. */
-  private timesIn = ({ __kalemler: now }: Values): number =>
-    now.some((one: Values) => this.gone.some(key => sameKey(key, one._key)))
+  private timesIn = ({ __kalemler: now }: OrderToComplete): number =>
+    now.some(one => this.gone.some(key => sameKey(key, one._key)))
       ? 0
       : timesStored(
           this.lines.get(),
@@ -454,7 +461,7 @@ export class OpenCompletion {
         __serilotlar: serials,
         siparis_kalem_lot_guncelle: lotUpdates(this.values),
       };
-      const isDone = (now: Values) => Number(String(now.durum) === DONE);
+      const isDone = (now: OrderToComplete) => Number(String(now.durum) === DONE);
       if (await this.deliver(WORDS[this.turu].method, kart, isDone)) await this.completed();
     });
 

@@ -1,26 +1,26 @@
+import type { Recipe, RecipeLine } from '@/core/records/production';
 import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import { choicesIn, selectedKey } from '@/framework/form/optionEntries';
-import type { Values } from '@/framework/form/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 import { FormulaButton } from './FormulaButton';
 
 const read = 'ure_recete_getir';
 const UNIT = '_key_scf_stokkart_birimleri';
-const fitted = (line: Values): Values => ({
+const fitted = (line: RecipeLine) => ({
   ...line,
   [UNIT]: selectedKey(line[UNIT]),
   $birimler: line[UNIT],
 });
 
 /** What something is made of. Recipes are written in the office and read at the machine. */
-export const Ure1401 = defineForm({
+export const Ure1401 = defineForm<Recipe>({
   code: 'Ure1401',
   title: 'Reçete Bilgileri',
   template: ['ure1401', ''],
   api: { read: read, add: read },
   viewOnly: true,
-  convertRecord: record => ({ ...record, m_kalemler: (record.m_kalemler ?? []).map(fitted) }),
+  convertRecord: (record: Recipe) => ({ ...record, m_kalemler: (record.m_kalemler ?? []).map(fitted) }),
   components: { bar: FormulaButton },
   rules: [
     {
@@ -43,7 +43,7 @@ export const Ure1401 = defineForm({
   ],
 });
 
-export const Ure1401Kalemler = defineLineForm({
+export const Ure1401Kalemler = defineLineForm<RecipeLine, Recipe>({
   code: 'Ure1401Kalemler',
   fieldStates: form => ({
     [UNIT]: { choices: choicesIn(form.record.$birimler) },

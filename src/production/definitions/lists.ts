@@ -1,10 +1,11 @@
+import type { OperatorRow, RecipeRow, WorkStationRow } from '@/core/records/production';
 import { ACTIVE_TEXTS, statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, recordForm, reportAction, viewOnTap } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Who works at the machines. */
-export const Ure1000 = defineList({
+export const Ure1000 = defineList<OperatorRow>({
   code: 'Ure1000',
   title: 'Operatör Kart Listesi',
   method: 'ure_operator_listele',
@@ -35,7 +36,7 @@ const onRoute = <Code extends string>(code: Code) =>
     ['rotaaciklama+" - "+rotakodu 14 bold left 6'],
   );
 
-export const Ure1100 = defineList({
+export const Ure1100 = defineList<WorkStationRow>({
   code: 'Ure1100',
   title: 'İş İstasyonu Listesi',
   method: 'ure_is_istasyonu_listele',
@@ -47,7 +48,7 @@ export const Ure1100 = defineList({
   rowMenu: [designAction],
 });
 
-export const Ure1400 = defineList({
+export const Ure1400 = defineList<RecipeRow>({
   code: 'Ure1400',
   title: 'Reçete Listesi',
   method: 'ure_recete_listele',

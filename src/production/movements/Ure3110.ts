@@ -1,4 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
+import type { OperatorMovement, OperatorMovementRow, WorkOrder } from '@/core/records/production';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
 import { defineList } from '@/framework/list/defineList';
@@ -14,7 +15,7 @@ import { movements } from './kinds';
 import { recorded, withWords } from './recorded';
 
 /** What operators have recorded, of one work order or of all. */
-export const Ure3110 = defineList({
+export const Ure3110 = defineList<OperatorMovementRow>({
   code: 'Ure3110',
   title: 'Operatör Hareketleri',
   method: 'ure_is_emri_operator_hareket_listele',
@@ -46,18 +47,22 @@ export const Ure3110 = defineList({
 
 const read = 'ure_is_emri_operator_hareket_getir';
 
-export const Ure3111Dynamic = defineForm({
+export const Ure3111Dynamic = defineForm<OperatorMovement>({
   code: 'Ure3111Dynamic',
   title: 'Operatör Hareketleri',
   template: ['ure3111', ''],
   api: { read: read, add: read },
   viewOnly: true,
   adaptPages: withWords,
-  async convertRecord(record, app) {
+  async convertRecord(record: OperatorMovement, app) {
     const key = keyOf(record._key_ure_is_emri);
     const order =
       hasKey(key) &&
-      (await app.callServer('ure_is_emri_getir', { key }, { silent: true, callerShowsRefusal: true }));
+      (await app.callServer<WorkOrder>(
+        'ure_is_emri_getir',
+        { key },
+        { silent: true, callerShowsRefusal: true },
+      ));
     return recorded(record, (order && resultOf(order)?.m_kalemler) || []);
   },
 });

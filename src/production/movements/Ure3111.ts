@@ -1,11 +1,12 @@
 import { addDays, currentTime, formatDay, twoDigits } from '@/core/days';
 import { isYes } from '@/core/flags';
-import { hasKey, sameKey } from '@/core/keys';
+import { hasKey, type Key, sameKey } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
+import type { OperatorMovement, OperatorMovementRow } from '@/core/records/production';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/defineForm';
-import type { Form, LiveForm, Values } from '@/framework/form/types';
+import type { Form, FormValues, LiveForm } from '@/framework/form/types';
 import { statesFor } from '@/framework/form/vouchers';
 import { large, type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { clockTime } from '../time';
@@ -32,11 +33,18 @@ const FAR = 1.5;
 /** In minutes: it takes so long to give a code and note something down. */
 const SHORTEST = 3;
 
+/** The movement with what only its form knows. */
+interface EnteredMovement extends OperatorMovement {
+  /** The container that was weighed along with the goods. */
+  _key_scf_stokkart_dara?: Key;
+}
+type EntryForm = Form<EnteredMovement>;
+
 const isOn = (form: Form, parameter: string) => isYes(form.parameter(parameter));
-const netOf = (form: Form) =>
+const netOf = (form: EntryForm) =>
   netWeight(form.values.miktar_terazi, form.values._key_scf_stokkart_dara, materialsOf(form));
 
-function materialChosen(form: Form) {
+function materialChosen(form: EntryForm) {
   const line = chosenLine(form);
   const shown = (value: unknown) => [formatNumber(value), line?.birim].filter(Boolean).join(' ');
   return { $planlanan: shown(line?.planlananMiktar), $onceki: shown(line?.gerceklesenMiktar) };
@@ -45,20 +53,20 @@ function materialChosen(form: Form) {
 const now = () => momentOf(currentTime());
 
 /** When the work ended: now, unless somebody says otherwise. */
-const endOf = (form: Form): Moment =>
+const endOf = (form: EntryForm): Moment =>
   form.lastSetByUser('tarih', 'saat')
-    ? { tarih: form.values.tarih, saat: form.values.saat }
+    ? { tarih: form.values.tarih ?? '', saat: form.values.saat ?? '' }
     : {
         tarih: form.screenParams.bitisTarihi ?? now().tarih,
         saat: form.screenParams.bitisSaati ?? now().saat,
       };
 
 /** The movement that it follows, if he has chosen one. */
-const stepBefore = ({ values }: Form): (Values & Moment) | undefined =>
-  values.$hareketler?.find((one: Values) => sameKey(one._key, values[BEFORE]));
+const stepBefore = ({ values }: EntryForm): OperatorMovementRow | undefined =>
+  values.$hareketler?.find((one: OperatorMovementRow) => sameKey(one._key, values[BEFORE]));
 
 /** When it began, as far as his movements and codes tell. */
-function begun(form: Form) {
+function begun(form: EntryForm) {
   const { own = [], here = [] }: Partial<Signs> = form.values.$vardiya ?? {};
   const end = endOf(form);
   // What is used or lost is noted beside the work, whose hours are its product's.
@@ -68,7 +76,7 @@ function begun(form: Form) {
 }
 
 /** The same, but for what he has said of it himself. An hour that is later than the end was the evening before. */
-function beginning(form: Form): Values {
+function beginning(form: EntryForm): FormValues<EnteredMovement> {
   const { screenParams, values } = form;
   const end = endOf(form);
   const { from: start } = begun(form);
@@ -81,11 +89,11 @@ function beginning(form: Form): Values {
 }
 
 /** How long he has worked on it, in minutes. What is used or lost takes no time of its own. */
-const workedIn = (form: Form): number | undefined =>
+const workedIn = (form: EntryForm): number | undefined =>
   isProduct(form)
     ? minutesBetween(
-        { tarih: form.values.baslangictarihi, saat: form.values.baslangicsaati },
-        { tarih: form.values.tarih, saat: form.values.saat },
+        { tarih: form.values.baslangictarihi ?? '', saat: form.values.baslangicsaati ?? '' },
+        { tarih: form.values.tarih ?? '', saat: form.values.saat ?? '' },
       )
     : undefined;
 
@@ -99,12 +107,12 @@ function spoken(worked: number): string {
 }
 
 /** What is recorded: as typed, else as weighed. */
-const quantityOf = (form: Form) => form.values.miktar || netOf(form)?.toFixed() || 0;
-const counted = (form: Form, quantity: unknown) =>
+const quantityOf = (form: EntryForm) => form.values.miktar || netOf(form)?.toFixed() || 0;
+const counted = (form: EntryForm, quantity: unknown) =>
   [formatNumber(quantity), chosenLine(form)?.birim].filter(Boolean).join(' ');
 
 /** Fifty typed for five. What is lost or comes out beside the rest isn't planned as exactly. */
-function abovePlan(form: Form): RuleAnswer {
+function abovePlan(form: EntryForm): RuleAnswer {
   const { planlananMiktar: planned, gerceklesenMiktar: before } = chosenLine(form) ?? {};
   const all = toBigOrZero(before).plus(toBigOrZero(quantityOf(form)));
   const isFar = [PRODUCT, MATERIAL].includes(goodsKind(form)) && all.gt(toBigOrZero(planned).times(FAR));
@@ -116,7 +124,7 @@ function abovePlan(form: Form): RuleAnswer {
 }
 
 /** No work to speak of, more than somebody does at a stretch, or nobody knows whether he has been home before it. */
-function hours(form: LiveForm): RuleAnswer {
+function hours(form: LiveForm<EnteredMovement>): RuleAnswer {
   const { baslangictarihi, baslangicsaati, tarih, saat } = form.values;
   const minutes = workedIn(form);
   const { from, or } = begun(form);
@@ -135,7 +143,7 @@ function hours(form: LiveForm): RuleAnswer {
   );
 }
 
-async function print(form: Form, app: AppServices, key: unknown): Promise<void> {
+async function print(form: EntryForm, app: AppServices, key: unknown): Promise<void> {
   const tasarim_key = form.values.$tasarim;
   const design = hasKey(tasarim_key) && { tasarim_key };
   const text = resultOf(
@@ -152,7 +160,7 @@ async function print(form: Form, app: AppServices, key: unknown): Promise<void> 
 }
 
 /** What was made, used or lost at the machine: the quantity comes first, all else is filled in already. */
-export const Ure3111 = defineForm({
+export const Ure3111 = defineForm<EnteredMovement>({
   code: 'Ure3111',
   title: 'Operatör Hareketleri',
   listScreen: 'Ure3110',

@@ -1,15 +1,16 @@
 import { Platform } from 'react-native';
 import { addDays, formatDay, today } from '@/core/days';
 import { isYes } from '@/core/flags';
-import { hasKey, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { formatNumber, integerPart } from '@/core/numbers';
+import type { Operator, OperatorMovementRow } from '@/core/records/production';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { type FieldDefinition, field, type Page, page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import { arrivals } from './arrivals';
 import type { Moment } from './beginning';
-import { COLUMNS, PRODUCT } from './kinds';
+import { COLUMNS, type Material, PRODUCT } from './kinds';
 import { equals, movesOf, rows, TABLE } from './read';
 
 export const REPORT = 'ure3110a';
@@ -53,10 +54,10 @@ export const isProduct = (f: Pick<Form, 'screenParams'>): boolean => goodsKind(f
 /** Only a product that another order's work goes into follows one of its movements. */
 export const follows = (f: Pick<Form, 'screenParams'>): boolean =>
   isProduct(f) && hasKey(f.screenParams.isEmriKey);
-export const materialsOf = (f: Pick<Form, 'screenParams'>): Values[] => f.screenParams.mKalem ?? [];
+export const materialsOf = (f: Pick<Form, 'screenParams'>): Material[] => f.screenParams.mKalem ?? [];
 export const linesOf = (f: Pick<Form, 'screenParams'>) =>
   materialsOf(f).filter(one => String(one.kalemturu) === goodsKind(f));
-export const chosenLine = (form: Form): Values | undefined =>
+export const chosenLine = (form: Form): Material | undefined =>
   linesOf(form).find(one => sameKey(one.stokKey, form.values.$malzeme)) ?? linesOf(form)[0];
 
 /** What is known of an operator's shift, and of the one before. */
@@ -67,15 +68,21 @@ export interface Signs {
   here: Moment[];
 }
 
-async function signsOf(app: AppServices, operator: Values): Promise<Signs | undefined> {
+async function signsOf(app: AppServices, operator: Operator): Promise<Signs | undefined> {
   const since = { field: 'tarih', operator: '>=', value: addDays(today(), -1) };
   const filters = [equals('_key_ure_operator', operator._key), equals('turu', PRODUCT), since];
-  const own = await rows(app, `${TABLE}_listele`, filters, { silent: true });
+  const own = await rows<OperatorMovementRow>(app, `${TABLE}_listele`, filters, { silent: true });
   // Who came at eight has begun then only if he has recorded nothing since.
-  return own && { own: own as Moment[], here: await arrivals.of(String(operator.operatorkodu)) };
+  return own && { own, here: await arrivals.of(String(operator.operatorkodu)) };
 }
 
-const before = (move: Values): string =>
+interface PrintDesign {
+  _key: Key;
+  tasarimsekli: string;
+  tasarimadi: string;
+}
+
+const before = (move: OperatorMovementRow): string =>
   [
     move.hareketkodu,
     `${formatNumber(integerPart(move.miktar))} (bağlı ${formatNumber(integerPart(move.miktar_bagimli))})`,
@@ -108,7 +115,7 @@ export async function pages({ screenParams }: { screenParams: Values }, app: App
   const combo = (name: string, title: string, choices: unknown[][], more: Partial<FieldDefinition> = {}) =>
     own(name, title, 'combo', { widgetinit: choices as any, ...more });
 
-  const atWork = rows(
+  const atWork = rows<Operator>(
     app,
     'ure_operator_listele',
     screenParams.operatorKodu ? [equals('operatorkodu', screenParams.operatorKodu)] : [],
@@ -121,7 +128,7 @@ export async function pages({ screenParams }: { screenParams: Values }, app: App
     atWork.then(one => (one && makes ? signsOf(app, one) : undefined)),
     follows(of) ? movesOf(app, screenParams.isEmriKey) : undefined,
     PRINTS
-      ? rows(app, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')])
+      ? rows<PrintDesign>(app, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')])
       : undefined,
     // A code that nobody may type is drawn all the same.
     app.callServer('sis_numara_getir', { ...series, tarih: today(), on_eki: '' }).then(resultOf),

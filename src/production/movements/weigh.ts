@@ -1,9 +1,9 @@
 import { sameKey } from '@/core/keys';
 import { type Big, integerPart, toBigOrZero } from '@/core/numbers';
-import type { Values } from '@/framework/form/types';
+import type { Material } from './kinds';
 
 /** What the scale shows, less its container. */
-export function netWeight(scale: unknown, tare: unknown, materials: readonly Values[]): Big | undefined {
+export function netWeight(scale: unknown, tare: unknown, materials: readonly Material[]): Big | undefined {
   if (!scale) return undefined;
   const container = materials.find(one => sameKey(one.stokKey, tare));
   return toBigOrZero(scale).minus(toBigOrZero(container?.netagirlik));

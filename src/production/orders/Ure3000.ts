@@ -1,7 +1,8 @@
+import type { ProductionOrderRow } from '@/core/records/production';
 import { defineList } from '@/framework/list/defineList';
 import { pushScreen } from '@/framework/list/openRecord';
 import { designAction, recordForm, reportAction, viewOnTap } from '@/framework/list/standardActions';
-import type { ListAction, Row } from '@/framework/list/types';
+import type { ListAction } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser, pickOption } from '@/ui/dialogs/dialogs';
 import { DONE, movesFrom, stateChange, stateOption } from '../states';
@@ -11,7 +12,7 @@ const CANCELLED = '4';
 export const CHANGE = 'ure.ure3000.03';
 
 /** An order that is done goes through the screen that knows what was really made. */
-const moveOn: ListAction = {
+const moveOn: ListAction<ProductionOrderRow> = {
   key: 'onaydurumu',
   text: 'Durum Değiştir',
   right: CHANGE,
@@ -34,10 +35,12 @@ const moveOn: ListAction = {
   },
 };
 
-const ofOrder = ({ _key, uretimemrikodu }: Row) => ({ uretimemrikodu: { _key, uretimemrikodu } });
+const ofOrder = ({ _key, uretimemrikodu }: ProductionOrderRow) => ({
+  uretimemrikodu: { _key, uretimemrikodu },
+});
 
 /** What is to be made, for whom and until when. */
-export const Ure3000 = defineList({
+export const Ure3000 = defineList<ProductionOrderRow>({
   code: 'Ure3000',
   title: 'Üretim Emirleri',
   method: 'ure_uretim_emri_listele',

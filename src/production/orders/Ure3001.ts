@@ -1,5 +1,5 @@
+import type { ProductionOrder, ProductionOrderLine, ProductionOrderSource } from '@/core/records/production';
 import { defineForm, defineLineForm } from '@/framework/form/defineForm';
-import type { Values } from '@/framework/form/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { moveRule, stateActions } from '../states';
 import { CHANGE } from './Ure3000';
@@ -8,7 +8,7 @@ const read = 'ure_uretim_emri_getir';
 const DOCUMENTS: Record<string, string> = { '1': 'Alınan Sipariş', '2': 'Verilen Sipariş' };
 
 /** The page of a linked order calls some of its columns otherwise than the record does. */
-const linked = (row: Values): Values => ({
+const linked = (row: ProductionOrderSource) => ({
   ...row,
   stokbilgi: row.fisstokbilgi,
   tur: DOCUMENTS[String(row.kalemturu)] ?? 'Talep',
@@ -16,13 +16,16 @@ const linked = (row: Values): Values => ({
 });
 
 /** One order with the work it consists of and the sales that wait for it. */
-export const Ure3001 = defineForm({
+export const Ure3001 = defineForm<ProductionOrder>({
   code: 'Ure3001',
   title: 'Üretim Emri',
   template: ['ure3001', ''],
   api: { read: read, add: read },
   viewOnly: true,
-  convertRecord: record => ({ ...record, m_satislar: (record.m_satislar ?? []).map(linked) }),
+  convertRecord: (record: ProductionOrder) => ({
+    ...record,
+    m_satislar: (record.m_satislar ?? []).map(linked),
+  }),
   // The order itself is changed in the office; how far it is, also here.
   menuActions: stateActions.map(({ isShown, ...action }) => ({
     ...action,
@@ -50,5 +53,9 @@ export const Ure3001 = defineForm({
   ],
 });
 
-export const Ure3001IsEmirleri = defineLineForm({ code: 'Ure3001IsEmirleri' });
-export const Ure3001BagliSiparisler = defineLineForm({ code: 'Ure3001BagliSiparisler' });
+export const Ure3001IsEmirleri = defineLineForm<ProductionOrderLine, ProductionOrder>({
+  code: 'Ure3001IsEmirleri',
+});
+export const Ure3001BagliSiparisler = defineLineForm<ProductionOrderSource, ProductionOrder>({
+  code: 'Ure3001BagliSiparisler',
+});

@@ -3,9 +3,9 @@ import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
+import type { OperatorRow } from '@/core/records/production';
 import type { ListScreen } from '@/framework/list/defineList';
 import { fetchRows } from '@/framework/list/listService';
-import type { Row } from '@/framework/list/types';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { StaffCodePage } from '@/ui/page/StaffCodePage';
 import { arrivals } from '../movements/arrivals';
@@ -19,9 +19,9 @@ export interface AtWork {
 }
 
 /** The operator with this code; '' where the user has been told why there is none. */
-async function operatorWith(code: string): Promise<Row | ''> {
+async function operatorWith(code: string): Promise<OperatorRow | ''> {
   const filters = [{ field: 'operatorkodu', operator: '=', value: code }];
-  const rows = await fetchRows('ure_operator_listele', {
+  const rows = await fetchRows<OperatorRow>('ure_operator_listele', {
     filters,
     sorts: [],
     params: {},
@@ -38,7 +38,7 @@ async function operatorWith(code: string): Promise<Row | ''> {
 }
 
 function Gated({ List, ...props }: { List: ComponentType<any>; componentId: string }) {
-  const [operator, setOperator] = useState<Row>();
+  const [operator, setOperator] = useState<OperatorRow>();
   if (operator) {
     const atWork: AtWork = {
       operatorKodu: String(operator.operatorkodu),

@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
 import { hasKey, keyText } from '@/core/keys';
+import type { WorkOrderRow, WorkStationRow } from '@/core/records/production';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/defineList';
@@ -18,7 +19,6 @@ import {
   type ListContext,
   type ListOption,
   NO_RESTRICTION,
-  type Row,
 } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -38,17 +38,17 @@ const station: ListOption = {
   initialValue: () => ownStation() || NO_RESTRICTION,
   isLocked: () => !seesAll(),
   async fetchChoices() {
-    const rows = await fetchRows('ure_is_istasyonu_listele', { limit: 500, offset: 0 });
+    const rows = await fetchRows<WorkStationRow>('ure_is_istasyonu_listele', { limit: 500, offset: 0 });
     const stations = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
     return seesAll() ? [[NO_RESTRICTION, 'Tüm İstasyonlar'], ...stations] : stations;
   },
 };
 
-const ofWork = (row: Row) => ({
+const ofWork = (row: WorkOrderRow) => ({
   listFilter: [{ field: '_key_ure_is_emri', value: row._key, operator: '=' }],
 });
 
-const reprice: ListAction = {
+const reprice: ListAction<WorkOrderRow> = {
   key: 'maliyetlendir',
   text: 'Yeniden Fiyatlandır',
   right: 'change',
@@ -64,7 +64,7 @@ const reprice: ListAction = {
   },
 };
 
-const delivery: ListAction = {
+const delivery: ListAction<WorkOrderRow> = {
   key: 'teslimatTarihi',
   text: 'Teslimat Tarihi',
   right: 'change',
@@ -82,7 +82,7 @@ const atWork = ({ screenParams }: ListContext): AtWork => screenParams.props as 
 const titled = (title: string, c: ListContext) =>
   [atWork(c).operatorAdi, translate._(title)].filter(Boolean).join(' · ');
 
-const list = defineList({
+const list = defineList<WorkOrderRow>({
   code: 'Ure3100',
   title: c => titled('İş Emirleri', c),
   toolbar: [
@@ -114,8 +114,8 @@ const list = defineList({
     parameters: () => ({ operatorKodu: atWork(c).operatorKodu }),
   }),
   rowMenu: [
-    screenAction<Row>('Ure3110', 'Operatör Hareketleri', ofWork, { key: 'operatorHareketleri' }),
-    screenAction<Row>(
+    screenAction<WorkOrderRow>('Ure3110', 'Operatör Hareketleri', ofWork, { key: 'operatorHareketleri' }),
+    screenAction<WorkOrderRow>(
       'Scf2700',
       'Bağlı Malzeme Fişleri',
       row => ({ ...ofWork(row), parameters: { sifTur: row.turu, sifType: 'MAL' } }),

@@ -1,10 +1,11 @@
 import { keyOf, keyText } from '@/core/keys';
+import type { WorkOrder, WorkOrderLine, WorkOrderOperatorEntry } from '@/core/records/production';
 import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import { choicesIn, optionEntriesIn, selectedKey, withSelectedKey } from '@/framework/form/optionEntries';
 import { valueName } from '@/framework/form/template';
 import type { FieldRule, Values } from '@/framework/form/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { quantityOf } from '../formula';
+import { DIMENSIONS, quantityOf } from '../formula';
 import { withWords } from '../movements/recorded';
 import { moveRule, stateActions } from '../states';
 import { inMainUnits, unitChoices } from '../units';
@@ -37,7 +38,7 @@ function sentLine(line: Values): Values {
 }
 
 /** One work order at the machine: what is recorded on it, and how it goes on. */
-export const Ure3101 = defineForm({
+export const Ure3101 = defineForm<WorkOrder>({
   code: 'Ure3101',
   leadingFields: ['isemrikodu', 'aciklama'],
   title: 'İş Emri',
@@ -52,7 +53,9 @@ export const Ure3101 = defineForm({
     for (const field of pages.find(page => page.tagname === LINES)?.alanlar ?? []) {
       const kind = KINDS.find(one => valueName(field.fieldname) === UNIT + one);
       if (kind)
-        field.widgetinit = (record[LINES] ?? []).flatMap((line: Values) => choicesIn(line[`$${kind}`]));
+        Object.assign(field, {
+          widgetinit: (record[LINES] ?? []).flatMap((line: Values) => choicesIn(line[`$${kind}`])),
+        });
     }
   },
   components: { bar: MovementBar },
@@ -93,8 +96,8 @@ export const Ure3101 = defineForm({
 });
 
 /** A dimension that is done changes the quantity of its kind. */
-const dimensions: FieldRule = {
-  on: [1, 2, 3, 4, 5].flatMap(n => KINDS.map(kind => `ozelalan${n}_${kind}`)),
+const dimensions: FieldRule<WorkOrderLine, WorkOrder> = {
+  on: DIMENSIONS.flatMap(n => KINDS.map(kind => `ozelalan${n}_${kind}`)),
   run(form, _, { field }) {
     const kind = KINDS.find(one => field.endsWith(one))!;
     // Not every company shows all five of them.
@@ -105,7 +108,7 @@ const dimensions: FieldRule = {
 };
 
 /** Stocks are kept in the main unit: it follows every quantity and every unit. */
-const mainUnits: FieldRule = {
+const mainUnits: FieldRule<WorkOrderLine, WorkOrder> = {
   on: KINDS.flatMap(kind => [`miktar_${kind}`, UNIT + kind]),
   alsoRunsFor: 'form',
   async run(form, app, { field }) {
@@ -115,12 +118,12 @@ const mainUnits: FieldRule = {
     const known = optionEntriesIn(form.record[`$${kind}`]);
     const units = known[0]?.[2] ? known : await unitChoices(keyOf(form.record._key_scf_stokkart), app, known);
     const line = { ...form.record, ...form.values };
-    const quantity = inMainUnits(line[`miktar_${kind}`], withSelectedKey(units, line[UNIT + kind]));
+    const quantity = inMainUnits(line[`miktar_${kind}`], withSelectedKey(units, line[`${UNIT}${kind}`]));
     return quantity === undefined ? undefined : { set: { [name]: quantity } };
   },
 };
 
-export const Ure3101IsEmriKalemleri = defineLineForm({
+export const Ure3101IsEmriKalemleri = defineLineForm<WorkOrderLine, WorkOrder>({
   code: 'Ure3101IsEmriKalemleri',
   fieldStates: form =>
     Object.fromEntries(KINDS.map(kind => [UNIT + kind, { choices: choicesIn(form.record[`$${kind}`]) }])),
@@ -130,7 +133,7 @@ export const Ure3101IsEmriKalemleri = defineLineForm({
 });
 
 /** What an operator has recorded is only looked at, as it was recorded. */
-export const Ure3101OperatorHareketleri = defineLineForm({
+export const Ure3101OperatorHareketleri = defineLineForm<WorkOrderOperatorEntry, WorkOrder>({
   code: 'Ure3101OperatorHareketleri',
   adaptPages: withWords,
 });

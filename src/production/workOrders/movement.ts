@@ -1,32 +1,28 @@
 import { keyOf } from '@/core/keys';
+import type { WorkOrder, WorkOrderLine } from '@/core/records/production';
 import { savedChanges } from '@/core/savedChanges';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { selectedEntry } from '@/framework/form/optionEntries';
-import type { FieldRule, Form, FormPatch, Values } from '@/framework/form/types';
-import { type Movement, movements } from '../movements/kinds';
+import type { FieldRule, Form, FormPatch, FormValues } from '@/framework/form/types';
+import { type Material, type Movement, movements } from '../movements/kinds';
 import { inMainUnits, inOtherUnit } from '../units';
 import { LINES, READ, readOrder } from './order';
 
-/** A line of the work order, as the movement entry wants to know it. */
-interface Material {
-  stokKey: unknown;
-  kalemturu: string;
-  stokkartkodu: string;
-  aciklama: string;
-  planlananMiktar: unknown;
-  gerceklesenMiktar: unknown;
-  /** "E": a container that the scale weighs as well. */
-  dara: unknown;
-  netagirlik: unknown;
-  birim?: string;
-}
-
 /** What was planned, in the unit that operators count in: 378 kg of paper are 1 800 sheets. */
-const planned = ({ miktar_plan, $plan, $gercek }: Values): string =>
+const planned = ({ miktar_plan, $plan, $gercek }: FormValues<WorkOrderLine>): string =>
   inOtherUnit(miktar_plan, inMainUnits(miktar_plan, $plan), $plan, $gercek).round(10).toFixed();
 
-export const materialOf = (line: Values): Material => ({
+/** Returns the net weight of one unit of a line. */
+function unitWeight({
+  _key_scf_stokkart_birimleri_gercek: unit,
+  netagirlik,
+}: FormValues<WorkOrderLine>): unknown {
+  const ofUnit = unit && typeof unit === 'object' && 'netagirlik' in unit ? unit.netagirlik : undefined;
+  return ofUnit ?? netagirlik;
+}
+
+export const materialOf = (line: FormValues<WorkOrderLine>): Material => ({
   stokKey: keyOf(line._key_scf_stokkart),
   kalemturu: String(line.kalemturu),
   stokkartkodu: line._key_scf_stokkart?.stokkartkodu,
@@ -34,16 +30,16 @@ export const materialOf = (line: Values): Material => ({
   planlananMiktar: planned(line),
   gerceklesenMiktar: line.miktar_gercek,
   dara: line._key_scf_stokkart?.dara,
-  netagirlik: line._key_scf_stokkart_birimleri_gercek?.netagirlik ?? line.netagirlik,
+  netagirlik: unitWeight(line),
   birim: selectedEntry(line.$gercek)?.[1],
 });
 
 async function enter(
-  form: Form,
+  form: Form<WorkOrder>,
   app: AppServices,
   { line, turu, text, short }: Movement,
   predecessors: unknown,
-): Promise<FormPatch | undefined> {
+): Promise<FormPatch<WorkOrder> | undefined> {
   const mKalem = form.lines(LINES).map(materialOf);
   if (!mKalem.some(one => one.kalemturu === line)) {
     void app.askUser('Uyarı!', `${short} malzemesi bulunamadı!`, ['Tamam'], 'Warning');
@@ -73,16 +69,16 @@ async function enter(
   // A movement whose answer was lost counts as well.
   if (savedChanges.count() === before) return undefined;
   if (!form.hasUnsavedChanges) return { recordToLoad: row };
-  const record: Values | undefined = resultOf(await app.callServer(READ, { key: row._key }));
+  const record = resultOf(await app.callServer<WorkOrder>(READ, { key: row._key }));
   return record && { storedRecord: readOrder(record) };
 }
 
 export const ADD = 'yeniHareket';
 export const keyFor = ({ line }: Movement) => `addOperatorHrk_${line}`;
 
-export const movementRules: FieldRule[] = [
+export const movementRules: FieldRule<WorkOrder>[] = [
   ...movements.map(
-    (one): FieldRule => ({
+    (one): FieldRule<WorkOrder> => ({
       on: `press:${keyFor(one)}`,
       run: (form, app) => enter(form, app, one, keyOf(form.record._key_ure_is_emri_bagimli) || undefined),
     }),

@@ -285,7 +285,12 @@ test('an operator reads in his own unit how much is planned', () => {
     ['1', 'Kilogram', '1'],
     ['2', 'Tabaka', '0.21'],
   ];
-  const line = { _key_scf_stokkart: '9', miktar_plan: '378', miktar_gercek: '771', $plan: [...units, '1'] };
+  const line = {
+    _key_scf_stokkart: { _key: '9' },
+    miktar_plan: '378',
+    miktar_gercek: '771',
+    $plan: [...units, '1'],
+  };
   const planned = (unit: string) => materialOf({ ...line, $gercek: [...units, unit] }).planlananMiktar;
   expect(['1', '2'].map(planned)).toEqual(['378', '1800']);
 });
