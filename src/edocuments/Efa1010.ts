@@ -1,8 +1,9 @@
 import { colors } from '@/core/colors';
+import type { AnyElectronicDocumentRow, EInvoiceRow } from '@/core/records/edocuments';
 import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
-import type { ListAction, Row } from '@/framework/list/types';
+import type { ListAction } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { accept, reject, sureToAccept } from './answers';
@@ -15,13 +16,13 @@ const METHOD = 'efa_efatura_listele';
 const VIEW = 'efa.efa1000.01';
 const [ACCEPT, REJECT] = ['efa.efa1010.11', 'efa.efa1010.12'];
 
-const numbered = (row: Row) => ({ extraInfo: row.faturano });
+const numbered = (row: AnyElectronicDocumentRow) => ({ extraInfo: row.faturano });
 const answer = {
   method: 'efa_efatura_redkabul',
-  number: 'faturano',
+  number: 'faturano' as const,
   place: { method: METHOD, filters: [] },
 };
-const accepting = operation({
+const accepting = operation<EInvoiceRow>({
   ...answer,
   key: 'kabul',
   text: 'Kabul Et',
@@ -29,7 +30,7 @@ const accepting = operation({
   params: accept(numbered),
   done: 'kodlu e-fatura kabul edildi',
 });
-const rejecting = operation({
+const rejecting = operation<EInvoiceRow>({
   ...answer,
   key: 'reddet',
   text: 'Reddet',
@@ -37,7 +38,7 @@ const rejecting = operation({
   done: 'kodlu e-fatura reddedildi..',
 });
 
-const answering: ListAction = {
+const answering: ListAction<EInvoiceRow> = {
   key: 'kabulred',
   text: 'Kabul/Ret',
   async run(row, list) {
@@ -53,7 +54,7 @@ const answering: ListAction = {
   },
 };
 
-const cancelMark = operation({
+const cancelMark = operation<EInvoiceRow>({
   key: 'iptaledildi',
   text: 'İptal Edildi Olarak İşaretle',
   right: 'efa.efa1010.15',
@@ -73,7 +74,7 @@ const picture = invoicePicture('E-Fatura', 'efa.efa1000.08', 'efa1009');
 const view = opens('_key_scf_fatura', VIEW, 'efa0187', picture);
 
 /** E-invoices that came in. */
-export const Efa1010 = defineList({
+export const Efa1010 = defineList<EInvoiceRow>({
   code: 'Efa1010',
   title: 'E-Fatura Gelen Kutusu',
   method: METHOD,

@@ -1,8 +1,10 @@
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
+import type { InvoiceRow } from '@/core/records/documents';
+import type { EInvoiceRow } from '@/core/records/edocuments';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, openMenuOnTap } from '@/framework/list/standardActions';
-import type { Condition, Row } from '@/framework/list/types';
+import type { Condition } from '@/framework/list/types';
 import { archivedFor, inquiry, invoiceBehind, invoicePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';
 import { isSent, operation } from './operations';
@@ -21,9 +23,9 @@ const SENT: Condition[] = [['durum', '!', '2, I'], KINDS, ['_key_ent_fatura', '!
 
 const VIEW = 'efa.efa1000.08';
 const list = 'efa.efa1000.00';
-const key = (row: Row) => ({ keys: [row._key] });
+const key = (row: EInvoiceRow) => ({ keys: [row._key] });
 
-const create = operation({
+const create = operation<InvoiceRow>({
   key: 'gonder',
   text: 'E-Fatura Oluştur',
   number: 'belgeno2',
@@ -35,7 +37,7 @@ const create = operation({
   became: row => !isYes(row.efaturahazirlanacak),
   credit: true,
 });
-const send = operation({
+const send = operation<EInvoiceRow>({
   key: 'gonderEfatura',
   text: 'E-Fatura Gönder',
   right: 'efa.efa1000.02',
@@ -48,7 +50,7 @@ const send = operation({
   became: row => isSent(row, '_key_ent_fatura'),
   credit: true,
 });
-const removeDraft = operation({
+const removeDraft = operation<EInvoiceRow>({
   key: 'taslakSil',
   text: 'Taslağı Sil',
   number: 'faturano',
@@ -57,7 +59,7 @@ const removeDraft = operation({
   params: key,
   done: 'kodlu e-fatura taslaklar listesinden silindi',
 });
-const resend = operation({
+const resend = operation<EInvoiceRow>({
   key: 'modal',
   text: 'Tekrar Zarfla ve Gönder',
   number: 'faturano',
@@ -67,7 +69,7 @@ const resend = operation({
   became: row => !cameBack(row),
   credit: true,
 });
-const inquire = operation({
+const inquire = operation<EInvoiceRow>({
   key: 'durumSorgula',
   text: 'Durum Sorgula',
   number: 'faturano',
@@ -76,7 +78,7 @@ const inquire = operation({
   done: 'nolu e-fatura durumu güncellendi.',
 });
 export const archiveInvoice = (right?: string) =>
-  operation({
+  operation<EInvoiceRow>({
     key: 'arsivle',
     text: 'Faturayı Arşivle',
     number: 'faturano',
@@ -90,7 +92,7 @@ export const archiveInvoice = (right?: string) =>
 const view = opens('_key_scf_fatura', VIEW, 'efa0187');
 
 /** The company's e-invoices: still to be made, made, and sent. */
-export const Efa1030 = defineList({
+export const Efa1030 = defineList<EInvoiceRow>({
   code: 'Efa1030',
   title: 'E-Fatura Giden Kutusu',
   method: METHOD,

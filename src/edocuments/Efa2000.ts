@@ -1,3 +1,4 @@
+import type { EArchiveInvoiceRow } from '@/core/records/edocuments';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import type { Condition } from '@/framework/list/types';
@@ -9,7 +10,7 @@ const METHOD = 'efa_earsiv_listele';
 const VIEW = 'efa.efa2000.08';
 const WAITING: Condition[] = [['durum', 'IN', 'B, X']];
 
-const send = operation({
+const send = operation<EArchiveInvoiceRow>({
   key: 'gonder',
   text: 'E-Arşiv Gönder',
   right: 'efa.efa2000.01',
@@ -22,7 +23,7 @@ const send = operation({
   became: ({ durum }) => ['E', 'R'].includes(durum),
   credit: true,
 });
-const archive = operation({
+const archive = operation<EArchiveInvoiceRow>({
   key: 'arsivle',
   text: 'Faturayı Arşivle',
   right: 'efa.efa2000.09',
@@ -46,11 +47,11 @@ const row = {
       A: 'Dosyadan Aktarıldı',
     },
   },
-  backgroundColor: ({ durum }: { durum?: string }) => (durum === 'X' ? '#FFE4E4' : undefined),
+  backgroundColor: ({ durum }: EArchiveInvoiceRow) => (durum === 'X' ? '#FFE4E4' : undefined),
 };
 
 /** Invoices for everybody who isn't registered for e-invoices. */
-export const Efa2000 = defineList({
+export const Efa2000 = defineList<EArchiveInvoiceRow>({
   code: 'Efa2000',
   title: 'E-Arşiv Giden Kutusu',
   method: METHOD,

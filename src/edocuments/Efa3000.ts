@@ -1,8 +1,10 @@
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
+import type { DispatchNoteRow } from '@/core/records/documents';
+import type { EDispatchNoteRow } from '@/core/records/edocuments';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, openMenuOnTap } from '@/framework/list/standardActions';
-import type { Condition, Row } from '@/framework/list/types';
+import type { Condition } from '@/framework/list/types';
 import { ARCHIVED, inquiry, noteBehind, notePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';
 import { isSent, type Operation, operation } from './operations';
@@ -23,9 +25,9 @@ const SENT: Condition[] = [['durum', '!', '2, I'], KINDS, ['_key_ent_irsaliye', 
 
 const [SEND, VIEW] = ['efa.efa3000.01', 'efa.efa3000.02'];
 const list = 'efa.efa1000.00';
-const key = (row: Row) => ({ keys: [row._key] });
+const key = (row: EDispatchNoteRow) => ({ keys: [row._key] });
 
-const create = operation({
+const create = operation<DispatchNoteRow>({
   key: 'gonder',
   text: 'E-İrsaliye Oluştur',
   right: SEND,
@@ -38,7 +40,7 @@ const create = operation({
   became: row => !isYes(row.eirsaliyehazirlanacak),
   credit: true,
 });
-const send = operation({
+const send = operation<EDispatchNoteRow>({
   key: 'gonderEirsaliye',
   text: 'E-İrsaliye Gönder',
   right: SEND,
@@ -51,7 +53,7 @@ const send = operation({
   became: row => isSent(row, '_key_ent_irsaliye'),
   credit: true,
 });
-const removeDraft = operation({
+const removeDraft = operation<EDispatchNoteRow>({
   key: 'taslakSil',
   text: 'Taslak Sil',
   right: 'efa.efa3000.05',
@@ -62,7 +64,7 @@ const removeDraft = operation({
   done: () => 'Taslak silindi.',
   credit: true,
 });
-const resend = operation({
+const resend = operation<EDispatchNoteRow>({
   key: 'modal',
   text: 'Tekrar Gönder',
   right: 'efa.efa3000.06',
@@ -78,7 +80,7 @@ const resend = operation({
   became: row => !cameBack(row),
   credit: true,
 });
-const inquire = operation({
+const inquire = operation<EDispatchNoteRow>({
   key: 'durumSorgula',
   text: 'Durum Sorgula',
   right: SEND,
@@ -92,8 +94,8 @@ const inquire = operation({
   done: 'irsaliye numaralı irsaliyenin durumu güncellendi.',
   credit: true,
 });
-export const archiveNote = (right: string, done: Operation['done']) =>
-  operation({
+export const archiveNote = (right: string, done: Operation<EDispatchNoteRow>['done']) =>
+  operation<EDispatchNoteRow>({
     key: 'irsaliyeArsivle',
     text: 'İrsaliyeyi Arşivle',
     right,
@@ -107,7 +109,7 @@ export const archiveNote = (right: string, done: Operation['done']) =>
 const view = opens('_key_scf_irsaliye', VIEW, 'efa0202');
 
 /** The company's e-dispatch notes: still to be made, made, sent, and what their receivers answered. */
-export const Efa3000 = defineList({
+export const Efa3000 = defineList<EDispatchNoteRow>({
   code: 'Efa3000',
   title: 'E-İrsaliye Giden Kutusu',
   method: METHOD,

@@ -1,3 +1,4 @@
+import type { EDispatchNoteRow } from '@/core/records/edocuments';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { accept, reject, sureToAccept } from './answers';
@@ -12,10 +13,10 @@ const PICTURE = 'scf.scf2210.01';
 
 const answer = {
   method: 'efa_eirsaliye_redkabulkismi',
-  number: 'irsaliyeno',
+  number: 'irsaliyeno' as const,
   place: { method: METHOD, filters: [] },
 };
-const accepting = operation({
+const accepting = operation<EDispatchNoteRow>({
   ...answer,
   key: 'kabul',
   text: 'Kabul Et',
@@ -23,7 +24,7 @@ const accepting = operation({
   params: accept(),
   done: 'kodlu e-irsaliye kabuledildi..',
 });
-const rejecting = operation({
+const rejecting = operation<EDispatchNoteRow>({
   ...answer,
   key: 'reddet',
   text: 'Reddet',
@@ -34,7 +35,7 @@ const archive = archiveNote('efa.efa3010.09', 'kodlu e-irsaliye arşive kaldır�
 const view = opens('_key_scf_irsaliye', VIEW, 'efa0202');
 
 /** E-dispatch notes that came in, and what was answered. */
-export const Efa3010 = defineList({
+export const Efa3010 = defineList<EDispatchNoteRow>({
   code: 'Efa3010',
   title: 'E-İrsaliye Gelen Kutusu',
   method: METHOD,

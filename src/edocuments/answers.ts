@@ -1,24 +1,25 @@
+import type { AnyElectronicDocumentRow } from '@/core/records/edocuments';
 import type { AppServices } from '@/framework/appServices';
-import type { Params, Row } from '@/framework/list/types';
+import type { Params } from '@/framework/list/types';
 import { nameIn } from './operations';
 
-const waits = ({ durum }: Row): boolean => ['6', 'H'].includes(String(durum));
+const waits = ({ durum }: AnyElectronicDocumentRow): boolean => ['6', 'H'].includes(String(durum));
 
 /** Only what waits for an answer takes one. */
-function mayAnswer(row: Row, app: AppServices): boolean {
+function mayAnswer(row: AnyElectronicDocumentRow, app: AppServices): boolean {
   if (!waits(row)) void app.askUser('Uyarı!', 'efa0189', ['Tamam'], 'Error');
   return waits(row);
 }
 
 /** For `ask` of an operation; what takes no answer says so by itself. */
-export const sureToAccept = (row: Row): string | undefined =>
+export const sureToAccept = (row: AnyElectronicDocumentRow): string | undefined =>
   waits(row) ? 'Kabul edilsin mi? Verilen cevap geri alınamaz.' : undefined;
 
-type More = (row: Row) => Params;
+type More = (row: AnyElectronicDocumentRow) => Params;
 
 export const accept =
   (more: More = () => ({})) =>
-  (row: Row, app: AppServices): Params | undefined =>
+  (row: AnyElectronicDocumentRow, app: AppServices): Params | undefined =>
     mayAnswer(row, app)
       ? { keys: [row._key], responsecode: 'KABUL', responsedesc: 'Kabul Edildi', ...more(row) }
       : undefined;
@@ -30,8 +31,8 @@ export const accept =
 let last: { list?: string; reason: string } = { reason: '' };
 
 export const reject =
-  (number: string, more: More = () => ({})) =>
-  async (row: Row, app: AppServices, list?: string): Promise<Params | undefined> => {
+  (number: keyof AnyElectronicDocumentRow, more: More = () => ({})) =>
+  async (row: AnyElectronicDocumentRow, app: AppServices, list?: string): Promise<Params | undefined> => {
     if (!mayAnswer(row, app)) return undefined;
     const value = last.list === list ? last.reason : '';
     const typed = await app.askForText({

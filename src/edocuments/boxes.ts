@@ -1,5 +1,11 @@
 import { colors } from '@/core/colors';
 import { hasKey } from '@/core/keys';
+import type {
+  AnyElectronicDocumentRow,
+  EArchiveInvoiceRow,
+  EDispatchNoteRow,
+  EInvoiceRow,
+} from '@/core/records/edocuments';
 import { normalizeForSearch } from '@/core/text';
 import { translate } from '@/core/translate';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/appServices';
@@ -26,7 +32,12 @@ export const noteBehind = (view: string) => readOnly(recordForms.dispatchNote, '
  * `missing` is said of a document that came in and hasn't become one of the company's own yet, and where else among the row's
  * reports it can be read.
  */
-export const opens = (key: string, right: Right, missing: string, report?: ListAction): ListAction => ({
+export const opens = (
+  key: keyof AnyElectronicDocumentRow,
+  right: Right,
+  missing: string,
+  report?: ListAction,
+): ListAction<AnyElectronicDocumentRow> => ({
   key: 'incele',
   text: 'Görüntüle',
   right,
@@ -54,14 +65,19 @@ export const archivedFor = (right: string): ListOption => ({
 
 /** The integrator knows nothing of what others have sent. */
 export const inquiry =
-  (integrator: string, number: string, missing: string) =>
-  (row: Row, app: AppServices): Params | undefined => {
+  (integrator: keyof AnyElectronicDocumentRow, number: keyof AnyElectronicDocumentRow, missing: string) =>
+  (row: AnyElectronicDocumentRow, app: AppServices): Params | undefined => {
     if (hasKey(row[integrator])) return { keys: [row._key], extraInfo: row[number] };
     void app.askUser('Uyarı!', missing, ['Tamam'], 'Error');
     return undefined;
   };
 
-const picture = (text: string, right: Right, missing: string, of: (row: Row) => DocumentPdf): ListAction => ({
+const picture = <R extends Row>(
+  text: string,
+  right: Right,
+  missing: string,
+  of: (row: R) => DocumentPdf,
+): ListAction<R> => ({
   key: 'fatura',
   text,
   right,
@@ -78,7 +94,7 @@ export const invoicePicture = (
   name: 'E-Fatura' | 'E-Arşiv',
   right: string,
   mailTemplateReport: string,
-): ListAction => ({
+): ListAction<EInvoiceRow | EArchiveInvoiceRow> => ({
   ...picture(`${name} Görüntüle`, right, 'E-Fatura/E-Arşiv/E-Müstahsil Faturası Bulunamadı!', row => ({
     method: INVOICE,
     params: { faturano: row.faturano, type: name === 'E-Fatura' ? 'efatura' : 'earsiv', format_type: 'pdf' },
@@ -90,7 +106,7 @@ export const invoicePicture = (
   reportCode: INVOICE,
 });
 
-export const notePicture = (text: string, right: string): ListAction =>
+export const notePicture = (text: string, right: string): ListAction<EDispatchNoteRow> =>
   picture(text, right, 'E-İrsaliye Bulunamadı!', row => ({
     method: 'efa_irsaliye_goruntule',
     params: { irsaliyeno: row.irsaliyeno, type: 'eirsaliye', format_type: 'pdf' },
@@ -107,14 +123,20 @@ const STATES: [state: RegExp, ground: string][] = [
 ];
 
 /** What was rejected or came back, what was accepted and what waits is told apart at a glance, by the server's words. */
-export function stateGround(row: Row): string | undefined {
+export function stateGround(row: AnyElectronicDocumentRow): string | undefined {
   if (cameBack(row)) return STATES[0]![1];
   const said = normalizeForSearch(String(row.durum_txt ?? ''));
   return STATES.find(([state]) => state.test(said))?.[1];
 }
 
 /** Number, state and what became of it, for documents that went out. */
-export const sentRow = (number: string, last = 'postakutusu') => ({
+export const sentRow = <
+  N extends 'faturano' | 'irsaliyeno',
+  L extends 'postakutusu' | 'entegrator_txt' | 'eposta' = 'postakutusu',
+>(
+  number: N,
+  last: L = 'postakutusu' as L,
+) => ({
   nameField: number,
   design: rowDesign(
     [`${number} ${ORANGE} 14 left 3`, `tarih ${GREEN} 12 right 2`],

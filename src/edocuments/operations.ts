@@ -1,5 +1,6 @@
 import { showWhileSending } from '@/core/infoPanel';
 import { findRowByKey, hasKey, keyText } from '@/core/keys';
+import type { AnyElectronicDocumentRow } from '@/core/records/edocuments';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
@@ -19,21 +20,21 @@ export interface Place {
   filters: Condition[];
 }
 
-export interface Operation {
+export interface Operation<R extends Row = Row> {
   key: string;
   text: string;
   right?: Right;
   /** The column by which people know the document. */
-  number: string;
+  number: keyof R & string;
   /** Asked before, under the document's number; nothing for one that it isn't meant for. */
-  ask?: string | ((row: Row) => string | undefined);
+  ask?: string | ((row: R) => string | undefined);
   method: string;
   /** What the call carries; without it there is no call. `list`: the opened list that asks. */
-  params(row: Row, app: AppServices, list?: string): Params | undefined | Promise<Params | undefined>;
+  params(row: R, app: AppServices, list?: string): Params | undefined | Promise<Params | undefined>;
   /** Said after a success, where the server's own words aren't enough; a text stands behind the document's number. */
-  done?: string | ((row: Row) => string);
+  done?: string | ((row: R) => string);
   /** Why it comes to nothing for this document, whatever the server replies: said behind its number. */
-  fails?(row: Row, app: AppServices): string | undefined;
+  fails?(row: R, app: AppServices): string | undefined;
   /** Costs credit, or gives some back. */
   credit?: true;
   /** The document is read again here before anything is done to it. */
@@ -42,12 +43,14 @@ export interface Operation {
    * Must not happen twice: the state by which a document shows that it has happened, whoever did it. Where there is none
    * only the server's answer tells.
    */
-  became?(row: Row): boolean;
+  became?(row: R): boolean;
 }
 
 /** No draft any more, and known to the integrator under the key in this field. */
-export const isSent = (row: Row, integrator: string): boolean =>
-  !['2', 'I'].includes(String(row.durum)) && hasKey(row[integrator]);
+export const isSent = (
+  row: AnyElectronicDocumentRow,
+  integrator: '_key_ent_fatura' | '_key_ent_irsaliye',
+): boolean => !['2', 'I'].includes(String(row.durum)) && hasKey(row[integrator]);
 
 /** "YLD2026000000001 kodlu e-fatura arşivlendi." */
 const told = (row: Row, number: string, text: string): string => `${row[number]} ${translate._(text)}`;
@@ -57,7 +60,11 @@ export const nameIn = (row: Row, number: string): string =>
   [ownerName(row, row[number]), row[number]].filter(Boolean).join('\n');
 
 /** The document as it is now; null when it has left its place, undefined when nobody can say. */
-async function find({ method, filters }: Place, row: Row, app: AppServices): Promise<Row | null | undefined> {
+async function find<R extends Row>(
+  { method, filters }: Place,
+  row: Row,
+  app: AppServices,
+): Promise<R | null | undefined> {
   const query = {
     filters: filters.map(toFilterEntry),
     sorts: [],
@@ -65,7 +72,7 @@ async function find({ method, filters }: Place, row: Row, app: AppServices): Pro
     limit: 10,
     offset: 0,
   };
-  const rows = rowsOf(await app.callServer<Row[]>(method, query));
+  const rows = rowsOf(await app.callServer<R[]>(method, query));
   // Others in its place tell nothing of it.
   return findRowByKey(rows, row._key) ?? (rows && !rows.length ? null : undefined);
 }
@@ -79,7 +86,12 @@ const sending = new Set<string>();
 const LOST = 'Önceki gönderimin yanıtı gelmedi ve belge hâlâ burada görünüyor. Yeniden gönderilsin mi?';
 
 /** False: nothing has changed, or nobody knows. */
-export async function operate(o: Operation, row: Row, app: AppServices, list?: string): Promise<boolean> {
+export async function operate<R extends Row>(
+  o: Operation<R>,
+  row: R,
+  app: AppServices,
+  list?: string,
+): Promise<boolean> {
   const id = `${o.method} ${keyText(row._key)}`;
   if (sending.has(id)) {
     app.showMessage('Bu belge için işlem sürüyor.');
@@ -92,12 +104,12 @@ export async function operate(o: Operation, row: Row, app: AppServices, list?: s
   if (question && (await app.askUser('Uyarı!', about(question), ['Evet', 'Vazgeç'], 'Warning')) !== 'Evet')
     return false;
 
-  let now: Row | null | undefined = row;
+  let now: R | null | undefined = row;
   let params: Params | undefined;
   const fate = await sendOnce<SentDocument>({
     earlierTry: once ? await unheard.read(id) : undefined,
     async prepare() {
-      if (place) now = await waitWithProgress('Belge Yükleniyor', find(place, row, app));
+      if (place) now = await waitWithProgress('Belge Yükleniyor', find<R>(place, row, app));
       if (now === undefined)
         app.showMessage('Belgenin son durumu okunamadı, hiçbir şey gönderilmedi.', 'Error');
       if (now === null) app.showMessage('Belge artık burada değil: işlem yapılmış ya da belge değişmiş.');
@@ -111,7 +123,7 @@ export async function operate(o: Operation, row: Row, app: AppServices, list?: s
     },
     send: () => showWhileSending(app.callServer(o.method, { params })),
     async find(sent) {
-      const after = place && became && (await find({ ...place, filters: [] }, sent.row, app));
+      const after = place && became && (await find<R>({ ...place, filters: [] }, sent.row, app));
       return after && became!(after) ? { matches: [after] } : ONLY_USER_KNOWS;
     },
     askWhichRecord: async () =>
@@ -139,7 +151,7 @@ export async function operate(o: Operation, row: Row, app: AppServices, list?: s
 }
 
 /** As an entry of a row's menu. The list is read again whatever came of it: the rows tell best. */
-export const operation = (o: Operation): ListAction => ({
+export const operation = <R extends Row>(o: Operation<R>): ListAction<R> => ({
   key: o.key,
   text: o.text,
   right: o.right ?? true,

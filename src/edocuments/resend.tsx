@@ -2,8 +2,13 @@ import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import type {
+  AnyElectronicDocumentRow,
+  ElectronicDocument,
+  ElectronicMailbox,
+} from '@/core/records/edocuments';
 import type { AppServices } from '@/framework/appServices';
-import type { Params, Row } from '@/framework/list/types';
+import type { Params } from '@/framework/list/types';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -11,17 +16,15 @@ import { nameIn } from './operations';
 
 /** Envelopes that are on their way or have arrived. All others came back, and their document may go out again. */
 const ON_THEIR_WAY = ['', 'UNKN', '1000', '1100', '1200', '1210', '1220', '1300', '1163'];
-export const cameBack = ({ zarfdurum }: Row): boolean => !ON_THEIR_WAY.includes(String(zarfdurum ?? ''));
+export const cameBack = ({ zarfdurum }: AnyElectronicDocumentRow): boolean =>
+  !ON_THEIR_WAY.includes(String(zarfdurum ?? ''));
 
 /** The document's own address first, each one once. */
 export const addresses = (own: unknown, others: unknown[]): string[] => [
   ...new Set([own, ...others].map(one => String(one ?? '')).filter(Boolean)),
 ];
 
-export interface Route {
-  postakutusu: string;
-  gondericibirim: string;
-}
+export interface Route extends Pick<ElectronicDocument, 'postakutusu' | 'gondericibirim'> {}
 
 const optionsOf = (texts: string[]) => texts.map((text, at) => [at, text] as const);
 
@@ -73,16 +76,24 @@ const styles = StyleSheet.create({
 
 /** A document whose envelope came back goes out in a new one, to a mailbox that its receiver has. */
 export const newEnvelope =
-  (number: string, method: string, senders: () => unknown, choose: AskRoute = askRoute) =>
-  async (row: Row, app: AppServices): Promise<Params | undefined> => {
+  (
+    number: keyof AnyElectronicDocumentRow,
+    method: string,
+    senders: () => unknown,
+    choose: AskRoute = askRoute,
+  ) =>
+  async (row: AnyElectronicDocumentRow, app: AppServices): Promise<Params | undefined> => {
     if (!cameBack(row)) {
       void app.askUser('Uyarı!', 'efa0182', ['Tamam'], 'Error');
       return undefined;
     }
     const vergitcno = row.cariverginumarasi || row.caritckimlikno;
-    const known = await waitWithProgress('Posta Kutusu Yükleniyor', app.callServer(method, { vergitcno }));
+    const known = await waitWithProgress(
+      'Posta Kutusu Yükleniyor',
+      app.callServer<ElectronicMailbox[]>(method, { vergitcno }),
+    );
     if (known?.state !== 'done') return undefined;
-    const found: Row[] = known.reply.result ?? [];
+    const found = known.reply.result ?? [];
     const boxes = addresses(
       row.postakutusu,
       found.map(one => one.postakutusuadresi),

@@ -1,10 +1,11 @@
+import type { EInvoiceTemplateRow } from '@/core/records/edocuments';
 import { ACTIVE_TEXTS } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, standardRights } from '@/framework/list/standardActions';
 import type { ListDefinition } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-const templates = (code: string, method: string): ListDefinition => ({
+const templates = (code: string, method: string): ListDefinition<EInvoiceTemplateRow> => ({
   code,
   title: 'Xml Şablonları',
   method,

@@ -1,4 +1,5 @@
 import { colors } from '@/core/colors';
+import type { ProjectRow } from '@/core/records/projects';
 import { ACTIVE_TEXTS, statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -10,7 +11,7 @@ import {
 } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-const movements = screenAction(
+const movements = screenAction<ProjectRow>(
   'Prj1010',
   'Proje Hareketleri',
   ({ _key, kodu, aciklama }) => ({ parameters: { dataScreen: { _key, kodu, aciklama } } }),
@@ -19,7 +20,7 @@ const movements = screenAction(
 
 /** Projects and distribution templates are cards alike. */
 export const cardRow = {
-  nameField: 'kodu',
+  nameField: 'kodu' as const,
   valueTexts: { durum: ACTIVE_TEXTS },
   design: rowDesign(
     [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 8`, `durum ${colors.TEXTDARK} 12 right 1`],
@@ -27,7 +28,7 @@ export const cardRow = {
   ),
 };
 
-export const Prj1000 = defineList({
+export const Prj1000 = defineList<ProjectRow>({
   code: 'Prj1000',
   title: 'Proje Listesi',
   method: 'prj_proje_listele',

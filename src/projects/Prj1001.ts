@@ -1,10 +1,11 @@
 import { data } from '@/core/data';
+import type { Project } from '@/core/records/projects';
 import { defineForm } from '@/framework/form/defineForm';
 import type { FormDefinition } from '@/framework/form/types';
 import { statesFor } from '@/framework/form/vouchers';
 
 /** A card is valid for the accounting period until somebody says otherwise. */
-export const validity: Pick<FormDefinition, 'initialValues' | 'fieldStates'> = {
+export const validity: Pick<FormDefinition<Project>, 'initialValues' | 'fieldStates'> = {
   initialValues: () => ({
     tarih_baslangic: data.donem_baslangic_tarihi,
     tarih_bitis: data.donem_bitis_tarihi,
@@ -12,7 +13,7 @@ export const validity: Pick<FormDefinition, 'initialValues' | 'fieldStates'> = {
   fieldStates: () => statesFor('tarih_baslangic tarih_bitis', { clearable: false }),
 };
 
-export const Prj1001 = defineForm({
+export const Prj1001 = defineForm<Project>({
   code: 'Prj1001',
   leadingFields: ['aciklama'],
   title: 'Proje Kartı',

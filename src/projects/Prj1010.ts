@@ -1,22 +1,23 @@
 import { hasKey } from '@/core/keys';
+import type { Project, ProjectMovement } from '@/core/records/projects';
 import { documentKindsOption, fiscalPeriodOption } from '@/framework/list/commonOptions';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { fetchForLoad } from '@/framework/list/listService';
 import { viewOnlyForm } from '@/framework/list/openRecord';
 import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/standardActions';
-import type { ListContext, ListTab, RequestPart, Row } from '@/framework/list/types';
+import type { ListContext, ListTab, RequestPart } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The opener knows the project's key; its name may have changed since. */
-async function load({ screenParams }: ListContext): Promise<Row> {
+async function load({ screenParams }: ListContext): Promise<Project> {
   const { dataScreen } = screenParams.parameters ?? {};
   return { ...dataScreen, ...(await fetchForLoad('prj_proje_getir', { key: dataScreen?._key })) };
 }
 
 /** Without a project the list would show everybody's documents. */
-const ofProject = ({ loadedData }: ListContext<Row>): RequestPart =>
+const ofProject = ({ loadedData }: ListContext<Project>): RequestPart =>
   hasKey(loadedData?._key)
     ? { searchTrees: [['_key_prj_proje', '=', loadedData._key]] }
     : { matchesNothing: true };
@@ -29,14 +30,14 @@ const borrowed = (label: string, listScreen: string, name: string, more: Partial
   ...more,
 });
 
-const statement = reportAction<Row>('prj1010a', 'Proje Ekstresi', ({ _key, kodu, aciklama }) => ({
+const statement = reportAction<Project>('prj1010a', 'Proje Ekstresi', ({ _key, kodu, aciklama }) => ({
   kodu: { _key, kodu, aciklama },
 }));
 
 const rights = { list: 'prj.prj3000.00', view: 'prj.prj3000.01' };
 
 /** Everything that was booked on one project, a tab for each kind of document. */
-export const Prj1010 = defineList<Row, Row>({
+export const Prj1010 = defineList<ProjectMovement, Project>({
   code: 'Prj1010',
   title: 'Proje Hareketleri',
   method: 'prj_proje_hareket_listele',

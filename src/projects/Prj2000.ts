@@ -1,9 +1,10 @@
+import type { ProjectDistributionRow } from '@/core/records/projects';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
 import { cardRow } from './Prj1000';
 
-export const Prj2000 = defineList({
+export const Prj2000 = defineList<ProjectDistributionRow>({
   code: 'Prj2000',
   title: 'Proje Dağıtım Şablonları Listesi',
   method: 'prj_proje_dagitim_listele',

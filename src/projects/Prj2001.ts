@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { formatNumber, sumField, toBigOrZero } from '@/core/numbers';
+import type { ProjectDistribution, ProjectDistributionLine } from '@/core/records/projects';
 import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import { valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
@@ -31,7 +32,7 @@ const choices: Record<string, () => unknown[][]> = {
 };
 
 /** Some costs are shared out among projects: all of it should arrive somewhere. */
-function shared(form: Form): RuleAnswer {
+function shared(form: Form<ProjectDistribution>): RuleAnswer {
   const sum = sumField(form.lines(LINES), 'oran');
   return !sum.eq(100) && warning(`Oranların toplamı %${formatNumber(sum.toFixed())}, %100 değil`);
 }
@@ -50,7 +51,7 @@ function ticked(body: Values): Values {
   };
 }
 
-export const Prj2001 = defineForm({
+export const Prj2001 = defineForm<ProjectDistribution>({
   code: 'Prj2001',
   title: 'Proje Dağıtım Şablonu',
   template: ['prj2001', 'SHS'],
@@ -81,7 +82,7 @@ export const Prj2001 = defineForm({
   ],
 });
 
-export const Prj2001Kalemler = defineLineForm({
+export const Prj2001Kalemler = defineLineForm<ProjectDistributionLine, ProjectDistribution>({
   code: 'Prj2001Kalemler',
   saveChecks: [
     'requiredFields',

@@ -1,11 +1,12 @@
 import { colors } from '@/core/colors';
+import type { ProjectSlipRow } from '@/core/records/projects';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { standardRights } from '@/framework/list/standardActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Prj3000 = defineList({
+export const Prj3000 = defineList<ProjectSlipRow>({
   code: 'Prj3000',
   title: 'Proje Fişi Listesi',
   method: 'prj_proje_fisi_listele',

@@ -1,5 +1,6 @@
 import { data, defaultBranch, defaultWarehouseIn, warehouseChoices } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
+import type { ProjectSlip } from '@/core/records/projects';
 import { translate } from '@/core/translate';
 import { REPORTING_RATES, updateRatesWithDate } from '@/framework/form/dateChange';
 import { defineForm } from '@/framework/form/defineForm';
@@ -36,7 +37,7 @@ const documents: Record<string, [list: string, code: string]> = {
   17: ['rez1100', 'fisno'],
 };
 
-const moved: FieldRule = {
+const moved: FieldRule<ProjectSlip> = {
   on: '_key_sis_sube',
   run: (form, _, { value }) => ({
     set: { _key_sis_depo: defaultWarehouseIn(value, form.record._key_sis_depo) ?? null },
@@ -44,7 +45,7 @@ const moved: FieldRule = {
 };
 
 /** Keeps the currency of the linked document, as far as its list names it. */
-const rememberCurrency: FieldRule = {
+const rememberCurrency: FieldRule<ProjectSlip> = {
   on: '_key_belge',
   run: (_form, _app, { row = {} }) => {
     const byName = data.dovizKurList.find(({ adi }) => adi === row.dovizturu)?._key;
@@ -53,7 +54,7 @@ const rememberCurrency: FieldRule = {
 };
 
 /** Warns if the linked document is in another currency than the slip: its amount may have been copied from there. */
-function warnOfOtherCurrency(form: LiveForm): RuleAnswer {
+function warnOfOtherCurrency(form: LiveForm<ProjectSlip>): RuleAnswer {
   const { _key_belge: linked, $belgedovizi: currency, _key_sis_doviz: own } = form.values;
   const [theirs, ours] = [currency, own].map(currencyName);
   if (!hasKey(keyOf(linked)) || !hasKey(currency) || theirs === ours) return undefined;
@@ -64,7 +65,7 @@ function warnOfOtherCurrency(form: LiveForm): RuleAnswer {
   });
 }
 
-export const Prj3001 = defineForm({
+export const Prj3001 = defineForm<ProjectSlip>({
   code: 'Prj3001',
   title: 'Proje İşlem Fişi',
   template: ['prj3001', 'SHS'],

@@ -426,8 +426,12 @@ export interface PaymentPlan {
   _key_sis_doviz: Linked<Currency>;
   /** Kind of the first payment. */
   ilksatirodemetipi: string;
-  /** Whether instalments can be changed by hand. */
+  /** Whether the plan can be used on handheld devices, so in this app. */
   elt: TrueFalse;
+  /** The same as `elt`: "Evet" (yes) or "Hayır" (no). */
+  elt_txt: string;
+  /** Names of the price groups that it belongs to. */
+  fiyatgrupaciklamalari: string;
   /** State. A: active, P: passive. */
   durum: 'A' | 'P';
   /** Lines. */
@@ -438,6 +442,15 @@ export interface PaymentPlan {
 export interface PaymentPlanRow extends Listed<PaymentPlan> {
   /** Name of the currency. */
   doviz: string;
+}
+
+/** How a bank lets customers pay by card, such as in three instalments: a row of `scf_banka_odeme_plani_listele`. */
+export interface BankPaymentPlanRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Description. */
+  aciklama: string;
 }
 
 /** A salesperson, as `scf_satiselemani_getir` sends it. */

@@ -103,8 +103,8 @@ export interface DocumentLine {
   ozelalan1: string;
   /** Whether the goods are reserved. */
   rezervasyon: string;
-  /** Whether it is approved: "KABUL" or "RED". */
-  onay: string;
+  /** Approval. TEKLIF: offered, ANALIZ: being examined, KABUL: accepted, RET: rejected. */
+  onay: 'TEKLIF' | 'ANALIZ' | 'KABUL' | 'RET';
   /** Whether the special consumption tax was typed. */
   ovmanuel: string;
   /** The payment plan. */
@@ -457,8 +457,8 @@ export interface Order extends DocumentHeader {
   _key_scf_odeme_plani: Linked<PaymentPlan>;
   /** The salesperson. */
   _key_scf_satiselemani: Linked<Salesperson>;
-  /** Whether it is approved: "KABUL" or "RED". */
-  onay: string;
+  /** Approval. TEKLIF: offered, ANALIZ: being examined, KABUL: accepted, RET: rejected. */
+  onay: 'TEKLIF' | 'ANALIZ' | 'KABUL' | 'RET';
   /** First line of the delivery address. */
   sevkadresi1: string;
   /** Second line of the delivery address. */
@@ -499,8 +499,8 @@ export interface Offer extends DocumentHeader {
   _key_scf_odeme_plani: Linked<PaymentPlan>;
   /** The salesperson. */
   _key_scf_satiselemani: Linked<Salesperson>;
-  /** Whether it is approved: "KABUL" or "RED". */
-  onay: string;
+  /** Approval. TEKLIF: offered, ANALIZ: being examined, KABUL: accepted, RET: rejected. */
+  onay: 'TEKLIF' | 'ANALIZ' | 'KABUL' | 'RET';
   /** First line of the delivery address. */
   sevkadresi1: string;
   /** Second line of the delivery address. */
@@ -565,8 +565,8 @@ export interface Request extends DocumentHeader {
   _key_sis_sube: Linked<Branch>;
   /** The warehouse. */
   _key_sis_depo: Linked<Warehouse>;
-  /** Whether it is approved: "KABUL" or "RED". */
-  onay: string;
+  /** Approval. TEKLIF: offered, ANALIZ: being examined, KABUL: accepted, RET: rejected. */
+  onay: 'TEKLIF' | 'ANALIZ' | 'KABUL' | 'RET';
 }
 
 /** The same of any document. What only some documents have can be missing. */
@@ -646,6 +646,8 @@ export interface DocumentRow {
 
 /** A row of `scf_fatura_listele`. */
 export interface InvoiceRow extends DocumentRow {
+  /** Whether an electronic invoice has yet to be made of it. */
+  efaturahazirlanacak: TrueFalse;
   /** Number of the printed invoice or dispatch note. */
   belgeno2: string;
   /** The account. */
@@ -738,6 +740,8 @@ export interface InvoiceRow extends DocumentRow {
 
 /** A row of `scf_irsaliye_listele`. */
 export interface DispatchNoteRow extends DocumentRow {
+  /** Whether an electronic dispatch note has yet to be made of it. */
+  eirsaliyehazirlanacak: TrueFalse;
   /** Number of the printed invoice or dispatch note. */
   belgeno2: string;
   /** The account. */
@@ -836,8 +840,8 @@ export interface OrderRow extends DocumentRow {
   _key_scf_odeme_plani: Key;
   /** The salesperson. */
   _key_scf_satiselemani: Key;
-  /** Whether it is approved: "KABUL" or "RED". */
-  onay: string;
+  /** Approval. TEKLIF: offered, ANALIZ: being examined, KABUL: accepted, RET: rejected. */
+  onay: 'TEKLIF' | 'ANALIZ' | 'KABUL' | 'RET';
   /** First line of the delivery address. */
   sevkadresi1: string;
   /** Second line of the delivery address. */
@@ -892,6 +896,10 @@ export interface OrderRow extends DocumentRow {
 
 /** A row of `scf_teklif_listele`. */
 export interface OfferRow extends DocumentRow {
+  /** Whether the offer was given (1) to a customer or received (2) from a supplier. */
+  turu: '1' | '2';
+  /** "Verilen" (given) or "Alınan" (received). */
+  turu_txt: string;
   /** Last day on which the offer holds. */
   sontarih: Day;
   /** The account. */
@@ -908,8 +916,8 @@ export interface OfferRow extends DocumentRow {
   _key_scf_odeme_plani: Key;
   /** The salesperson. */
   _key_scf_satiselemani: Key;
-  /** Whether it is approved: "KABUL" or "RED". */
-  onay: string;
+  /** Approval. TEKLIF: offered, ANALIZ: being examined, KABUL: accepted, RET: rejected. */
+  onay: 'TEKLIF' | 'ANALIZ' | 'KABUL' | 'RET';
   /** First line of the delivery address. */
   sevkadresi1: string;
   /** Second line of the delivery address. */
@@ -918,11 +926,11 @@ export interface OfferRow extends DocumentRow {
   sevkadresi3: string;
   /** The possible sale. */
   _key_miy_firsat: Key;
-  /** Whether some of it is still to be delivered, in words. */
+  /** Whether it was turned into orders: "- Siparis Yok." (no), "- Siparis Eksik." (partly) or "+ Siparis Tamam." (wholly). */
   siparisdurum: string;
   /** Whether it was ordered, in words. */
   siparisbilgi: string;
-  /** Whether some of it is still to be invoiced, in words. */
+  /** "+ Bekleyen Miktarlar Var" if some of it is still to be invoiced. */
   faturadurum: string;
   /** Account's code. */
   carikartkodu: string;
@@ -1040,8 +1048,8 @@ export interface RequestRow extends DocumentRow {
   ihtiyactarihi: Day;
   /** The branch. */
   _key_sis_sube: Key;
-  /** Whether it is approved: "KABUL" or "RED". */
-  onay: string;
+  /** Approval. TEKLIF: offered, ANALIZ: being examined, KABUL: accepted, RET: rejected. */
+  onay: 'TEKLIF' | 'ANALIZ' | 'KABUL' | 'RET';
   /** Whether it is approved, in words. */
   onaybilgi: string;
   /** Whether it was ordered, in words. */
@@ -1149,8 +1157,8 @@ export interface DocumentLineRow {
   ozelalan1: string;
   /** Whether the goods are reserved. */
   rezervasyon: string;
-  /** Whether it is approved: "KABUL" or "RED". */
-  onay: string;
+  /** Approval. TEKLIF: offered, ANALIZ: being examined, KABUL: accepted, RET: rejected. */
+  onay: 'TEKLIF' | 'ANALIZ' | 'KABUL' | 'RET';
   /** Whether the special consumption tax was typed. */
   ovmanuel: string;
   /** The promotion that it was given for. */

@@ -1,172 +1,127 @@
 import type { Key } from '../keys';
+import type { Account } from './accounts';
 import type { DispatchNote, Invoice } from './documents';
 import type { Day, Decimal, Linked, Listed, TrueFalse } from './values';
 
-/** An electronic invoice for somebody without a mailbox for them, as `efa_earsiv_getir` sends it. */
-export interface EArchiveInvoice {
+/** What electronic invoices, e-archive invoices and electronic dispatch notes have in common. */
+export interface ElectronicDocument {
   _key: Key;
-  /** Number of the invoice. */
-  faturano: string;
-  /** The invoice. */
-  _key_scf_fatura: Linked<Invoice>;
   /** Date. */
   tarih: Day;
-  /** Kind. */
+  /** Kind, mostly that of the invoice or dispatch note. 1: came in, 2 and 3: sold. Answers to dispatch notes are 6 and 7. */
   turu: string;
-  /** Mailbox that it goes to. */
+  /** The customer or supplier. */
+  _key_scf_carikart: Linked<Account>;
+  /** Electronic mailbox that it goes to. */
   postakutusu: string;
-  /** Mailbox that it was sent from. */
+  /** Electronic address that it is sent from. */
   gondericibirim: string;
   /** Net amount. */
   nettutar: Decimal;
-  /** Whether it was archived. */
+  /** "-" unless it was archived. */
   arsivlendi: string;
-  /** Whether it is invoiced, in words. */
+  /** "F" for one that came in and was entered as an invoice. */
   faturalamadurumu: string;
-  /** Company that carries electronic documents. */
+  /** Integrator: the company that delivers the electronic documents. */
   entegrator_txt: string;
   /** Names of the users who are responsible. */
   ilgilikullanicilar: string;
-  /** State. */
-  durum: string;
-  /** State of the electronic envelope. */
+  /** State of the electronic envelope: "1300" if it has arrived, "" if it has none yet. */
   zarfdurum: string;
-  /** Mail address. */
+}
+
+/** What their lists have in common. */
+export interface ElectronicDocumentRow extends Listed<ElectronicDocument> {
+  /** State, in words. */
+  durum_txt: string;
+  /** What became of it, in words, such as the reason of a rejection. */
+  surecack: string;
+  /** Name of the currency. */
+  dovizturu: string;
+  /** "Alış" (purchase) or "Satış" (sale). */
+  turu_txt: string;
+  /** Account's tax number. */
+  cariverginumarasi: string;
+  /** Account's identity number. */
+  caritckimlikno: string;
+  /** Scenario of the electronic invoice, in words. */
+  efaturasenaryosu_txt: string;
+  /** How the e-archive invoice is sent, in words. */
+  earsivgonderimsekli_txt: string;
+  /** Account's name. */
+  cariunvan: string;
+}
+
+/** An electronic invoice for somebody without a mailbox for them, as `efa_earsiv_getir` sends it. */
+export interface EArchiveInvoice extends ElectronicDocument {
+  /** Number of the invoice. */
+  faturano: string;
+  /** The invoice that it was made of. */
+  _key_scf_fatura: Linked<Invoice>;
+  /** State. B: waits to be sent, E: sent to the integrator, R: reported to the tax office, X: faulty, A: read from a file. */
+  durum: string;
+  /** Mail address of the customer. */
   eposta: string;
 }
 
 /** A row of `efa_earsiv_listele`. */
-export interface EArchiveInvoiceRow extends Listed<EArchiveInvoice> {
-  /** State, in words. */
-  durum_txt: string;
-  /** Step, in words. */
-  surecack: string;
-  /** Name of the currency. */
-  dovizturu: string;
-  /** Kind, in words. */
-  turu_txt: string;
-  /** Account's tax number. */
-  cariverginumarasi: string;
-  /** Account's identity number. */
-  caritckimlikno: string;
-  /** Scenario of the electronic invoice, in words. */
-  efaturasenaryosu_txt: string;
-  /** How the e-archive invoice is sent, in words. */
-  earsivgonderimsekli_txt: string;
-  /** Account's name. */
-  cariunvan: string;
-}
+export interface EArchiveInvoiceRow extends ElectronicDocumentRow, Listed<EArchiveInvoice> {}
 
-/** An electronic invoice, as `efa_efatura_getir` sends it. */
-export interface EInvoice {
-  _key: Key;
+/** An electronic invoice that was sent or came in, as `efa_efatura_getir` sends it. */
+export interface EInvoice extends ElectronicDocument {
   /** Number of the invoice. */
   faturano: string;
-  /** The invoice. */
+  /** The company's own invoice. None for one that came in and hasn't been entered yet. */
   _key_scf_fatura: Linked<Invoice>;
-  /** Date. */
-  tarih: Day;
-  /** Kind. */
-  turu: string;
-  /** Mailbox that it goes to. */
-  postakutusu: string;
-  /** Mailbox that it was sent from. */
-  gondericibirim: string;
-  /** Net amount. */
-  nettutar: Decimal;
-  /** Whether it was archived. */
-  arsivlendi: string;
-  /** Whether it is invoiced, in words. */
-  faturalamadurumu: string;
-  /** Company that carries electronic documents. */
-  entegrator_txt: string;
-  /** Names of the users who are responsible. */
-  ilgilikullanicilar: string;
-  /** State. */
+  /** State. 2: draft, I: signed draft, 6: waits for the company's answer, H: its answer has failed. Others: `durum_txt`. */
   durum: string;
-  /** State of the electronic envelope. */
-  zarfdurum: string;
-  /** The electronic invoice. */
+  /** The integrator's key for it. None for a draft. */
   _key_ent_fatura: Key;
 }
 
 /** A row of `efa_efatura_listele`. */
-export interface EInvoiceRow extends Listed<EInvoice> {
-  /** State, in words. */
-  durum_txt: string;
-  /** Step, in words. */
-  surecack: string;
-  /** Name of the currency. */
-  dovizturu: string;
-  /** Kind, in words. */
-  turu_txt: string;
-  /** Account's tax number. */
-  cariverginumarasi: string;
-  /** Account's identity number. */
-  caritckimlikno: string;
-  /** Scenario of the electronic invoice, in words. */
-  efaturasenaryosu_txt: string;
-  /** How the e-archive invoice is sent, in words. */
-  earsivgonderimsekli_txt: string;
-  /** Account's name. */
-  cariunvan: string;
-}
+export interface EInvoiceRow extends ElectronicDocumentRow, Listed<EInvoice> {}
 
-/** An electronic dispatch note, as `efa_eirsaliye_getir` sends it. */
-export interface EDispatchNote {
-  _key: Key;
+/** An electronic dispatch note that was sent or came in, or the answer to one, as `efa_eirsaliye_getir` sends it. */
+export interface EDispatchNote extends ElectronicDocument {
   /** Number of the dispatch note. */
   irsaliyeno: string;
-  /** The dispatch note. */
+  /** The company's own dispatch note. None for one that came in and hasn't been entered yet. */
   _key_scf_irsaliye: Linked<DispatchNote>;
-  /** Date. */
-  tarih: Day;
-  /** Kind. */
-  turu: string;
-  /** Mailbox that it goes to. */
-  postakutusu: string;
-  /** Mailbox that it was sent from. */
-  gondericibirim: string;
-  /** Net amount. */
-  nettutar: Decimal;
-  /** Whether it was archived. */
-  arsivlendi: string;
-  /** Whether it is invoiced, in words. */
-  faturalamadurumu: string;
-  /** Company that carries electronic documents. */
-  entegrator_txt: string;
-  /** Names of the users who are responsible. */
-  ilgilikullanicilar: string;
-  /** State. */
+  /** State. 2: draft, I: signed draft, 6: waits for the company's answer, H: its answer has failed. Others: `durum_txt`. */
   durum: string;
-  /** State of the electronic envelope. */
-  zarfdurum: string;
-  /** The electronic dispatch note. */
+  /** The integrator's key for it. None for a draft. */
   _key_ent_irsaliye: Key;
-  /** The electronic dispatch note that it answers. */
-  _key_efa_irsaliye_bagli: Linked;
-  /** Whether it was answered. */
+  /** The electronic dispatch note that it answers. None if it is no answer. */
+  _key_efa_irsaliye_bagli: Linked<EDispatchNote>;
+  /** Whether it is an answer. */
   eirsaliyecevap: TrueFalse;
 }
 
 /** A row of `efa_eirsaliye_listele`. */
-export interface EDispatchNoteRow extends Listed<EDispatchNote> {
-  /** State, in words. */
-  durum_txt: string;
-  /** Step, in words. */
-  surecack: string;
-  /** Name of the currency. */
-  dovizturu: string;
-  /** Kind, in words. */
-  turu_txt: string;
-  /** Account's tax number. */
-  cariverginumarasi: string;
-  /** Account's identity number. */
-  caritckimlikno: string;
-  /** Scenario of the electronic invoice, in words. */
-  efaturasenaryosu_txt: string;
-  /** How the e-archive invoice is sent, in words. */
-  earsivgonderimsekli_txt: string;
-  /** Account's name. */
-  cariunvan: string;
+export interface EDispatchNoteRow extends ElectronicDocumentRow, Listed<EDispatchNote> {}
+
+/** An electronic mailbox of a company with a tax number: a row of `efa_kayitli_kullanici_sorgula`. */
+export interface ElectronicMailbox {
+  /** The mailbox's address. */
+  postakutusuadresi: string;
 }
+
+/** A row of any list of electronic documents, with the fields that its list has. */
+export type AnyElectronicDocumentRow = Partial<EInvoiceRow & EArchiveInvoiceRow & EDispatchNoteRow>;
+
+/** How an electronic invoice looks to its receiver: a row of `efa_sablon_listele`. */
+export interface EInvoiceTemplateRow {
+  _key: Key;
+  /** Code. */
+  sablonkodu: string;
+  /** Name. */
+  sablonadi: string;
+  /** Name of the user who has made it. */
+  kullaniciadi: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** How an electronic dispatch note looks to its receiver: a row of `efa_irsaliye_sablon_listele`. */
+export interface EDispatchNoteTemplateRow extends EInvoiceTemplateRow {}

@@ -3,10 +3,28 @@ import type { CostCenter } from './accounting';
 import type { Branch, Currency, Warehouse } from './system';
 import type { Day, Decimal, Linked, Listed, Time } from './values';
 
-/** An item in `m_kalemler` of `prj_proje_dagitim_getir`. */
+/** A project, as `prj_proje_getir` sends it. Documents and slips can belong to one. */
+export interface Project {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Name. */
+  aciklama: string;
+  /** First day. */
+  tarih_baslangic: Day;
+  /** Last day. */
+  tarih_bitis: Day;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A row of `prj_proje_listele`. */
+export type ProjectRow = Listed<Project>;
+
+/** The share of one project: an item in `m_kalemler` of `prj_proje_dagitim_getir`. */
 export interface ProjectDistributionLine {
   /** The project. */
-  _key_prj_proje: Linked;
+  _key_prj_proje: Linked<Project>;
   /** The cost centre. */
   _key_muh_masrafmerkezi: Linked<CostCenter>;
   /** Share, in percent. */
@@ -52,7 +70,7 @@ export interface ProjectSlip {
   /** The warehouse. */
   _key_sis_depo: Linked<Warehouse>;
   /** The project. */
-  _key_prj_proje: Linked;
+  _key_prj_proje: Linked<Project>;
   /** Kind of document. */
   belgeturu: string;
   /** The document that it belongs to. */

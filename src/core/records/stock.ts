@@ -131,6 +131,8 @@ export interface ServiceItem {
   kdvalis: Decimal;
   /** VAT rate when it is sold wholesale, in percent. */
   kdvsatistoptan: Decimal;
+  /** Units, the main one first. */
+  m_birimler: ServiceItemUnit[];
 }
 
 /** A row of `scf_hizmetkart_listele`. */

@@ -18,10 +18,11 @@ export const initialPriceSettings = (form: Form): Values => ({
   ...forTenPrices('_key_sis_doviz', form.defaults.currency),
 });
 
+type UnitsTab = LinesTab<{ m_birimler: Values[] }, 'm_birimler'>;
 /** Creates the tab with the units of a product or service. Its first line is the main unit, which can't be removed. */
 export const createUnitsTab = (
   lineForm: string,
-): LinesTab & { valuesInCopy: NonNullable<LinesTab['valuesInCopy']> } => ({
+): UnitsTab & { valuesInCopy: NonNullable<UnitsTab['valuesInCopy']> } => ({
   linesField: 'm_birimler',
   lineForm,
   removedMessage: 'Birim silindi.',
@@ -51,7 +52,7 @@ export const vatRateStates = (form: Form): FieldStates =>
   );
 
 /** The form of one unit. Number and prices that the stored unit has can't be emptied. */
-export const unitLineForm: Omit<LineFormDefinition, 'code'> = {
+export const unitLineForm: Omit<LineFormDefinition, 'code' | 'tabs'> = {
   initialValues: initialPriceSettings,
   // A price belongs to its currency, and a quantity to its "times" or "divided by".
   mergeTogether: [

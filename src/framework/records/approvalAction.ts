@@ -1,4 +1,5 @@
 import { infoPanel } from '@/core/infoPanel';
+import type { OfferRow } from '@/core/records/documents';
 import { changeAction } from '@/framework/list/standardActions';
 import type { ListAction, Row } from '@/framework/list/types';
 import { pickOption } from '@/ui/dialogs/dialogs';
@@ -18,12 +19,12 @@ export const approvalTexts = { onay: Object.fromEntries(approvalStates) };
  * Returns the menu entry that lets the user choose a new approval state and sends it. If `refusalFor` returns why a
  * document's state can't be changed, he is shown that text and nothing is sent.
  */
-export const changeApprovalAction = (
+export const changeApprovalAction = <R extends Pick<OfferRow, '_key' | 'onay' | 'fisno'>>(
   method: string,
   right: ListAction['right'],
-  refusalFor: (row: Row) => string | undefined,
-): ListAction =>
-  changeAction('onaydurumu', 'Onay Durumu Değiştir', method, {
+  refusalFor: (row: R) => string | undefined,
+): ListAction<R> =>
+  changeAction<R>('onaydurumu', 'Onay Durumu Değiştir', method, {
     right,
     isDone: ({ onay }, { params }) => onay === (params as Row).durum,
     async createArgs(row, list) {

@@ -10,19 +10,19 @@ export interface KindQuestion {
 }
 
 /** How documents of one type are turned into another. */
-export interface Conversion {
+export interface Conversion<R extends Row = Row> {
   from: SifType;
   into: SifType;
   /** The server's name for this way of taking lines over. */
   method: string;
   /** Returns why this document can't be converted; undefined if it can. */
-  refusalFor?(row: Row, parameter: (key: string) => unknown): string | undefined;
+  refusalFor?(row: R, parameter: (key: string) => unknown): string | undefined;
   /** Returns the `turu` of the new document, or a question for the user. Undefined: nothing happens. */
-  kindFor(row: Row): string | KindQuestion | undefined;
+  kindFor(row: R): string | KindQuestion | undefined;
   /** Shows a refusal in a dialog and waits, not as a message. */
   refusesWithDialog?: true;
   /** Returns the document, if the list's rows are lines. */
-  documentOfLine?(row: Row): Row;
+  documentOfLine?(row: R): Row;
 }
 
 /** Returns the question whether a sale is wholesale or retail. */
@@ -35,9 +35,9 @@ export const saleKindQuestion = (into: 'IRS' | 'FAT'): KindQuestion => ({
  * Returns the `turu` of the new document; asks the user only if he has a choice. Undefined if he leaves, if there is no
  * kind for it, or after telling him why this document can't be converted. Converts nothing itself.
  */
-export async function askNewKind(
-  conversion: Conversion,
-  row: Row,
+export async function askNewKind<R extends Row>(
+  conversion: Conversion<R>,
+  row: R,
   app: Pick<AppServices, 'askUser' | 'showMessage' | 'userSettings'>,
 ): Promise<string | undefined> {
   const refusal = conversion.refusalFor?.(row, app.userSettings().parameter);
@@ -61,12 +61,12 @@ export async function askNewKind(
  * Returns the menu entry that opens the form of a new document made from a row, after asking for its kind if there is a
  * choice. Nothing is stored until the user saves that form.
  */
-export const conversionAction = (
+export const conversionAction = <R extends Row>(
   key: string,
   text: string,
   right: ListAction['right'],
-  conversion: Conversion,
-): ListAction => ({
+  conversion: Conversion<R>,
+): ListAction<R> => ({
   key,
   text,
   right,

@@ -1,4 +1,5 @@
 import { documentKinds } from '@/core/documentKinds';
+import type { DocumentRow } from '@/core/records/documents';
 import { inVisibleWarehouses, movementBranchOption } from '@/framework/list/commonOptions';
 import { addDocumentActions } from './menuActions';
 import { selectedTotal } from './selectedTotal';
@@ -11,7 +12,7 @@ export const documentListBase = (type: 'TEK' | 'SIP' | 'IRS' | 'FAT') => ({
   method: `${documentKinds[type].table}_listele`,
   baseRequest: inVisibleWarehouses('_key_sis_depo_source'),
   options: [movementBranchOption('_key_sis_sube_source')],
-  searchFields: ['fisno', 'tarih', 'belgeno'],
+  searchFields: ['fisno', 'tarih', 'belgeno'] satisfies (keyof DocumentRow)[],
   addMenu: addDocumentActions(type),
   pick: { describeSelection: selectedTotal('net') },
 });

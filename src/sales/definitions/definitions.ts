@@ -1,22 +1,17 @@
+import type { BankPaymentPlanRow, PaymentPlanRow } from '@/core/records/accounts';
+import type { SalesAgreementRow } from '@/core/records/documents';
+import type { CampaignRow, CostCardRow, DiscountCardRow, PriceGroupRow } from '@/core/records/sales';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, removeAction, reportAction, standardRights } from '@/framework/list/standardActions';
-import type { Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** What documents and forms choose from. Tapped in the main menu's list, a row has nothing to open. */
 const definition = { tapAction: null, rowMenu: [designAction] };
 
-const ofCode = ({ _key, kodu }: Row) => ({ kodu: { _key, kodu } });
+const ofCode = ({ _key, kodu }: CampaignRow | SalesAgreementRow) => ({ kodu: { _key, kodu } });
 
-interface Campaign {
-  kodu: string;
-  turu: string;
-  aciklama: string;
-  bastarih: string;
-  bittarih: string;
-}
-export const Scf2610 = defineList<Campaign>({
+export const Scf2610 = defineList<CampaignRow>({
   ...definition,
   code: 'Scf2610',
   title: 'Kampanyalar Listesi',
@@ -33,18 +28,7 @@ export const Scf2610 = defineList<Campaign>({
   reports: [reportAction('scf2611a', 'Kampanya Fişi', ofCode, 'scf.scf2610.00')],
 });
 
-interface MaterialLink {
-  kodu: string;
-  carikodu: string;
-  cariunvan: string;
-  aciklama: string;
-  baglantitipi_ack: string;
-  baglantituru_ack: string;
-  baglantitutari: string;
-  hareketdeger: string;
-  kalandeger: string;
-}
-export const Scf2650 = defineList<MaterialLink>({
+export const Scf2650 = defineList<SalesAgreementRow>({
   ...definition,
   code: 'Scf2650',
   title: 'Malzeme Bağlantı Listesi',
@@ -66,12 +50,7 @@ export const Scf2650 = defineList<MaterialLink>({
   reports: [reportAction('scf2650a', 'Malzeme Bağlantı Ekstresi', ofCode, 'scf.scf2650.00')],
 });
 
-interface PriceGroup {
-  kodu: string;
-  aciklama: string;
-  fiyat: string;
-}
-export const Scf2670 = defineList<PriceGroup>({
+export const Scf2670 = defineList<PriceGroupRow>({
   ...definition,
   code: 'Scf2670',
   title: 'Fiyat Grubu Listesi',
@@ -86,8 +65,14 @@ export const Scf2670 = defineList<PriceGroup>({
 });
 
 /** What a document's foot takes off or adds. Whoever sees the cards may delete them; the server has the last word. */
-const footerCards = (code: string, title: string, table: string, entityName: string, nameField: string) =>
-  defineList({
+const footerCards = (
+  code: string,
+  title: string,
+  table: string,
+  entityName: string,
+  nameField: 'indirimkodu' | 'masrafkodu',
+) =>
+  defineList<DiscountCardRow & CostCardRow>({
     code,
     title,
     method: `${table}_listele`,
@@ -107,14 +92,9 @@ export const Scf2820 = footerCards(
 );
 export const Scf2840 = footerCards('Scf2840', 'Masraf Kartları', 'scf_masraf', 'Masraf Kartı', 'masrafkodu');
 
-interface PaymentPlan {
-  kodu: string;
-  aciklama: string;
-  fiyatgrupaciklamalari: string;
-}
 const planDesign = rowDesign(['kodu #FF6D00 14 left 1'], ['aciklama black 13 left 1']);
 
-export const Scf4000 = defineList<PaymentPlan>({
+export const Scf4000 = defineList<PaymentPlanRow>({
   ...definition,
   code: 'Scf4000',
   title: 'Ödeme Planı Listesi',
@@ -127,7 +107,7 @@ export const Scf4000 = defineList<PaymentPlan>({
   row: { nameField: 'kodu', design: planDesign },
 });
 
-export const Scf4100 = defineList<Pick<PaymentPlan, 'kodu' | 'aciklama'>>({
+export const Scf4100 = defineList<BankPaymentPlanRow>({
   ...definition,
   code: 'Scf4100',
   title: 'Banka Ödeme Planı Listesi',

@@ -1,3 +1,4 @@
+import type { OfferRow } from '@/core/records/documents';
 import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
@@ -21,7 +22,7 @@ import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { isExpired, keepsApproval, toInvoice, toOrder } from './rules';
 
-export const Scf2500 = defineList({
+export const Scf2500 = defineList<OfferRow>({
   code: 'Scf2500',
   title: 'Teklif Listesi',
   ...documentListBase('TEK'),

@@ -1,9 +1,10 @@
+import type { OfferRow } from '@/core/records/documents';
 import { askUserWith } from '@/framework/form/testing';
 import type { Row } from '@/framework/list/types';
 import { askNewKind } from '@/framework/records/documentConversion';
 import { isExpired, toInvoice, toOrder } from './rules';
 
-const given = {
+const given: Row = {
   turu: 1,
   onay: 'KABUL',
   siparisdurum: '- Siparis Yok.',
@@ -37,12 +38,12 @@ test.each([
 ])('an offer stays what it is: %j', async (state, text) => {
   const askUser = jest.fn(async () => undefined);
   const io = { askUser, showMessage: jest.fn(), userSettings: () => ({ par: () => undefined }) as any };
-  expect(await askNewKind(toInvoice, { ...given, ...state }, io)).toBeUndefined();
+  expect(await askNewKind(toInvoice, { ...given, ...state } as Row, io)).toBeUndefined();
   expect(askUser).toHaveBeenCalledWith(expect.anything(), text, expect.anything(), 'Error');
   expect(askUser).toHaveBeenCalledTimes(1);
 });
 
-test.each([
+test.each<[OfferRow['onay'], any, boolean]>([
   ['TEKLIF', '2025-12-31', true],
   ['TEKLIF', '2026-01-02', false],
   ['KABUL', '2025-12-31', false],

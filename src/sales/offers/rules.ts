@@ -1,9 +1,9 @@
 import { currentTime } from '@/core/days';
 import { ACCEPTED, type SifType } from '@/core/documentKinds';
-import type { Row } from '@/framework/list/types';
+import type { OfferRow } from '@/core/records/documents';
 import { type Conversion, saleKindQuestion } from '@/framework/records/documentConversion';
 
-function refusalFor(row: Row): string | undefined {
+function refusalFor(row: OfferRow): string | undefined {
   if (row.onay !== ACCEPTED) return 'Sadece onaylanmış tekliflere işlem yapılabilir!';
   if (row.siparisdurum !== '- Siparis Yok.') return 'Tamamı Sipariş Edilmiş!';
   if (row.faturadurum !== '+ Bekleyen Miktarlar Var') return 'Tamamı faturalandırılmış!';
@@ -13,7 +13,7 @@ function refusalFor(row: Row): string | undefined {
 /** By the offer's kind: given offers become orders that the company receives, and the other way round. */
 const ORDERS: Record<string, string> = { 1: '2', 2: '1' };
 
-const conversion = (into: SifType, kindFor: Conversion['kindFor']): Conversion => ({
+const conversion = (into: SifType, kindFor: Conversion<OfferRow>['kindFor']): Conversion<OfferRow> => ({
   from: 'TEK',
   into,
   method: 'tekliffisi',
@@ -27,12 +27,12 @@ export const toInvoice = conversion('FAT', row =>
   String(row.turu) === '1' ? saleKindQuestion('FAT') : String(row.turu) === '2' ? '1' : undefined,
 );
 
-export const keepsApproval = (row: Row): string | undefined =>
+export const keepsApproval = (row: OfferRow): string | undefined =>
   row.siparisdurum === '+ Siparis Tamam.'
     ? `Tamamı Sevk edilmiş tekliflerin Fiş No(${row.fisno})onay durumu değiştirilemez.`
     : undefined;
 
 /** The last day to accept it has passed: marked from the next year on. */
-export const isExpired = (row: Row, now = currentTime()): boolean =>
+export const isExpired = (row: Pick<OfferRow, 'onay' | 'sontarih'>, now = currentTime()): boolean =>
   ['TEKLIF', 'ANALIZ'].includes(row.onay) &&
   Number(String(row.sontarih).slice(0, 4) || 9999) < now.getFullYear();

@@ -1,9 +1,10 @@
+import type { SalespersonRow } from '@/core/records/accounts';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Scf6000 = defineList({
+export const Scf6000 = defineList<SalespersonRow>({
   code: 'Scf6000',
   title: 'Satış Elemanı Listesi',
   method: 'scf_satiselemani_listele',

@@ -1,3 +1,4 @@
+import type { ServiceItemRow } from '@/core/records/stock';
 import { statusOption, TAX_TEXTS } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -7,13 +8,12 @@ import {
   screenAction,
   standardRights,
 } from '@/framework/list/standardActions';
-import type { Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { MOVEMENTS, ofService, uninvoicedNotes } from './service';
 
 const GROUNDS: Record<string, string> = { V: '#FFE4E4', A: '#E8FDE9' };
 
-const movements = screenAction<Row>(
+const movements = screenAction<ServiceItemRow>(
   'Scf2810',
   'Hizmet Hareketleri',
   row => ({
@@ -22,7 +22,7 @@ const movements = screenAction<Row>(
   { key: 'hizhar', right: MOVEMENTS },
 );
 
-export const Scf2800 = defineList({
+export const Scf2800 = defineList<ServiceItemRow>({
   code: 'Scf2800',
   title: 'Hizmet Listesi',
   method: 'scf_hizmetkart_listele',

@@ -1,3 +1,4 @@
+import type { ServiceItem, ServiceItemUnit } from '@/core/records/stock';
 import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import {
   copyWithholdingRate,
@@ -8,7 +9,7 @@ import {
   vatRateStates,
 } from '@/framework/form/productCards';
 
-export const Scf2801 = defineForm({
+export const Scf2801 = defineForm<ServiceItem>({
   code: 'Scf2801',
   leadingFields: ['aciklama'],
   title: 'Hizmet Kartı Bilgileri',
@@ -30,4 +31,7 @@ export const Scf2801 = defineForm({
   rules: [presetMainUnit, copyWithholdingRate],
 });
 
-export const Scf2801Birimler = defineLineForm({ ...unitLineForm, code: 'Scf2801Birimler' });
+export const Scf2801Birimler = defineLineForm<ServiceItemUnit, ServiceItem>({
+  ...unitLineForm,
+  code: 'Scf2801Birimler',
+});

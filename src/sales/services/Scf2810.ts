@@ -1,18 +1,22 @@
 import { hasKey } from '@/core/keys';
+import type { ServiceItemRow, ServiceMovement } from '@/core/records/stock';
 import { branchOption } from '@/framework/list/commonOptions';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/standardActions';
-import type { ListContext, Row } from '@/framework/list/types';
+import type { ListContext } from '@/framework/list/types';
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { ofService, uninvoicedNotes } from './service';
 
-const serviceOf = ({ screenParams }: ListContext): Row | undefined => screenParams.parameters?.hizmet;
+const serviceOf = ({
+  screenParams,
+}: ListContext): Pick<ServiceItemRow, '_key' | 'hizmetkartkodu' | 'aciklama'> | undefined =>
+  screenParams.parameters?.hizmet;
 
 const statement = reportAction('Scf2810a', 'Hizmet Ekstresi', ofService);
 
-export const Scf2810 = defineList({
+export const Scf2810 = defineList<ServiceMovement>({
   code: 'Scf2810',
   title: 'Hizmet Hareketleri',
   method: 'scf_hizmetkart_hareket_listele',

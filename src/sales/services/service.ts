@@ -1,10 +1,12 @@
+import type { ServiceItemRow } from '@/core/records/stock';
 import { yesNoOption } from '@/framework/list/commonOptions';
-import type { Row } from '@/framework/list/types';
 
 /** Whoever holds it sees what a service was bought and sold for. */
 export const MOVEMENTS = 'scf.scf2800.05';
 
-export const ofService = ({ _key, hizmetkartkodu }: Row) => ({ hizmetkartkodu: { _key, hizmetkartkodu } });
+export const ofService = ({ _key, hizmetkartkodu }: Pick<ServiceItemRow, '_key' | 'hizmetkartkodu'>) => ({
+  hizmetkartkodu: { _key, hizmetkartkodu },
+});
 
 /** Whether dispatch notes without an invoice count. */
 export const uninvoicedNotes = (start?: 'True' | 'False') =>
