@@ -1,8 +1,7 @@
 import { isYes } from '@/core/flags';
-import type { Key } from '@/core/keys';
 import { parameter } from '@/core/parameters';
+import type { Account, AccountRow } from '@/core/records/accounts';
 import { reportAction, screenAction } from '@/framework/list/standardActions';
-import type { Row } from '@/framework/list/types';
 import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 
 /** Whoever holds it sees an account's movements. */
@@ -14,16 +13,17 @@ export const oneSided = { borc: ZERO_AS_EMPTY, alacak: ZERO_AS_EMPTY };
 /** Counted in, unless the company says no. */
 export const unlessRefused = (name: string) => () => (!isYes(parameter(name), true) ? 'False' : 'True');
 
-export interface Account {
-  _key: Key;
-  carikartkodu?: string;
-  unvan?: string;
-}
-export const accountOf = ({ _key, carikartkodu, unvan }: Row) => ({ _key, carikartkodu, unvan }) as Account;
+/** What names an account: its key and, if they are known, its code and name. */
+export type AccountReference = Pick<Account, '_key'> & Partial<Pick<Account, 'carikartkodu' | 'unvan'>>;
+export const accountOf = ({ _key, carikartkodu, unvan }: AccountReference): AccountReference => ({
+  _key,
+  carikartkodu,
+  unvan,
+});
 
 /** Screens about one account, as every list of accounts offers them. */
 const about = (screen: string, text: string, key: string, right: string) =>
-  screenAction(
+  screenAction<AccountRow>(
     screen,
     text,
     row => ({
@@ -43,7 +43,7 @@ export const accountReports = (
     ['scf9014b', 'Cari Vade Ekstre Raporu', 'scf.scf9000.9014b'],
   ] as const
 ).map(([code, text, right]) =>
-  reportAction(
+  reportAction<AccountRow>(
     code,
     text,
     row => ({

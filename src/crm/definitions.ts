@@ -1,4 +1,5 @@
 import { colors } from '@/core/colors';
+import type { CustomerSourceRow, OpportunityTypeRow, TaskTypeRow } from '@/core/records/crm';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -10,7 +11,7 @@ const named = (code: string, text: string) =>
   );
 const picked = { tapAction: null, rowMenu: [designAction] };
 
-export const Gts1900 = defineList({
+export const Gts1900 = defineList<TaskTypeRow>({
   ...picked,
   code: 'Gts1900',
   title: 'Görev Tipleri Listesi',
@@ -21,7 +22,7 @@ export const Gts1900 = defineList({
   row: { nameField: 'kodu', design: named('kodu', 'aciklama') },
 });
 
-export const Miy1200 = defineList({
+export const Miy1200 = defineList<OpportunityTypeRow>({
   ...picked,
   code: 'Miy1200',
   title: 'Fırsat Tipi Listesi',
@@ -32,7 +33,7 @@ export const Miy1200 = defineList({
 });
 
 /** Where customers came from. */
-export const Crm1120 = defineList({
+export const Crm1120 = defineList<CustomerSourceRow>({
   ...picked,
   code: 'Crm1120',
   title: 'Müşteri Kaynak Listeleme',

@@ -1,6 +1,6 @@
 import { hasKey, type Key } from '@/core/keys';
+import type { Salesperson } from '@/core/records/accounts';
 import { type CallOptions, resultOf, webservice } from '@/core/webservice';
-import type { Row } from '@/framework/list/types';
 
 /** What the server answers to a call; nothing when it couldn't be read. */
 export async function read<T>(
@@ -11,5 +11,5 @@ export async function read<T>(
   return resultOf(await webservice.call<T>(method, args, options));
 }
 
-export const salesPersonOf = async (key: Key): Promise<Row | undefined> =>
-  hasKey(key) ? read<Row>('scf_satiselemani_getir', { key }) : undefined;
+export const salesPersonOf = async (key: Key): Promise<Salesperson | undefined> =>
+  hasKey(key) ? read<Salesperson>('scf_satiselemani_getir', { key }) : undefined;

@@ -8,6 +8,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
+import type { Member } from '@/core/records/dealers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { toFilterEntry } from '@/framework/list/listRequest';
@@ -19,7 +20,6 @@ import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { ownDealer } from './lists';
-import type { Member } from './member';
 import { give, running, START, STOP, serverOrder } from './orders';
 
 interface Step {
@@ -36,8 +36,8 @@ const DETAILS = ['sozlesmeno', 'sunucuadresi', 'bayi', 'sunucuturu'] as const;
 const UPDATE_DATE = 'Güncelleme Tarihi';
 
 /** What a dealer does with a member's server. */
-export function Nuv0100({ componentId, data: given }: { componentId: string; data?: Member }) {
-  const [member, setMember] = useState<Member>(given ?? {});
+export function Nuv0100({ componentId, data: given }: { componentId: string; data?: Partial<Member> }) {
+  const [member, setMember] = useState<Partial<Member>>(given ?? {});
   const [open, setOpen] = useState(false);
   const busy = useObservable(running, all => all[member.uyekodu ?? '']?.work);
   const chosen = hasKey(member._key);
@@ -152,7 +152,7 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
             targetresultkey="uyekodu"
             filter={ownDealer().filters?.map(toFilterEntry)}
             value={chosen ? member : null}
-            onChange={(_, row) => setMember((row as Member) ?? {})}
+            onChange={(_, row) => setMember((row as Partial<Member>) ?? {})}
           />
           {/* Its place is kept while nobody is chosen: no button moves under the finger. */}
           <View style={styles.titlePlace}>

@@ -1,9 +1,10 @@
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
+import type { MemberRow, MembershipOfferRow, PackageRow } from '@/core/records/dealers';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, openMenuOnTap, reportAction, screenAction } from '@/framework/list/standardActions';
-import type { RequestPart, Row } from '@/framework/list/types';
+import type { RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** A dealer sees what is theirs; the maker's own people see everything. */
@@ -14,7 +15,7 @@ export const ownDealer = (): RequestPart =>
 
 const seen = { list: true, view: true } as const;
 
-export const Nuv1000 = defineList({
+export const Nuv1000 = defineList<MemberRow>({
   code: 'Nuv1000',
   title: 'Üye Listesi',
   method: 'nuv_uye_listele',
@@ -38,12 +39,12 @@ export const Nuv1000 = defineList({
       ['bayi #1E8CCC 14 left 3 italic', `sonlogintarihi+sonloginsaati ${colors.TEXTSUCCESS} 14 right 2`],
     ),
   },
-  tapAction: screenAction<Row>('Nuv0100', 'Üye Yönetimi', row => ({ data: row })),
+  tapAction: screenAction<MemberRow>('Nuv0100', 'Üye Yönetimi', row => ({ data: row })),
   rowMenu: [designAction],
   functional: { title: 'Nuv Üye Listesi' },
 });
 
-export const Nuv2250 = defineList({
+export const Nuv2250 = defineList<MembershipOfferRow>({
   code: 'Nuv2250',
   title: 'Teklif Listesi',
   method: 'nuv_teklif_listele',
@@ -71,16 +72,20 @@ export const Nuv2250 = defineList({
   rowMenu: [designAction],
   reports: [
     {
-      ...reportAction('nuv2251a', 'Teklif Fişi Raporu', ({ _key, teklifno, musteri_email }: Row) => ({
-        mailToParams: { email: musteri_email ?? '' },
-        teklifno: { _key, teklifno },
-      })),
+      ...reportAction(
+        'nuv2251a',
+        'Teklif Fişi Raporu',
+        ({ _key, teklifno, musteri_email }: MembershipOfferRow) => ({
+          mailToParams: { email: musteri_email ?? '' },
+          teklifno: { _key, teklifno },
+        }),
+      ),
       text: 'Teklif Fişi',
     },
   ],
 });
 
-export const Nuv1500 = defineList({
+export const Nuv1500 = defineList<PackageRow>({
   code: 'Nuv1500',
   title: 'Paket Listesi',
   method: 'nuv_paket_listele',

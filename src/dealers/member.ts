@@ -1,14 +1,3 @@
-import type { Row } from '@/framework/list/types';
+import type { Member } from '@/core/records/dealers';
 
-/** One company that runs the ERP, as the member list hands it on. */
-export interface Member extends Row {
-  uyekodu?: string;
-  firmaunvani?: string;
-  sozlesmeno?: string;
-  sunucuadresi?: string;
-  bayi?: string;
-  sunucuturu?: string;
-  uyeliktarihi?: string;
-}
-
-export const serverOf = ({ uyekodu, sunucuadresi }: Member) => ({ uyekodu, sunucuadresi });
+export const serverOf = ({ uyekodu, sunucuadresi }: Partial<Member>) => ({ uyekodu, sunucuadresi });

@@ -1,11 +1,11 @@
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
 import { Observable } from '@/core/observable';
+import type { Member } from '@/core/records/dealers';
 import { translate } from '@/core/translate';
 import { failureReason, webservice } from '@/core/webservice';
 import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
-import type { Member } from './member';
 
 export const START = 'nuv_sunucu_baslat';
 export const STOP = 'nuv_sunucu_durdur';
@@ -29,7 +29,7 @@ export const running = new Observable<Readonly<Record<string, { work: string; ov
 /** Members whose servers are to be started, until they are: the app may end in between. */
 const folder = () => new EncryptedFolder('server', 'Sunucu İşlemi');
 
-export async function give(member: Member, order: Order): Promise<void> {
+export async function give(member: Partial<Member>, order: Order): Promise<void> {
   const { uyekodu = '' } = member;
   if (running.get()[uyekodu]) return;
   const login = data.loginNumber;
@@ -48,7 +48,7 @@ export async function give(member: Member, order: Order): Promise<void> {
 }
 
 /** A server that couldn't be stopped is started all the same, so what failed is said last. */
-async function carryOut(member: Member, { kart, methods }: Order): Promise<string[]> {
+async function carryOut(member: Partial<Member>, { kart, methods }: Order): Promise<string[]> {
   const { uyekodu = '', sunucuadresi, firmaunvani } = member;
   const login = data.loginNumber;
   const starts = folder();
@@ -70,13 +70,13 @@ async function carryOut(member: Member, { kart, methods }: Order): Promise<strin
   return [...problems];
 }
 
-export const serverOrder = (member: Member, word: string, ...methods: string[]): Order => ({
+export const serverOrder = (member: Partial<Member>, word: string, ...methods: string[]): Order => ({
   work: `Sunucu ${word} işlemi`,
   kart: { uyekodlari: [member.uyekodu], sunucuadresi: member.sunucuadresi },
   methods,
 });
 
-async function offerStart(member: Member, problems: readonly string[] = []): Promise<void> {
+async function offerStart(member: Partial<Member>, problems: readonly string[] = []): Promise<void> {
   const answer = await askUser({
     type: 'Warning',
     title: 'Sunucu İşlemi',
@@ -92,7 +92,7 @@ export async function offerStarts(): Promise<void> {
   const starts = folder();
   for (const uyekodu of await starts.names()) {
     await running.get()[uyekodu]?.over;
-    const member = await starts.read<Member>(uyekodu);
+    const member = await starts.read<Partial<Member>>(uyekodu);
     if (member) await offerStart(member);
   }
 }

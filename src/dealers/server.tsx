@@ -4,12 +4,13 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { navigation } from '@/core/navigation';
+import type { Member } from '@/core/records/dealers';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { type Member, serverOf } from './member';
+import { serverOf } from './member';
 
 /** Reads when the screen opens, and when somebody who has waited asks anew; no value while it does. */
 function useReading<T>(read: () => Promise<T>): [value: T | undefined, again: () => void] {
@@ -37,7 +38,7 @@ const facts: [text: string, place: number | 'address'][] = [
 interface Props {
   componentId: string;
   title: string;
-  uye: Member;
+  uye: Partial<Member>;
 }
 
 export function Nuv0100SunucuDurumu({ componentId, title, uye }: Props) {

@@ -5,6 +5,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { type Key, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import type { Account, AccountCardAddress } from '@/core/records/accounts';
 import { savedChanges } from '@/core/savedChanges';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
@@ -19,12 +20,13 @@ import { MapArea } from '@/ui/map/MapArea';
 import { type Region, regionAround } from '@/ui/map/mapState';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { type Address, appsFor, NO_POSITION, pointOf, rounded, routeLink } from './route';
+import { appsFor, NO_POSITION, pointOf, rounded, routeLink } from './route';
 
-type Answer = { at: 'loading' } | { at: 'failed'; reason: string } | { at: 'ready'; addresses: Address[] };
+type Answer =
+  { at: 'loading' } | { at: 'failed'; reason: string } | { at: 'ready'; addresses: AccountCardAddress[] };
 
 async function read(cariKey: Key): Promise<Answer> {
-  const outcome = await webservice.call<{ m_adresler?: Address[] }>(
+  const outcome = await webservice.call<Account>(
     'scf_carikart_getir',
     { key: cariKey },
     { callerShowsRefusal: true },
@@ -35,7 +37,7 @@ async function read(cariKey: Key): Promise<Answer> {
 }
 
 /** A picked point isn't lost to a bad network: it can be sent again. */
-async function store({ _key }: Address, point: Point): Promise<boolean> {
+async function store({ _key }: AccountCardAddress, point: Point): Promise<boolean> {
   const kart = {
     _key,
     koordinat_latitude: rounded(point.latitude),
@@ -62,7 +64,7 @@ async function store({ _key }: Address, point: Point): Promise<boolean> {
   }
 }
 
-async function handOver(from: Point, address: Address): Promise<void> {
+async function handOver(from: Point, address: AccountCardAddress): Promise<void> {
   const app = await pickMenuEntry('Uygulama Seçimi', appsFor(Platform.OS));
   if (!app) return;
   try {
@@ -79,7 +81,7 @@ async function handOver(from: Point, address: Address): Promise<void> {
 export function Scf1100Adresler({ componentId, cariKey }: { componentId: string; cariKey: Key }) {
   const [stage, setStage] = useState<Answer>({ at: 'loading' });
   /** The address for which the device looks for its own position. */
-  const [busy, setBusy] = useState<Address>();
+  const [busy, setBusy] = useState<AccountCardAddress>();
 
   const newest = useTakeLatest();
 
@@ -89,7 +91,7 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
   }
   useEffect(() => void load(), [cariKey]);
 
-  async function locate(address: Address) {
+  async function locate(address: AccountCardAddress) {
     if (!zxcommon.getAuth('scf.scf1100.03'))
       return infoPanel.updatePanel('Adres güncelleme yetkiniz bulunmamaktadır', 'Warning');
     const point = await navigation.openScreen<Point>('NuvMap', {
@@ -100,7 +102,7 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
     if (point && (await store(address, point))) await load();
   }
 
-  async function press(address: Address) {
+  async function press(address: AccountCardAddress) {
     if (busy) return;
     if (!pointOf(address)) return locate(address);
     setBusy(address);
@@ -140,7 +142,13 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
   );
 }
 
-function AddressMap({ addresses, onPress }: { addresses: Address[]; onPress: (address: Address) => void }) {
+function AddressMap({
+  addresses,
+  onPress,
+}: {
+  addresses: AccountCardAddress[];
+  onPress: (address: AccountCardAddress) => void;
+}) {
   const located = addresses.flatMap(address => {
     const point = pointOf(address);
     return point ? [{ address, ...point, title: address.adresadi ?? '' }] : [];
@@ -159,7 +167,15 @@ function AddressMap({ addresses, onPress }: { addresses: Address[]; onPress: (ad
   );
 }
 
-function AddressRow({ address, busy, onPress }: { address: Address; busy: boolean; onPress: () => void }) {
+function AddressRow({
+  address,
+  busy,
+  onPress,
+}: {
+  address: AccountCardAddress;
+  busy: boolean;
+  onPress: () => void;
+}) {
   const located = Boolean(pointOf(address));
   const place = [address.adres1, address.adres2, address.ilce].filter(Boolean).join(' ');
   const hint = busy ? 'Konumunuz alınıyor...' : located ? 'Yol tarifi' : 'Haritada konumunu seç';

@@ -1,9 +1,9 @@
+import type { AccountAddressRow } from '@/core/records/accounts';
 import { defineList } from '@/framework/list/defineList';
-import type { Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Addresses of accounts, for fields that ask for one. */
-export const Scf1130 = defineList<Row>({
+export const Scf1130 = defineList<AccountAddressRow>({
   code: 'Scf1130',
   title: 'Cari Adres Listesi',
   method: 'scf_carikart_adresleri_listele',

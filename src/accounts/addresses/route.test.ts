@@ -19,7 +19,5 @@ test.each([
   ['yok', undefined, false],
   ['0', '29.03', true],
 ])('latitude %s and longitude %s: a place, %s', (koordinat_latitude, koordinat_longitude, found) => {
-  expect(Boolean(pointOf({ _key: 9223365439785130001n, koordinat_latitude, koordinat_longitude }))).toBe(
-    found,
-  );
+  expect(Boolean(pointOf({ koordinat_latitude, koordinat_longitude }))).toBe(found);
 });

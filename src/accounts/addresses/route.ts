@@ -1,12 +1,10 @@
+import type { AccountCardAddress } from '@/core/records/accounts';
 import type { Point } from '@/platform/location';
 
-export interface Address {
-  _key?: unknown;
-  adresadi?: string;
-  koordinat_latitude?: unknown;
-  koordinat_longitude?: unknown;
-  [field: string]: unknown;
-}
+/** Where an address is: degrees as texts. Both are "0.0", "" or missing if nobody has entered them. */
+export type AddressPosition = {
+  [F in 'koordinat_latitude' | 'koordinat_longitude']?: AccountCardAddress[F] | null;
+};
 
 export const NO_POSITION =
   'Cihazın mevcut konum bilgisi alınamadı. İnternetinizi, konum bilginizi ve uygulama izinlerinizi kontrol ediniz. ';
@@ -14,7 +12,7 @@ export const NO_POSITION =
 const degrees = (value: unknown): number => Number(value) || 0;
 
 /** Records without a position keep 0 or nothing in both. */
-export function pointOf(address: Address): Point | undefined {
+export function pointOf(address: AddressPosition): Point | undefined {
   const latitude = degrees(address.koordinat_latitude);
   const longitude = degrees(address.koordinat_longitude);
   return latitude || longitude ? { latitude, longitude } : undefined;
@@ -57,7 +55,7 @@ export const appsFor = (os: string): NavigationApp[] => APPS.filter(app => !app.
 export const routeLink = (
   app: NavigationApp,
   from: Point,
-  { koordinat_latitude, koordinat_longitude }: Address,
+  { koordinat_latitude, koordinat_longitude }: AddressPosition,
 ) =>
   app.link(
     [from.latitude.toFixed(6), from.longitude.toFixed(6)],

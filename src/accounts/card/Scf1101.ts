@@ -1,11 +1,11 @@
 import { colors } from '@/core/colors';
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText } from '@/core/keys';
-import type { Account } from '@/core/records/accounts';
+import type { Account, AccountCardAddress, AccountContactPerson } from '@/core/records/accounts';
 import { defineForm } from '@/framework/form/defineForm';
 import { fillFromTaxpayerRegistry, taxpayerButtonLabel } from '@/framework/form/taxpayer';
-import { type Page, valueName } from '@/framework/form/template';
-import type { Form, LinesTabOf, Values } from '@/framework/form/types';
+import { type FieldDefinition, type Page, valueName } from '@/framework/form/template';
+import type { Form, LinesTabOf, NewValues, Values } from '@/framework/form/types';
 import { presetSalesperson } from '@/framework/form/vouchers';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askConsent, needsConsent } from './consent';
@@ -15,7 +15,7 @@ import { fillCard, isCompany } from './taxpayer';
 // In one piece with the card: a line can be opened when the network is gone.
 export * from './cardLines';
 
-const mainAddress = (): Values => ({
+const mainAddress = (): NewValues<AccountCardAddress & { kayitturu: Account['carikayitturu'] }> => ({
   _key_dag_bolge: 0,
   _key_sis_sehirler: 0,
   _key_sis_ulkeler: 0,
@@ -88,7 +88,10 @@ const CREDIT = {
 };
 
 /** First values that the company, the user or the opener give, over those of the template. */
-function defaults(form: Form, { default: given }: Values): Values {
+function defaults(
+  form: Form<Account>,
+  { default: given }: FieldDefinition,
+): NewValues<Account> & Partial<Record<keyof typeof CREDIT, unknown>> {
   return {
     _key_sis_sube: keyText(form.defaults.branch) || '0',
     _key_sis_seviyekodu: form.defaults.authorityCode(11),
@@ -101,16 +104,18 @@ function defaults(form: Form, { default: given }: Values): Values {
   };
 }
 
-function prepare(pages: Page[], form: Form) {
+function prepare(pages: Page[], form: Form<Account>) {
   for (const field of pages.flatMap(page => page.alanlar)) {
     if (!field.fieldname.startsWith('scf_carikart.')) continue;
-    const first = form.mode === 'New' && defaults(form, field)[valueName(field.fieldname)];
+    if (form.mode !== 'New') continue;
+    const initialValues: Values = defaults(form, field);
+    const first = initialValues[valueName(field.fieldname)];
     if (first) field.default = first;
   }
 }
 
 /** A person's name and numbers stand on the address-book card behind the line. */
-function withPerson(line: Values): Values {
+function withPerson(line: AccountContactPerson): AccountContactPerson {
   const card = line._key_sis_rehber_karti;
   if (!card || typeof card !== 'object') return line;
   const own = Object.entries(card).map(([name, value]) => [`m_${name}`, value]);
@@ -119,7 +124,7 @@ function withPerson(line: Values): Values {
 
 const SPECIAL = /[!@#$%^&*()_+\-=[\]{};':\\|,.<>/?~"`]/;
 
-function branchOf(body: Values, form: Form): unknown {
+function branchOf(body: NewValues<Account>, form: Form<Account>): unknown {
   const branch = body._key_sis_sube ?? keyOf(form.record._key_sis_sube) ?? '';
   if (branch === '') return hasKey(form.defaults.branch) ? form.defaults.branch : undefined;
   return hasKey(branch) ? branch : 0;

@@ -1,8 +1,14 @@
 import { hasKey, keyOf } from '@/core/keys';
+import type {
+  Account,
+  AccountCardAddress,
+  AccountCardBankAccount,
+  AccountContactPerson,
+} from '@/core/records/accounts';
 import { defineLineForm } from '@/framework/form/defineForm';
 import { homeCountry } from '@/framework/form/homeCountry';
 
-export const Scf1101Adresler = defineLineForm({
+export const Scf1101Adresler = defineLineForm<AccountCardAddress, Account>({
   code: 'Scf1101Adresler',
   fieldStates(form) {
     const main = form.mode !== 'New' && form.lineIndex === 0;
@@ -30,9 +36,12 @@ export const Scf1101Adresler = defineLineForm({
   }),
 });
 
-export const Scf1101Yetkililer = defineLineForm({ code: 'Scf1101Yetkililer', saveChecks: [] });
+export const Scf1101Yetkililer = defineLineForm<AccountContactPerson, Account>({
+  code: 'Scf1101Yetkililer',
+  saveChecks: [],
+});
 
-export const Scf1101Bankalar = defineLineForm({
+export const Scf1101Bankalar = defineLineForm<AccountCardBankAccount, Account>({
   code: 'Scf1101Bankalar',
   title: 'Banka Hesabı',
   saveChecks: [],

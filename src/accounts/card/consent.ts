@@ -1,17 +1,18 @@
 import { isYes } from '@/core/flags';
 import { methods } from '@/core/methods';
 import { parseMobileNumber } from '@/core/mobileNumber';
+import type { Account } from '@/core/records/accounts';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import type { Form, FormPatch, Maybe } from '@/framework/form/types';
 
 /** The company wants a new customer's consent to commercial messages, given by a code sent to the mobile phone. */
-export const needsConsent = (form: Form): boolean =>
+export const needsConsent = (form: Form<Account>): boolean =>
   form.mode === 'New' && isYes(form.parameter('sms.sms.cari_yenialici'));
 
 /** Sends a code to the main address's mobile phone and asks for it; `$iys` is the number that confirmed. */
-export async function askConsent(form: Form, app: AppServices): Promise<Maybe<FormPatch>> {
+export async function askConsent(form: Form<Account>, app: AppServices): Promise<Maybe<FormPatch<Account>>> {
   const typed = String(form.lines('m_adresler')[0]?.ceptel ?? '').trim();
   if (form.values.$iys) return app.showMessage('scf03551');
   if (!typed) return app.showMessage('scf03549');

@@ -1,9 +1,10 @@
+import type { Account, AccountCardAddress, Taxpayer } from '@/core/records/accounts';
 import { taxpayerCity, taxpayerOffice } from '@/framework/form/taxpayer';
-import type { Form, FormPatch, Values } from '@/framework/form/types';
+import type { Form, FormPatch, NewValues } from '@/framework/form/types';
 
-export const isCompany = (form: Form): boolean => form.values.carikayitturu === 'KRLS';
+export const isCompany = (form: Form<Account>): boolean => form.values.carikayitturu === 'KRLS';
 
-const addressOf = (found: Values): Values => ({
+const addressOf = (found: Partial<Taxpayer>): NewValues<AccountCardAddress> => ({
   adres1: found.MahalleSemt ?? '',
   adres2: `${found.CaddeSokak ?? ''} Kapı No:${found.KapiNO ?? ''} ${found.DaireNO ? `Daire No:${found.DaireNO}` : ' '}`,
   ilce: found.IlceAdi ?? '',
@@ -11,7 +12,7 @@ const addressOf = (found: Values): Values => ({
 });
 
 /** Title, tax office and main address. */
-export function fillCard(found: Values, form: Form): FormPatch {
+export function fillCard(found: Partial<Taxpayer>, form: Form<Account>): FormPatch<Account> {
   const address = addressOf(found);
   const office = taxpayerOffice(found);
   return {

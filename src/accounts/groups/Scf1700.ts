@@ -1,3 +1,4 @@
+import type { CompanyGroupRow } from '@/core/records/accounts';
 import { statusOption, yesNoOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -10,16 +11,15 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import type { Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { MOVEMENTS } from '../account';
 
-const ofGroup = ({ _key }: Row) => ({
+const ofGroup = ({ _key }: CompanyGroupRow) => ({
   parameters: { scf1700: { __from: 'scf1700', _key_scf_cari_grupsirket: _key } },
 });
 const movements = screenAction('Scf1110', 'Cari Hesap Hareketleri', ofGroup, { right: MOVEMENTS });
 
-const members = screenAction(
+const members = screenAction<CompanyGroupRow>(
   'Scf1100',
   'Bağlı Alt Cariler',
   ({ grupsirketkodu }) => ({
@@ -30,7 +30,7 @@ const members = screenAction(
   { key: 'baglialtcariler' },
 );
 
-export const Scf1700 = defineList<Row>({
+export const Scf1700 = defineList<CompanyGroupRow>({
   code: 'Scf1700',
   title: 'Cari Grup Şirket Listesi',
   method: 'scf_cari_grupsirket_listele',

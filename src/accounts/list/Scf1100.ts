@@ -41,7 +41,7 @@ export const uninvoicedNotes = yesNoOption(
   unlessRefused('scf.cariliste.irsaliyeleridahilet'),
 );
 
-const meetings = screenAction(
+const meetings = screenAction<AccountRow>(
   'Gts2000',
   'Görüşme Notları',
   row => ({
@@ -50,9 +50,14 @@ const meetings = screenAction(
   }),
   { key: 'gorusmenotlari', right: 'gts.gts2000.00' },
 );
-export const addresses = screenAction('Scf1100Adresler', 'Haritada Göster', row => ({ cariKey: row._key }), {
-  key: 'haritadagoster',
-});
+export const addresses = screenAction<AccountRow>(
+  'Scf1100Adresler',
+  'Haritada Göster',
+  row => ({ cariKey: row._key }),
+  {
+    key: 'haritadagoster',
+  },
+);
 
 const GROUNDS: Record<string, string> = { '(B)': '#FFE4E4', '(A)': '#E8FDE9' };
 

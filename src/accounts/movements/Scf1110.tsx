@@ -1,7 +1,8 @@
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { hasKey } from '@/core/keys';
+import { hasKey, type Key } from '@/core/keys';
+import type { Account, AccountMovement, AccountRow } from '@/core/records/accounts';
 import { webservice } from '@/core/webservice';
 import {
   branchOption,
@@ -12,15 +13,15 @@ import {
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framework/list/standardActions';
-import type { Condition, ListAction, ListContext, ListTab, RequestPart, Row } from '@/framework/list/types';
+import type { Condition, ListAction, ListContext, ListTab, RequestPart } from '@/framework/list/types';
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { type Account, accountReports, oneSided, unlessRefused } from '../account';
+import { type AccountReference, accountReports, oneSided, unlessRefused } from '../account';
 import { uninvoicedNotes } from '../list/Scf1100';
 
 interface Loaded {
-  account?: Account;
-  group?: unknown;
+  account?: AccountReference;
+  group?: Key;
 }
 
 /** Opened for one account, or for all accounts of a group company. A field's quick menu knows the key only. */
@@ -34,7 +35,7 @@ async function load({ screenParams }: ListContext): Promise<Loaded> {
 
 /** Without anything that names an account a list would show everybody's records. */
 const bound =
-  (condition: (account: Account) => Condition | false) =>
+  (condition: (account: AccountReference) => Condition | false) =>
   ({ loadedData }: ListContext<Loaded>): RequestPart => {
     const found = loadedData.account && condition(loadedData.account);
     return found ? { filters: [found] } : { matchesNothing: true };
@@ -52,7 +53,7 @@ const groupReport: ListAction<any> = reportAction('scf1700a', 'Cari Grup Şirket
 /** The reports on one account or, where the list shows a group company, on that. */
 const reports = (_: unknown, list: ListContext<Loaded>): ListAction<void>[] => {
   const { account } = list.loadedData ?? {};
-  if (account) return actionsOnRecord(accountReports, account as Row, 'document-text-outline');
+  if (account) return actionsOnRecord(accountReports, account as AccountRow, 'document-text-outline');
   return [{ ...groupReport, icon: 'reader' }];
 };
 
@@ -71,7 +72,7 @@ const documents = {
 const notes = { baseRequest: byKey, options: [] };
 
 /** Movements of a group say whose they are. */
-function AccountOfRow({ row, list }: { row: Row; list: ListContext<Loaded> }) {
+function AccountOfRow({ row, list }: { row: AccountMovement; list: ListContext<Loaded> }) {
   if (!list.loadedData?.group) return null;
   return (
     <Text style={styles.owner} numberOfLines={1}>
@@ -80,7 +81,7 @@ function AccountOfRow({ row, list }: { row: Row; list: ListContext<Loaded> }) {
   );
 }
 
-export const Scf1110 = defineList<Row, Loaded>({
+export const Scf1110 = defineList<AccountMovement, Loaded>({
   code: 'Scf1110',
   title: 'Cari Hesap Hareketleri',
   method: 'scf_carikart_hareket_listele',

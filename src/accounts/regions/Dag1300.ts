@@ -1,8 +1,9 @@
 import { colors } from '@/core/colors';
+import type { RegionRow } from '@/core/records/accounts';
 import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Dag1300 = defineList({
+export const Dag1300 = defineList<RegionRow>({
   code: 'Dag1300',
   title: 'Bölge Listesi',
   method: 'dag_bolge_listele',

@@ -37,10 +37,10 @@ import {
   type RouteDay,
   recordOf,
   routeOf,
+  type StoredVisit,
   suspectKilometres,
   VISIT_END,
   VISIT_START,
-  type Visit,
   visitClosed,
   wrongOdometer,
 } from './day';
@@ -322,7 +322,7 @@ const Empty = ({ text }: { text: string }): ReactNode => (
 );
 
 /** What was done today, customer by customer. */
-function Visits({ visits }: { visits: readonly Visit[] }) {
+function Visits({ visits }: { visits: readonly StoredVisit[] }) {
   const [open, setOpen] = useState<string>();
   const groups = byCustomer(visits);
   if (!groups.length) return <Empty text="Bugün ziyaret kaydı yok." />;
@@ -355,7 +355,7 @@ function Visits({ visits }: { visits: readonly Visit[] }) {
   });
 }
 
-function VisitLine({ visit }: { visit: Visit }) {
+function VisitLine({ visit }: { visit: StoredVisit }) {
   const number = visit.islemfisno ? ` (${visit.islemfisno})` : '';
   return (
     <View style={styles.line}>

@@ -1,33 +1,40 @@
 import { findRowByKey, hasKey, keyOf, keyText } from '@/core/keys';
-import { resultOf } from '@/core/webservice';
+import type { Account, AccountCardAddress } from '@/core/records/accounts';
+import type { CityRow } from '@/core/records/system';
+import type { Linked } from '@/core/records/values';
+import { rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/defineForm';
 import { createDoneOutcome } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
-import type { Form, Values } from '@/framework/form/types';
+import type { Form } from '@/framework/form/types';
 
 const lookup = (name: string, title: string, targetscreenid: string, targetresultkey: string) =>
   field(name, title, 'lookup', { targetscreenid, targetresultkey });
 
 /** The districts of a city are asked for by its plate code. */
-async function districts(form: Form, app: AppServices, city: Values | undefined): Promise<string[]> {
+async function districts(
+  form: Form<AccountCardAddress>,
+  app: AppServices,
+  city: Partial<CityRow> | undefined,
+): Promise<string[]> {
   const key = keyOf(form.values._key_sis_sehirler);
   if (!hasKey(key)) return [];
-  let plaka = city?.plaka ?? form.values._key_sis_sehirler?.plaka;
+  let plaka = city?.plaka ?? (form.values._key_sis_sehirler as Linked<CityRow>)?.plaka;
   if (!plaka) {
     const params = { __where: [['_key', '=', key]] };
     const query = { filters: [], sorts: [], params, limit: 500, offset: 0 };
-    const rows: Values[] | undefined = resultOf(await app.callServer('sis_sehirler_listele', query));
+    const rows = rowsOf(await app.callServer<CityRow[]>('sis_sehirler_listele', query));
     plaka = findRowByKey(rows, key)?.plaka;
   }
   if (!plaka) return [];
   const query = { filters: [], sorts: [], params: { ilkodu: keyText(plaka) }, limit: 500, offset: 0 };
-  const rows: Values[] | undefined = resultOf(await app.callServer('sis_ilceler_listele', query));
+  const rows = rowsOf(await app.callServer<{ ilce: string }[]>('sis_ilceler_listele', query));
   return (rows ?? []).map(row => String(row.ilce));
 }
 
 /** The visited address, put right on the spot. */
-export const Dag1100AdresGuncelle = defineForm({
+export const Dag1100AdresGuncelle = defineForm<AccountCardAddress>({
   code: 'Dag1100AdresGuncelle',
   title: 'dag00026',
   template: [
@@ -55,7 +62,7 @@ export const Dag1100AdresGuncelle = defineForm({
     async readLatest({ screenParams: { cariData, _key_scf_carikart: key } }, call) {
       const account = await call('scf_carikart_getir', { key });
       if (account.state !== 'done') return account;
-      return createDoneOutcome(findRowByKey((account.reply.result as Values).m_adresler, cariData._key));
+      return createDoneOutcome(findRowByKey((account.reply.result as Account).m_adresler, cariData._key));
     },
     add: 'scf_carikart_adresleri_guncelle',
   },

@@ -7,12 +7,13 @@ import { keyText } from '@/core/keys';
 import { navigation, useScreenModel } from '@/core/navigation';
 import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
+import type { Account, AccountCardAddress } from '@/core/records/accounts';
 import { isScreenAvailable } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { pushScreen } from '@/framework/list/openRecord';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
-import type { Params, Row } from '@/framework/list/types';
+import type { Params } from '@/framework/list/types';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import { locateDevice } from '@/platform/location';
 import { storage } from '@/platform/storage';
@@ -26,7 +27,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { accountOf, MOVEMENTS } from '../account';
 import { appsFor, NO_POSITION, pointOf, routeLink } from '../addresses/route';
-import type { RouteCustomer } from './day';
+import type { VisitedCustomer } from './day';
 import { Unsent } from './outbox';
 import { useCustomer } from './useCustomer';
 import { useVisit } from './useVisit';
@@ -34,7 +35,7 @@ import { balancesOf, groups, type Kind, type Work, type WorkGroup, works } from 
 
 interface Props {
   componentId: string;
-  rotaCariData: RouteCustomer;
+  rotaCariData: VisitedCustomer;
   ziyaretBasladiFisiVarMi?: boolean;
   /** The day whose list led here. */
   gun?: string;
@@ -109,7 +110,7 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
   );
 }
 
-const phonesOf = (address: Row | undefined) =>
+const phonesOf = (address: AccountCardAddress | undefined) =>
   [
     ['Cep Tel', address?.ceptel],
     ['Telefon 1', address?.telefon1],
@@ -118,14 +119,14 @@ const phonesOf = (address: Row | undefined) =>
     number ? [{ key: `phoneNum_${number}`, text: `${label}: ${number}`, number: String(number) }] : [],
   );
 
-async function call(address: Row | undefined): Promise<void> {
+async function call(address: AccountCardAddress | undefined): Promise<void> {
   const phones = phonesOf(address);
   if (!phones.length) return void showWarningDialog('dag00012');
   const phone = await pickMenuEntry('Cari Telefon Listesi', phones);
   if (phone) await zxcommon.getPhoneSmsMail('phone', phone.number);
 }
 
-async function drawWay(address: Row | undefined): Promise<void> {
+async function drawWay(address: AccountCardAddress | undefined): Promise<void> {
   if (!address || !pointOf(address)) return void showWarningDialog('dag00013');
   const app = await pickMenuEntry('Rota Çiz', appsFor(Platform.OS));
   if (!app) return;
@@ -139,7 +140,7 @@ async function drawWay(address: Row | undefined): Promise<void> {
   }
 }
 
-function showOnMap(address: Row | undefined): void {
+function showOnMap(address: AccountCardAddress | undefined): void {
   const coords = address && pointOf(address);
   if (!coords) return void showWarningDialog('dag00013');
   navigation.push('NuvMap', { title: address.adresadi, coords, doNotShowOkIcon: true });
@@ -147,7 +148,15 @@ function showOnMap(address: Row | undefined): void {
 
 const light = { color: colors.BUTTONLIGHT, textColor: colors.BUTTONDARK };
 
-function Head({ account, address, photo }: { account: Row; address?: Row; photo?: unknown }) {
+function Head({
+  account,
+  address,
+  photo,
+}: {
+  account: Account;
+  address?: AccountCardAddress;
+  photo?: unknown;
+}) {
   const place = [address?.adres1, address?.adres2, address?.ilce].filter(Boolean).join(' ');
   return (
     <View style={styles.card}>
@@ -195,7 +204,7 @@ function Head({ account, address, photo }: { account: Row; address?: Row; photo?
 }
 
 /** What was bought last: also for those who may see no amounts. */
-const Movements = ({ account }: { account: Row }) => (
+const Movements = ({ account }: { account: Account }) => (
   <NuvButton
     text={translate._('Cari Hesap Hareketleri')}
     icon="list"
@@ -266,8 +275,8 @@ function Balances({ customer }: { customer: ReturnType<typeof useCustomer> }) {
 }
 
 interface WorksProps {
-  account: Row;
-  address?: Row;
+  account: Account;
+  address?: AccountCardAddress;
   open: (work: Omit<Work, 'parameters'>, parameters: Params) => Promise<void>;
 }
 
@@ -347,8 +356,8 @@ function GroupButton({ group, account, address, open }: { group: WorkGroup } & W
   );
 }
 
-function Details({ account, address }: { account: Row; address?: Row }) {
-  const people = ((account.m_yetkililer ?? []) as Row[])
+function Details({ account, address }: { account: Account; address?: AccountCardAddress }) {
+  const people = (account.m_yetkililer ?? [])
     .map(one => one.m_adsoyad ?? one._key_sis_rehber_karti?.adsoyad)
     .filter(Boolean);
   const lines: [string, unknown][] = [

@@ -4,21 +4,21 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { type Key, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import type { Account, AccountRow } from '@/core/records/accounts';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import type { Row } from '@/framework/list/types';
 import { LoadFailure } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { type Answer, answerOf, stored } from './calls';
-import { clockOf, openOutside, type Visit } from './day';
+import { clockOf, openOutside, type StoredVisit } from './day';
 
 interface Props {
   componentId: string;
   title?: string;
-  allZiyaretFisleriInView?: Visit[];
+  allZiyaretFisleriInView?: StoredVisit[];
   gun?: string;
 }
 
@@ -29,8 +29,8 @@ export function Dag1100RotaDisiZiyaret({
   allZiyaretFisleriInView: visits = [],
   gun,
 }: Props) {
-  const [chosen, setChosen] = useState<Row | null>(null);
-  const [account, setAccount] = useState<Answer<Row>>();
+  const [chosen, setChosen] = useState<AccountRow | null>(null);
+  const [account, setAccount] = useState<Answer<Account>>();
   const [busy, setBusy] = useState(false);
   const running = openOutside(visits);
 
@@ -53,23 +53,23 @@ export function Dag1100RotaDisiZiyaret({
   /** A late answer must not bring one customer's addresses to another one. */
   const newest = useRef(0);
 
-  async function choose(row: Row | null) {
+  async function choose(row: AccountRow | null) {
     const mine = ++newest.current;
     setChosen(row);
     setAccount(undefined);
     setBusy(Boolean(row?._key));
     if (!row?._key) return;
-    const answer = answerOf(await webservice.call<Row>('scf_carikart_getir', { key: row._key }));
+    const answer = answerOf(await webservice.call<Account>('scf_carikart_getir', { key: row._key }));
     if (mine !== newest.current) return;
     setBusy(false);
     setAccount(answer);
-    const addresses: Row[] = ('value' in answer && answer.value?.m_adresler) || [];
+    const addresses = ('value' in answer && answer.value?.m_adresler) || [];
     // Nor does it lead away from where the user is by now.
     if (addresses.length === 1 && navigation.currentComponentId() === componentId)
-      await visit(row._key, row.unvan, addresses[0]!._key!);
+      await visit(row._key, row.unvan, addresses[0]!._key);
   }
 
-  const addresses: Row[] = (account && 'value' in account && account.value?.m_adresler) || [];
+  const addresses = (account && 'value' in account && account.value?.m_adresler) || [];
   return (
     <View style={styles.page}>
       <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
@@ -80,7 +80,7 @@ export function Dag1100RotaDisiZiyaret({
           targetresultkey="carikartkodu"
           infofields={['unvan']}
           value={chosen}
-          onChange={row => void choose(row)}
+          onChange={row => void choose(row as AccountRow | null)}
         />
         <NuvSpinner visible={busy} />
         {account && 'reason' in account ? (

@@ -1,11 +1,12 @@
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
+import type { VisitRow } from '@/core/records/accounts';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Nobody sees where others were. */
-export const Dag1400 = defineList({
+export const Dag1400 = defineList<VisitRow>({
   code: 'Dag1400',
   title: 'Rota Ziyaret Listesi',
   method: 'dag_rota_ziyaret_listele',

@@ -15,7 +15,7 @@ import {
   type RouteDay,
   readTime,
   type ServerTime,
-  type Visit,
+  type StoredVisit,
   weekdayOf,
 } from './day';
 
@@ -65,7 +65,7 @@ async function serverTime(): Promise<Answer<ServerTime>> {
 const own = () => equals('_key_sis_kullanici', data.kullaniciKey);
 
 const visitsOf = (date: string, period?: number) =>
-  list<Visit>(
+  list<StoredVisit>(
     'dag_rota_ziyaret_listele',
     [own(), { field: 'tarih', operator: '<=', value: date }, { field: 'tarih', operator: '>=', value: date }],
     500,
@@ -118,7 +118,7 @@ export async function readDay(): Promise<Answer<RouteDay>> {
 }
 
 /** A visit of an earlier day can't be entered any more, so its user is told what has become of it. */
-async function settle(name: string, sent: SentVisit, todays?: readonly Visit[]): Promise<void> {
+async function settle(name: string, sent: SentVisit, todays?: readonly StoredVisit[]): Promise<void> {
   const answer = todays ? { value: todays } : await visitsOf(sent.date, sent.period);
   if ('reason' in answer) return;
   const [found] = storedOf(name, sent, answer.value);
@@ -132,7 +132,7 @@ async function settle(name: string, sent: SentVisit, todays?: readonly Visit[]):
 
 /** The vehicle's last odometer reading, whoever drove it. */
 export async function lastOdometer(): Promise<Answer<number>> {
-  const rows = await list<Visit>(
+  const rows = await list<StoredVisit>(
     'dag_rota_ziyaret_listele',
     [equals('_key_scf_sevkaraci', data.ontanimli__key_scf_sevkaraci)],
     1,
@@ -161,7 +161,7 @@ const TELLING = [
   '_key_scf_carikart',
   '_key_scf_carikart_adresleri',
 ] as const;
-const nameOf = (visit: Pick<Visit, (typeof TELLING)[number]> | NewVisit) =>
+const nameOf = (visit: Pick<StoredVisit, (typeof TELLING)[number]> | NewVisit) =>
   TELLING.map(field => keyText(visit[field])).join('/');
 
 interface SentVisit extends PendingRequest, ServerTime {
@@ -172,17 +172,17 @@ interface SentVisit extends PendingRequest, ServerTime {
 }
 
 const unheard = new PendingRequests<SentVisit>('visit', 'Ziyaret');
-const storedOf = (name: string, { time }: ServerTime, visits: readonly Visit[]): Visit[] =>
+const storedOf = (name: string, { time }: ServerTime, visits: readonly StoredVisit[]): StoredVisit[] =>
   visits.filter(one => one.saat >= time && nameOf(one) === name);
 
 /** What was typed after the try that was stored. */
-const missingIn = (found: Visit, { note, arackm }: NewVisit): string[] => [
+const missingIn = (found: StoredVisit, { note, arackm }: NewVisit): string[] => [
   ...(note.trim() === String(found.note ?? '').trim() ? [] : [note || '-']),
   ...(arackm === undefined || Number(arackm) === Number(found.arackm) ? [] : [`${arackm} km`]),
 ];
 
 /** What was stored from here since the day was read: its list doesn't know it yet. */
-export const stored = new Observable<readonly Visit[]>([]);
+export const stored = new Observable<readonly StoredVisit[]>([]);
 
 /**
  * Stored, with the server's own words, or why not. Trying again never stores a record twice. What belongs to a `day` isn't
@@ -219,7 +219,7 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<tr
     onDuplicates: () => void appServices.askUser('Uyarı!', TWICE, ['Tamam'], 'Warning'),
   });
   if (fate.state === 'stored') {
-    const missing = fate.recoveredRecord ? missingIn(fate.recoveredRecord as Visit, visit) : [];
+    const missing = fate.recoveredRecord ? missingIn(fate.recoveredRecord as StoredVisit, visit) : [];
     if (missing.length)
       await appServices.askUser(
         'Uyarı!',
@@ -229,7 +229,7 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<tr
       );
     await unheard.set(name);
     savedChanges.reloadLists();
-    stored.set([...stored.get(), (fate.recoveredRecord ?? kart) as Visit]);
+    stored.set([...stored.get(), (fate.recoveredRecord ?? kart) as StoredVisit]);
     return { value: true };
   }
   if (fate.state === 'stopped') return { reason };

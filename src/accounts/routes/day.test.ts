@@ -6,8 +6,8 @@ import {
   type RouteCustomer,
   type RouteDay,
   readTime,
+  type StoredVisit,
   suspectKilometres,
-  type Visit,
   visitClosed,
   weekdayOf,
   wrongOdometer,
@@ -25,7 +25,7 @@ const customer = (sirano: number): RouteCustomer => ({
 const three = [1, 2, 10].map(customer);
 
 /** "8/1" is the visit of the first customer that was begun. Keys come as text here, as some servers send them. */
-const visits = (text: string): Visit[] =>
+const visits = (text: string): StoredVisit[] =>
   text.split(' ').map((one, at) => {
     const [islemturu, who = '', route = String(ROUTE)] = one.split('/');
     const found = three.find(row => row.sirano === who);

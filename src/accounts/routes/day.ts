@@ -1,7 +1,7 @@
 import { dateOf } from '@/core/days';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import type { Account, AccountAddress, RouteStop, VisitRow } from '@/core/records/accounts';
 import type { Point } from '@/platform/location';
-import type { Account } from '../account';
 import { rounded } from '../addresses/route';
 
 /** What a visit record tells of. Documents made on the way have kinds of their own. */
@@ -10,35 +10,30 @@ export const VISIT_START = '8';
 export const VISIT_END = '10';
 export const DAY_END = '11';
 
-interface RouteAddress {
-  _key: Key;
-  adres1?: string;
-  adres2?: string;
-}
-export interface RouteCustomer {
-  _key: Key;
+/** The linked record of an answer that surely has one. */
+type LinkedWithKey<R> = Partial<R> & { _key: Key };
+/** An account at one of its addresses. `_key_dag_rota` is 0 if the visit isn't part of today's route. */
+export interface VisitedCustomer {
   _key_dag_rota: Key;
-  sirano: number | string;
-  surucunotu?: string;
-  ongorulensaat?: string;
-  _key_scf_carikart: Account;
-  _key_scf_carikart_adresleri: RouteAddress;
+  _key_scf_carikart: LinkedWithKey<Account>;
+  _key_scf_carikart_adresleri: LinkedWithKey<AccountAddress>;
 }
-export interface Visit {
-  _key: Key;
-  _key_dag_rota: Key;
-  _key_scf_carikart: Key;
-  _key_scf_carikart_adresleri: Key;
-  _key_islem: Key;
-  islemturu: string;
-  islemturuack?: string;
-  islemfisno?: string;
-  saat: string;
-  arackm?: string | number;
-  note?: string;
-  carikartkodu?: string;
-  cariunvan?: string;
-}
+/** A customer of today's route. */
+export type RouteCustomer = VisitedCustomer &
+  Pick<RouteStop, '_key' | 'sirano'> &
+  Partial<Pick<RouteStop, 'surucunotu' | 'ongorulensaat'>>;
+/** What was done on the way, as the server has it: a visit that was begun, a document, the end of the day. */
+export type StoredVisit = Pick<
+  VisitRow,
+  | '_key'
+  | '_key_dag_rota'
+  | '_key_scf_carikart'
+  | '_key_scf_carikart_adresleri'
+  | '_key_islem'
+  | 'islemturu'
+  | 'saat'
+> &
+  Partial<VisitRow>;
 
 /** The server's clock counts: a phone's can be wrong. */
 export interface ServerTime {
@@ -47,7 +42,7 @@ export interface ServerTime {
 }
 export interface RouteDay extends ServerTime {
   customers: RouteCustomer[];
-  visits: Visit[];
+  visits: StoredVisit[];
 }
 
 export function readTime(text: unknown): ServerTime | undefined {
@@ -67,7 +62,7 @@ export const inOrder = (customers: readonly RouteCustomer[]): RouteCustomer[] =>
 export const routeOf = ({ customers }: RouteDay): Key => customers[0]?._key_dag_rota ?? 0;
 
 /** The day's first record of a kind on this route, of one customer's address or of the day itself. */
-export const recordOf = (day: RouteDay, kind: string, customer?: RouteCustomer): Visit | undefined =>
+export const recordOf = (day: RouteDay, kind: string, customer?: RouteCustomer): StoredVisit | undefined =>
   day.visits.find(
     visit =>
       sameKey(visit._key_dag_rota, routeOf(day)) &&
@@ -116,7 +111,7 @@ export function suspectKilometres(typed: string, last: number): number {
 }
 
 /** The records of each customer together, in the order of the day. The day's own records stand by themselves. */
-export const byCustomer = (visits: readonly Visit[]): Visit[][] => [
+export const byCustomer = (visits: readonly StoredVisit[]): StoredVisit[][] => [
   ...Map.groupBy(visits, visit => visit.carikartkodu || keyText(visit._key)).values(),
 ];
 
@@ -152,8 +147,8 @@ export function nearness(limit: number, address: Point, device: Point): Nearness
 }
 
 /** Visits outside the route that were begun and not ended: no route lists these customers. */
-export const openOutside = (visits: readonly Visit[]): Visit[] => {
-  const last = new Map<string, Visit>();
+export const openOutside = (visits: readonly StoredVisit[]): StoredVisit[] => {
+  const last = new Map<string, StoredVisit>();
   for (const visit of visits)
     if (!hasKey(visit._key_dag_rota) && [VISIT_START, VISIT_END].includes(String(visit.islemturu)))
       last.set(keyText(visit._key_scf_carikart_adresleri), visit);

@@ -2,10 +2,12 @@ import { useEffect, useRef, useState } from 'react';
 import { findRowByKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { useOnReappear } from '@/core/navigation';
+import type { Account, AccountRow, OverdueBalance } from '@/core/records/accounts';
+import type { OperationTypeRow } from '@/core/records/system';
 import { savedChanges } from '@/core/savedChanges';
 import { useTakeLatest } from '@/core/takeLatest';
 import { type CallArguments, rowsOf, webservice } from '@/core/webservice';
-import type { Choice, Row } from '@/framework/list/types';
+import type { Choice } from '@/framework/list/types';
 import { type Answer, answerOf } from './calls';
 
 interface BalanceFilter {
@@ -14,9 +16,8 @@ interface BalanceFilter {
   branch: string;
 }
 
-const listOf = async (method: string, args?: CallArguments) => {
-  return rowsOf(await webservice.call<Row[]>(method, args));
-};
+const listOf = async <R>(method: string, args?: CallArguments) =>
+  rowsOf(await webservice.call<R[]>(method, args));
 
 async function readBalances(key: Key, { type, branch }: BalanceFilter) {
   const own = {
@@ -31,8 +32,8 @@ async function readBalances(key: Key, { type, branch }: BalanceFilter) {
   };
   const query = { filters: [], sorts: [], limit: 500, offset: 0, params };
   const [rows, due] = await Promise.all([
-    listOf('scf_carikart_listele', query),
-    listOf(methods.cariVadeBakiye, {
+    listOf<AccountRow & { aws_url?: string }>('scf_carikart_listele', query),
+    listOf<OverdueBalance>(methods.cariVadeBakiye, {
       key,
       params: { ...own, ...(branch && { _key_sis_sube: branch }) },
     }),
@@ -42,7 +43,7 @@ async function readBalances(key: Key, { type, branch }: BalanceFilter) {
 
 /** An account as whoever visits it needs it. It reads itself again after whatever was stored meanwhile. */
 export function useCustomer(componentId: string, key: Key, addressKey: Key) {
-  const [account, setAccount] = useState<Answer<Row>>();
+  const [account, setAccount] = useState<Answer<Account>>();
   const [balances, setBalances] = useState<Awaited<ReturnType<typeof readBalances>>>();
   const [filter, setFilter] = useState<BalanceFilter>({ type: '', branch: '' });
   const [types, setTypes] = useState<Choice[]>([]);
@@ -51,7 +52,7 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key) {
   const newestSums = useTakeLatest();
 
   const readAccount = () =>
-    newestAccount(webservice.call<Row>('scf_carikart_getir', { key }).then(answerOf), answer =>
+    newestAccount(webservice.call<Account>('scf_carikart_getir', { key }).then(answerOf), answer =>
       // What is in view stays there when it can't be read anew.
       setAccount(now => ('reason' in answer && now && 'value' in now ? now : answer)),
     );
@@ -60,7 +61,7 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key) {
   useEffect(() => {
     void readAccount();
     void readSums(filter);
-    void listOf(methods.ustIslem).then(rows =>
+    void listOf<OperationTypeRow>(methods.ustIslem).then(rows =>
       setTypes((rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama])),
     );
   }, [key]);
@@ -75,7 +76,7 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key) {
   return {
     account: record,
     problem: account && 'reason' in account ? account.reason : undefined,
-    address: (record?.m_adresler as Row[] | undefined)?.find(one => sameKey(one._key, addressKey)),
+    address: record?.m_adresler.find(one => sameKey(one._key, addressKey)),
     balances,
     filter,
     types,

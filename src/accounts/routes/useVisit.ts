@@ -4,13 +4,13 @@ import { infoPanel } from '@/core/infoPanel';
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { type Observable, useObservable } from '@/core/observable';
 import { parameter } from '@/core/parameters';
+import type { AccountCardAddress } from '@/core/records/accounts';
 import { translate } from '@/core/translate';
-import type { Row } from '@/framework/list/types';
 import { locateDevice, type Point } from '@/platform/location';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { pointOf } from '../addresses/route';
 import { addVisit, type NewVisit } from './calls';
-import { nearness, placeOf, type RouteCustomer, VISIT_END, VISIT_START } from './day';
+import { nearness, placeOf, VISIT_END, VISIT_START, type VisitedCustomer } from './day';
 import { outbox } from './outbox';
 import { enterVisit } from './VisitEntry';
 
@@ -32,8 +32,8 @@ function tooFar(limit: number, metres: number): Promise<unknown> {
 
 /** One visit: begun and ended by the server's yes, with a record of each thing that was done in it. */
 export function useVisit(
-  customer: RouteCustomer,
-  address: Row | undefined,
+  customer: VisitedCustomer,
+  address: AccountCardAddress | undefined,
   started: Observable<boolean>,
   day: string | undefined,
 ) {

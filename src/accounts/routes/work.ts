@@ -1,6 +1,7 @@
 import { type DocumentSubKind, documentKinds, findSubKind } from '@/core/documentKinds';
 import { Big, toBigOrZero } from '@/core/numbers';
-import type { Params, Row } from '@/framework/list/types';
+import type { Account, AccountCardAddress, AccountRow } from '@/core/records/accounts';
+import type { Params } from '@/framework/list/types';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import { cashInvoiceRights } from '@/framework/records/recordForms';
 import { accountOf, MOVEMENTS } from '../account';
@@ -14,7 +15,7 @@ export interface Work {
   /** Kind of the visit that is recorded with it; without a kind none is recorded. */
   visit?: string;
   mod?: 'Modify';
-  parameters: (account: Row, address: Row | undefined) => Params;
+  parameters: (account: Account, address: AccountCardAddress | undefined) => Params;
 }
 
 export interface Kind {
@@ -30,7 +31,7 @@ export interface WorkGroup extends Omit<Work, 'parameters'> {
   /** Where the device remembers the chosen kind. */
   kept: string;
   kinds: Kind[];
-  parameters: (account: Row, kind: Kind, address: Row | undefined) => Params;
+  parameters: (account: Account, kind: Kind, address: AccountCardAddress | undefined) => Params;
 }
 
 const kindFrom = (
@@ -58,7 +59,7 @@ const fromCash = [...cashInvoiceRights]
 /** Goods go to the shop in which they are ordered, and not to the customer's first one. */
 const document =
   (sifType: string, more: Params = {}) =>
-  (cariData: Row, { turu }: Pick<Kind, 'turu'>, address: Row | undefined): Params => ({
+  (cariData: Account, { turu }: Pick<Kind, 'turu'>, address: AccountCardAddress | undefined): Params => ({
     sifTur: turu,
     sifType,
     cariData,
@@ -121,10 +122,10 @@ export const groups: WorkGroup[] = [
   },
 ];
 
-const slip = (fisTuru: string) => (cariData: Row) => ({ fisTuru, cariData });
+const slip = (fisTuru: string) => (cariData: Account) => ({ fisTuru, cariData });
 const forAccount =
   (...names: string[]) =>
-  (account: Row): Params =>
+  (account: Account): Params =>
     Object.fromEntries(names.map(name => [name, accountOf(account)]));
 
 /** `money`: the right to see the amounts that it tells. */
@@ -225,13 +226,14 @@ export const works: (Work & { right: string; money?: string })[] = [
 ];
 
 /** These columns hold several amounts with commas between them. */
-const part = (row: Row, field: string, at = 0): Big => toBigOrZero(String(row[field] ?? '').split(',')[at]);
-const ORIGINS = ['fatura', 'carifis', 'kasaislem', 'cs', 'bankafisi'];
-const sum = (row: Row, side: 'borc' | 'alacak') =>
+const part = (row: Partial<AccountRow>, field: keyof AccountRow, at = 0): Big =>
+  toBigOrZero(String(row[field] ?? '').split(',')[at]);
+const ORIGINS = ['fatura', 'carifis', 'kasaislem', 'cs', 'bankafisi'] as const;
+const sum = (row: Partial<AccountRow>, side: 'borc' | 'alacak') =>
   ORIGINS.reduce((all, origin) => all.plus(part(row, `${side}_${origin}_bilgi`)), new Big(0));
 
 /** What an account owes: as it is booked, with its dispatch notes, with its orders. */
-export function balancesOf(row: Row): { bakiye: Big; irsliBakiye: Big; sipliBakiye: Big } {
+export function balancesOf(row: Partial<AccountRow>): { bakiye: Big; irsliBakiye: Big; sipliBakiye: Big } {
   const debit = sum(row, 'borc').plus(part(row, 'borcservisformu'));
   const bakiye = debit.minus(sum(row, 'alacak'));
   return {

@@ -1,3 +1,4 @@
+import type { AccountSlipRow } from '@/core/records/accounts';
 import { movementBranchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -10,7 +11,7 @@ import { accountSlipNames, addAccountSlipRight, recordForms } from '@/framework/
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { oneSided } from '../account';
 
-export const Scf1300 = defineList({
+export const Scf1300 = defineList<AccountSlipRow>({
   code: 'Scf1300',
   title: 'Cari Hesap Fişleri Listesi',
   method: 'scf_carihesap_fisi_listele',

@@ -14,7 +14,7 @@ import {
   rateRule,
 } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
-import type { Form, Values } from '@/framework/form/types';
+import type { Form, FormValues } from '@/framework/form/types';
 import {
   adjustRateToBalance,
   CHANGE_DATE_RIGHT,
@@ -34,7 +34,7 @@ import { type ConfirmationRule, warning } from '@/framework/question/confirmatio
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 const LINES = 'm_kalemler';
-const AMOUNTS = ['borc', 'alacak', 'yerelborc', 'yerelalacak', 'kurfarkiborc', 'kurfarkialacak'];
+const AMOUNTS = ['borc', 'alacak', 'yerelborc', 'yerelalacak', 'kurfarkiborc', 'kurfarkialacak'] as const;
 
 /** Kind of slip: its name, and the sides that its lines have; both where none is named. */
 const kinds: Record<string, [name: string, side?: 'borc' | 'alacak' | 'kurfarki', card?: true]> = {
@@ -50,7 +50,7 @@ const kinds: Record<string, [name: string, side?: 'borc' | 'alacak' | 'kurfarki'
   SK: ['Şirket Kredi Kartı', 'borc', true],
   KF: ['Kur Farkı', 'kurfarki'],
 };
-const kindOf = (form: Form) => form.screenParams.fisTur ?? form.values.turu ?? form.record.turu;
+const kindOf = (form: Form<AccountSlip>) => form.screenParams.fisTur ?? form.values.turu ?? form.record.turu;
 
 const LOCAL = { yerelalacak: 'Yerel Alacak', yerelborc: 'Yerel Borç' };
 
@@ -71,7 +71,7 @@ function withLocalAmounts(pages: Page[]) {
 }
 
 /** What is left of a dollar account after its last payment can be less than a cent: it stands in lira alone. */
-const isBlank = (line: Values): boolean =>
+const isBlank = (line: FormValues<AccountSlipLine>): boolean =>
   !hasKey(keyOf(line._key_scf_carikart)) ||
   AMOUNTS.reduce((sum, name) => sum.plus(toBigOrZero(line[name])), new Big(0)).eq(0);
 
@@ -79,10 +79,11 @@ const isBlank = (line: Values): boolean =>
  * Names money that no cash box and no bank account gets: a slip has no field for a cash box, and a card payment can lack
  * its bank account.
  */
-const unbookedMoney: ConfirmationRule<Form> = form => {
+const unbookedMoney: ConfirmationRule<Form<AccountSlip>> = form => {
   const kind = kindOf(form);
   if (['NT', 'NÖ'].includes(kind)) return warning('Kasaya işlenmez: bunun için kasa fişi girilmeli');
-  const isUnbooked = (line: Values) => !isBlank(line) && !hasKey(keyOf(line._key_bcs_bankahesabi));
+  const isUnbooked = (line: FormValues<AccountSlipLine>) =>
+    !isBlank(line) && !hasKey(keyOf(line._key_bcs_bankahesabi));
   const count = kinds[kind]?.[2] ? form.lines(LINES).filter(isUnbooked).length : 0;
   const text = '%s kalem bankaya işlenmez: banka hesabı seçilmeli';
   return count > 0 && warning(translate._(text, { r: [String(count)] }));

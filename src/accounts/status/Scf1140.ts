@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import type { Account, AccountStatus } from '@/core/records/accounts';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
 import type { FormDefinition } from '@/framework/form/types';
@@ -6,7 +7,7 @@ import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 
 const read = 'scf_carikart_hesapdurumu_getir';
 /** An account's figures, as the server computes them now. */
-const def: FormDefinition = {
+const def: FormDefinition<AccountStatus> = {
   code: 'Scf1140',
   title: 'Cari Hesap Durumu',
   template: ['scf1140', 'SHS'],
@@ -14,14 +15,14 @@ const def: FormDefinition = {
   viewOnly: true,
   recordKey: (row, opener) => opener.dataScreen?._key ?? row._key,
   async convertRecord(record, app) {
-    const account = resultOf(await app.callServer('scf_carikart_getir', { key: record._key }));
+    const account = resultOf(await app.callServer<Account>('scf_carikart_getir', { key: record._key }));
     return account ? { ...record, _key: account } : record;
   },
   fieldStates: form => {
-    const shown = ['_key', '_key_sis_sube', 'sonhareket'];
+    const shown = new Set<string>(['_key', '_key_sis_sube', 'sonhareket'] satisfies (keyof AccountStatus)[]);
     const hidden = form.hasRight(ACCOUNT_AMOUNTS_RIGHT)
       ? []
-      : Object.keys(form.record).filter(name => !shown.includes(name));
+      : Object.keys(form.record).filter(name => !shown.has(name));
     return {
       ...Object.fromEntries(hidden.map(name => [name, { show: false }])),
       _key_sis_sube: { choices: data.subeler.map(one => [one._key, one.subeadi]) },

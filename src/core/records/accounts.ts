@@ -258,6 +258,18 @@ export interface AccountMovement {
 
 /** An item in `m_adresler` of `scf_carikart_getir`. */
 export interface AccountCardAddress {
+  /** Name of whoever gets the goods or invoices there, if it isn't the account itself. */
+  unvan?: string;
+  /** His identity number. */
+  tckimlikno?: string;
+  /** His tax number. */
+  verginumarasi?: string;
+  /** His tax office. */
+  _key_sis_vergidairesi?: Linked;
+  /** Whether he is a foreigner. */
+  yabanciuyrukl?: YesNo;
+  /** Number of his country. */
+  ulkeno?: string;
   /** Name of the address. */
   adresadi: string;
   /** Whether it is the main address. */
@@ -295,6 +307,14 @@ export interface AccountCardAddress {
 
 /** An item in `m_yetkililer` of `scf_carikart_getir`. */
 export interface AccountContactPerson {
+  /** First and last name, as the form shows and sends it. The server keeps it in `_key_sis_rehber_karti`. */
+  m_adsoyad?: string;
+  /** What the person does there, kept in the same place. */
+  m_gorev?: string;
+  /** Mobile phone, kept in the same place. */
+  m_ceptelno?: string;
+  /** Mail address, kept in the same place. */
+  m_eposta?: string;
   /** The somebody's card in the address book. */
   _key_sis_rehber_karti: Linked<Contact>;
   /** Code. */
@@ -566,4 +586,32 @@ export interface OverdueBalance {
   vadesigecentutar: Decimal;
   /** Balance. */
   bakiye: Decimal;
+}
+
+/** What the registry of taxpayers knows about a number. All fields are missing if it knows nobody. */
+export interface Taxpayer {
+  /** Whether the number was found. */
+  success: boolean;
+  /** "Terk" if he has given up business, "Faal" if not. */
+  FaalTerkBilgisi?: string;
+  /** Name of a company, or first and last name of a person. */
+  Unvan?: string;
+  /** Quarter of the town. */
+  MahalleSemt?: string;
+  /** Street. */
+  CaddeSokak?: string;
+  /** Number of the house. */
+  KapiNO?: string;
+  /** Number of the flat. */
+  DaireNO?: string;
+  /** District. */
+  IlceAdi?: string;
+  /** The city. */
+  _key_sis_sehir?: Key;
+  /** Name of the city. */
+  SehirAdi?: string;
+  /** The tax office. */
+  _key_sis_vergidairesi?: Key;
+  /** Name of the tax office. */
+  VergiDairesi?: string;
 }

@@ -50,6 +50,10 @@ export interface TaskNote {
   _key_sis_seviyekodu: Linked;
   /** The currency. */
   _key_sis_doviz: Linked<Currency>;
+  /** Categories of the meeting, if several can be chosen. */
+  _key_gts_gorusme_kategorileri?: string;
+  /** The authority code as text, sent beside its key. */
+  yetkikodu?: string;
 }
 
 /** A task, as `gts_gorev_getir` sends it. */
@@ -99,6 +103,8 @@ export interface Task {
   _key_shy_servisformu: Linked<ServiceForm>;
   /** Key of the user who added it. */
   _user: Key;
+  /** The currency. The app sends the company's main one. */
+  _key_sis_doviz?: Linked<Currency>;
   /** Notes. */
   m_notlar: TaskNote[];
   /** Documents. */
@@ -169,8 +175,8 @@ export interface TaskTypeStep {
   notgir: TrueFalse;
   /** Whether a category must be chosen. */
   zorunlukategorisecimi: TrueFalse;
-  /** Keys of the users who are responsible. */
-  ilgilikullanicikeys: unknown[];
+  /** Users who are responsible for a task in this step. */
+  ilgilikullanicikeys: Linked<User>[];
   /** The department. */
   _key_sis_departman: Linked;
 }

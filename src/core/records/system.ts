@@ -175,7 +175,10 @@ export interface OperationType {
 }
 
 /** A row of `sis_ust_islem_turu_listele`. */
-export type OperationTypeRow = Listed<OperationType>;
+export interface OperationTypeRow extends Listed<OperationType> {
+  /** Name of its currency. */
+  doviz: string;
+}
 
 /** A user, as `sis_kullanici_getir` sends it. */
 export interface User {

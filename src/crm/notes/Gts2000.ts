@@ -1,6 +1,7 @@
 import { today } from '@/core/days';
 import { infoPanel } from '@/core/infoPanel';
 import { hasKey, type Key } from '@/core/keys';
+import type { MeetingNoteRow } from '@/core/records/crm';
 import { appServices } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -16,41 +17,25 @@ import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { newOpportunity } from '../prospects/newOpportunity';
 
-interface Note {
-  _key?: Key;
-  note: string;
-  konu: string;
-  tarih: string;
-  saat: string;
-  gorevno: string;
-  gorevbilgisi: string;
-  ilgilikullaniciadi: string;
-  gorusmesekli_txt: string;
-  carikodu: string;
-  cariunvan: string;
-  harcananzaman: string;
-  harcananzamanturu_txt: string;
-  _key_gts_gorev: Key;
-  _key_shy_servisformu: Key;
-  _key_scf_carikart: Key;
-  _key_scf_satiselemani: Key;
-}
-
-const accountOf = ({ _key_scf_carikart, cariunvan, carikodu }: Note) => ({
+const accountOf = ({ _key_scf_carikart, cariunvan, carikodu }: MeetingNoteRow) => ({
   _key: _key_scf_carikart,
   unvan: cariunvan,
   carikartkodu: carikodu,
 });
-const account = (row: Note) => ({ carikartkodu: accountOf(row) });
+const account = (row: MeetingNoteRow) => ({ carikartkodu: accountOf(row) });
 
 /** A note leads to one of each: where there is one already, that is said. */
-const once = (entry: ListAction<Note>, of: (row: Note) => Key, refusal: string): ListAction<Note> => ({
+const once = (
+  entry: ListAction<MeetingNoteRow>,
+  of: (row: MeetingNoteRow) => Key,
+  refusal: string,
+): ListAction<MeetingNoteRow> => ({
   ...entry,
   run: (row, list) => (hasKey(of(row)) ? infoPanel.updatePanel(refusal, 'Error') : entry.run(row, list)),
 });
 
 /** What was said is what is to be done. */
-const subject = (row: Note) => ({ ...account(row), aciklama: row.konu, note: row.note });
+const subject = (row: MeetingNoteRow) => ({ ...account(row), aciklama: row.konu, note: row.note });
 
 const task = once(newTaskAction(subject), row => row._key_gts_gorev, 'Görüşmeye bağlı görev mevcut!');
 
@@ -80,7 +65,7 @@ const serviceForm = once(
   'Görüşmeye bağlı servis formu mevcut!',
 );
 
-const calendarEntry = screenAction<Note>(
+const calendarEntry = screenAction<MeetingNoteRow>(
   'Sis4001',
   'Takvime Ekle',
   row => ({
@@ -95,7 +80,7 @@ const calendarEntry = screenAction<Note>(
 );
 
 /** Pictures are kept with the task that the talk was about. */
-const pictures: ListAction<Note> = {
+const pictures: ListAction<MeetingNoteRow> = {
   key: 'resim_ekle',
   text: 'Resim Ekle',
   run: (row, list) =>
@@ -104,7 +89,7 @@ const pictures: ListAction<Note> = {
       : infoPanel.updatePanel('Görüşmeye bağlı görev yok.', 'Warning'),
 };
 
-export const Gts2000 = defineList<Note>({
+export const Gts2000 = defineList<MeetingNoteRow>({
   code: 'Gts2000',
   title: 'Görüşme Notları Listesi',
   method: 'gts_notlar_listele',

@@ -1,5 +1,6 @@
 import { currentTime, formatTime } from '@/core/days';
 import { hasKey, keyOf, keyText } from '@/core/keys';
+import type { MeetingNote } from '@/core/records/crm';
 import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
 import { presetSalesperson, statesFor } from '@/framework/form/vouchers';
@@ -11,7 +12,7 @@ function contacts(form: Form): [string, string, string][] {
   return hasKey(account) ? [['yetkili_cari_key_list', 'ANY', keyText(account)]] : [];
 }
 
-export const Gts2001 = defineForm({
+export const Gts2001 = defineForm<MeetingNote>({
   code: 'Gts2001',
   leadingFields: ['_key_scf_carikart', 'konu'],
   title: 'Görüşme Notları',

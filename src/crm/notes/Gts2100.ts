@@ -1,13 +1,9 @@
+import type { MeetingCategoryRow } from '@/core/records/crm';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-interface Category {
-  kodu: string;
-  aciklama: string;
-}
-
-export const Gts2100 = defineList<Category>({
+export const Gts2100 = defineList<MeetingCategoryRow>({
   code: 'Gts2100',
   title: 'Görüşme Kategorileri Listesi',
   method: 'gts_gorusme_kategori_listele',

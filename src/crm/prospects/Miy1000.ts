@@ -1,4 +1,5 @@
 import { colors } from '@/core/colors';
+import type { ProspectRow } from '@/core/records/crm';
 import { branchOption, yesNoOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -9,18 +10,17 @@ import {
   reportAction,
   screenAction,
 } from '@/framework/list/standardActions';
-import type { Row } from '@/framework/list/types';
 import { newTaskAction } from '@/framework/records/menuActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { newOpportunity } from './newOpportunity';
 import { giveOffer } from './offer';
 
 const { TEXTORANGE, TEXTDARK } = colors;
-const account = ({ _key, carikartkodu, unvan }: Row) => ({ _key, carikartkodu, unvan });
-const about = (row: Row) => ({ carikartkodu: account(row) });
+const account = ({ _key, carikartkodu, unvan }: ProspectRow) => ({ _key, carikartkodu, unvan });
+const about = (row: ProspectRow) => ({ carikartkodu: account(row) });
 
 /** People who may become customers. */
-export const Miy1000 = defineList<Row>({
+export const Miy1000 = defineList<ProspectRow>({
   code: 'Miy1000',
   title: 'Potansiyel Müşteri Listesi',
   method: 'miy_potansiyel_listele',

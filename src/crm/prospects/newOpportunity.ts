@@ -1,10 +1,13 @@
+import type { ProspectRow } from '@/core/records/crm';
 import { pushScreen } from '@/framework/list/openRecord';
-import type { ListAction, Params, Row } from '@/framework/list/types';
+import type { ListAction, Params } from '@/framework/list/types';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { salesPersonOf } from '../read';
 
 /** For the menu of a row that an opportunity may be about; `account` names whose it is. */
-export const newOpportunity = <R extends Row>(account: (row: R) => Params): ListAction<R> => ({
+export const newOpportunity = <R extends Pick<ProspectRow, '_key_scf_satiselemani'>>(
+  account: (row: R) => Params,
+): ListAction<R> => ({
   key: 'firsat_ekle',
   text: 'Fırsat Ekle',
   right: 'miy.miy1100.02',

@@ -1,16 +1,18 @@
 import { data } from '@/core/data';
 import { formatDay } from '@/core/days';
 import { hasKey, type Key } from '@/core/keys';
+import type { OpportunityRow, ProspectRow } from '@/core/records/crm';
+import type { OfferRow } from '@/core/records/documents';
 import { pushScreen } from '@/framework/list/openRecord';
-import type { ListContext, Row } from '@/framework/list/types';
+import type { ListContext } from '@/framework/list/types';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { read, salesPersonOf } from '../read';
 
-const opportunitiesOf = async (account: Key): Promise<Row[]> => {
+const opportunitiesOf = async (account: Key): Promise<OpportunityRow[]> => {
   const filters = [{ field: '_key_scf_carikart', operator: '=', value: account }];
   const args = { filters, sorts: [], params: {}, limit: 2, offset: 0 };
-  return (await read<Row[]>('miy_firsat_listele', args)) ?? [];
+  return (await read<OpportunityRow[]>('miy_firsat_listele', args)) ?? [];
 };
 
 /** Somebody without a sales person takes that of their only opportunity. */
@@ -20,7 +22,7 @@ async function salesPerson(own: Key, account: Key) {
   return { isSatisElemani: Boolean(person), satisElemaniData: person ?? '' };
 }
 
-async function lastOffer(account: Key): Promise<Row | undefined> {
+async function lastOffer(account: Key): Promise<OfferRow | undefined> {
   const { value } = data.yetkiliSubelerJson ?? {};
   const filters = [
     { field: '_key_sis_sube_source', operator: 'IN', value },
@@ -29,14 +31,14 @@ async function lastOffer(account: Key): Promise<Row | undefined> {
   ];
   const sorts = [{ field: 'tarih', sorttype: 'DESC' }];
   const args = { filters, sorts, params: {}, limit: 1, offset: 0 };
-  return (await read<Row[]>('scf_teklif_listele', args))?.[0];
+  return (await read<OfferRow[]>('scf_teklif_listele', args))?.[0];
 }
 
 const READING = 'Teklif Yükleniyor';
 
 /** A new offer to somebody who may become a customer, or the last one once more. */
-export async function giveOffer(row: Row, list: ListContext): Promise<void> {
-  const account = row._key!;
+export async function giveOffer(row: ProspectRow, list: ListContext): Promise<void> {
+  const account = row._key;
   const one = Number(row.aktiffirsatsayisi) === 1;
   const reads = Promise.all([one ? opportunitiesOf(account) : [], lastOffer(account)]);
   const found = await waitWithProgress(READING, reads);

@@ -1,4 +1,5 @@
 import { colors } from '@/core/colors';
+import type { Opportunity, OpportunityRow } from '@/core/records/crm';
 import { defineForm } from '@/framework/form/defineForm';
 import { statesFor } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
@@ -9,7 +10,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 
 const { TEXTORANGE, TEXTSUCCESS, TEXTDARK, NUVLOGOBLUE } = colors;
 
-export const Miy1100 = defineList({
+export const Miy1100 = defineList<OpportunityRow>({
   code: 'Miy1100',
   title: 'Fırsat Listesi',
   method: 'miy_firsat_listele',
@@ -42,7 +43,7 @@ export const Miy1100 = defineList({
   remove: { method: 'miy_firsat_sil', entityName: 'Fırsat' },
 });
 
-export const Miy1101 = defineForm({
+export const Miy1101 = defineForm<Opportunity>({
   code: 'Miy1101',
   title: 'Fırsat',
   template: ['miy1101', ''],

@@ -4,6 +4,9 @@ import { today } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { infoPanel, showWhileSending } from '@/core/infoPanel';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import type { SalespersonRow } from '@/core/records/accounts';
+import type { Task, TaskRow, TaskTypeSteps } from '@/core/records/crm';
+import type { DepartmentRow } from '@/core/records/system';
 import { defineList } from '@/framework/list/defineList';
 import { pushScreen, viewOnlyForm } from '@/framework/list/openRecord';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
@@ -25,7 +28,6 @@ import {
   NO_RESTRICTION,
   type RecordForm,
   type Right,
-  type Row,
 } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 import { lockWhen } from '@/framework/records/recordLocks';
@@ -33,22 +35,12 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { read } from '../read';
-import {
-  followers,
-  keysOf,
-  quickFilters,
-  quickPart,
-  reach,
-  refusal,
-  type Step,
-  type Task,
-  who,
-} from './rules';
+import { followers, keysOf, quickFilters, quickPart, reach, refusal, who } from './rules';
 
 interface Loaded {
-  types: { _key: unknown; __surecler: Step[] }[];
-  departments: Row[];
-  salesPeople: Row[];
+  types: TaskTypeSteps[];
+  departments: DepartmentRow[];
+  salesPeople: SalespersonRow[];
 }
 type C = ListContext<Loaded>;
 
@@ -57,7 +49,7 @@ const ALL_ROWS = { filters: '', sorts: '', params: '' };
 const RESTRICTED = (list: C) => !list.hasRight('gts.gts1000.06') && hasKey(data.ontanimli__key_sis_departman);
 
 /** One field of a task, from its row. */
-const set = (row: Task, list: C, field: string, value: unknown, method = 'gts_gorev_guncelle') =>
+const set = (row: TaskRow, list: C, field: string, value: unknown, method = 'gts_gorev_guncelle') =>
   list.sendRowChange(row, method, { kart: { _key: row._key, [field]: value } });
 
 /** A second menu; its choice becomes the field's value. */
@@ -67,7 +59,7 @@ const choose = (
   field: string,
   choices: (list: C) => Choice[] | undefined,
   value = (one: unknown): unknown => one,
-): ListAction<Task, Loaded> => ({
+): ListAction<TaskRow, Loaded> => ({
   key,
   text,
   right: 'change',
@@ -78,7 +70,8 @@ const choose = (
   },
 });
 
-const named = (rows: Row[]): Choice[] => rows.map(row => [row._key, row.aciklama]);
+const named = (rows: (DepartmentRow | SalespersonRow)[]): Choice[] =>
+  rows.map(row => [row._key, row.aciklama]);
 
 /** Whom tasks may be passed on to: everybody, or who shares a group with the user. */
 function colleagues(): Choice[] | undefined {
@@ -94,7 +87,7 @@ const people = (): Record<string, string> =>
     data.kullaniciList.map(user => [keyText(user._key), user.gercekadi || user.kullaniciadi]),
   );
 
-const note = (row: Task, list: C, more = {}) =>
+const note = (row: TaskRow, list: C, more = {}) =>
   pushScreen(
     'Gts2001',
     {
@@ -124,15 +117,15 @@ async function latest(reading: Promise<Task | undefined>): Promise<Task | undefi
   if (!now) infoPanel.updatePanel('Görevin son durumu okunamadı, hiçbir şey değiştirilmedi.', 'Error');
   return now;
 }
-const readTask = (row: Task) => read<Task>('gts_gorev_getir', { key: row._key });
+const readTask = (row: TaskRow) => read<Task>('gts_gorev_getir', { key: row._key });
 
-const moveOn: ListAction<Task, Loaded> = {
+const moveOn: ListAction<TaskRow, Loaded> = {
   key: 'surec_degistir',
   text: 'Süreç Değiştir',
   right: 'change',
   rowState: 'listed',
   async run(row, list) {
-    const type = list.loadedData.types.find(one => sameKey(one._key as any, row._key_gts_gorev_tipi));
+    const type = list.loadedData.types.find(one => sameKey(one._key, row._key_gts_gorev_tipi));
     if (!type) return infoPanel.updatePanel('Görev tipinin süreçleri alınamadı.', 'Warning');
     const steps = followers(type.__surecler, row._key_gts_gorev_surec);
     const entries = steps.map(step => ({ key: keyText(step._key), text: step.aciklama, step }));
@@ -154,7 +147,7 @@ const moveOn: ListAction<Task, Loaded> = {
   },
 };
 
-const follow: ListAction<Task, Loaded> = {
+const follow: ListAction<TaskRow, Loaded> = {
   key: 'takip_et',
   text: 'Takip Et',
   right: 'change',
@@ -172,12 +165,12 @@ const follow: ListAction<Task, Loaded> = {
   },
 };
 
-const steps = screenAction<Task>('Gts1030', 'Süreç Detayları', row => ({ task: row._key }), {
+const steps = screenAction<TaskRow>('Gts1030', 'Süreç Detayları', row => ({ task: row._key }), {
   key: 'surec_detaylari',
   right: 'gts.gts1030.03',
 });
 
-const full: ListAction<Task, Loaded>[] = [
+const full: ListAction<TaskRow, Loaded>[] = [
   removeAction,
   copyAction,
   viewAction,
@@ -194,7 +187,7 @@ const full: ListAction<Task, Loaded>[] = [
     'Departmana Yönlendir',
     '_key_sis_departman',
     list => named(list.loadedData.departments),
-    one => keyText(one as any),
+    one => keyText(one),
   ),
   follow,
   steps,
@@ -212,13 +205,13 @@ const full: ListAction<Task, Loaded>[] = [
     'Satış Elemanı Ata',
     '_key_scf_satiselemani',
     list => named(list.loadedData.salesPeople),
-    one => keyText(one as any),
+    one => keyText(one),
   ),
   designAction,
 ];
 
 const aboutTask = (code: string, text: string, title: string, right: Right) => ({
-  ...reportAction<Task>(
+  ...reportAction<TaskRow>(
     code,
     title,
     row => ({
@@ -231,7 +224,7 @@ const aboutTask = (code: string, text: string, title: string, right: Right) => (
   text,
 });
 
-const task: RecordForm = {
+const task: RecordForm<TaskRow> = {
   ...recordForms.task,
   changeApprovedRight: 'gts.gts1000.05',
   locks: [
@@ -243,7 +236,7 @@ const task: RecordForm = {
 };
 
 /** What is to be done, by whom and until when. */
-export const Gts1000 = defineList<Task, Loaded>({
+export const Gts1000 = defineList<TaskRow, Loaded>({
   code: 'Gts1000',
   title: 'Görev Listesi',
   method: 'gts_gorev_listele',
@@ -254,8 +247,8 @@ export const Gts1000 = defineList<Task, Loaded>({
     const quietly = { silent: true };
     const [types, departments, salesPeople] = await Promise.all([
       read<{ __data?: Loaded['types'] }>('gts_gorev_tipi_sureci_getir', {}, quietly),
-      read<Row[]>('sis_departman_listele', ALL_ROWS, quietly),
-      read<Row[]>('scf_satiselemani_listele', ALL_ROWS, quietly),
+      read<DepartmentRow[]>('sis_departman_listele', ALL_ROWS, quietly),
+      read<SalespersonRow[]>('scf_satiselemani_listele', ALL_ROWS, quietly),
     ]);
     return { types: types?.__data ?? [], departments: departments ?? [], salesPeople: salesPeople ?? [] };
   },

@@ -2,28 +2,35 @@ import { data } from '@/core/data';
 import { currentTime, formatTime } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import type { Task, TaskDocument, TaskNote, TaskType } from '@/core/records/crm';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import { clearWhenChanged, keyOfSameName, type OptionEntry } from '@/framework/form/optionEntries';
 import { choicesOf, valueName } from '@/framework/form/template';
-import type { FieldRule, Form, LinesTab, Values } from '@/framework/form/types';
+import type { FieldRule, Form, LinesTab, NewValues, Values } from '@/framework/form/types';
 import { presetSalesperson, statesFor } from '@/framework/form/vouchers';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { contactOf } from '../contact';
 import { notLinked, openDocument, openedFor, pickedFrom } from './linked';
-import { endDay, hoursBetween, keysOf, nextHour, offered, type Step } from './rules';
+import { endDay, hoursBetween, keysOf, nextHour, offered, type TaskStep } from './rules';
 
 const [TYPE, STEP] = ['_key_gts_gorev_tipi', '_key_gts_gorev_surec'] as const;
 const PLAN = 'planlamatarihi1 planlamatarihi2 planlamasaati1 planlamasaati2 tahminisuresaat';
 
-const stepIn = (form: Form, key: unknown): Step | undefined =>
-  form.values.$steps?.find((one: Step) => keyText(one._key) === keyText(keyOf(key)));
+/** A task in its form, where users are rows of the user list and not a text with their keys. */
+type TaskInForm = Omit<Task, 'ilgilikullanicikeys' | 'takipcikullanicikeys'> & {
+  ilgilikullanicikeys: Values[];
+  takipcikullanicikeys: Values[];
+};
 
-const named = (steps?: Step[]) => steps?.map((step): OptionEntry => [step._key, step.aciklama]);
+const stepIn = (form: Form<TaskInForm>, key: unknown): TaskStep | undefined =>
+  form.values.$steps?.find((one: TaskStep) => keyText(one._key) === keyText(keyOf(key)));
+
+const named = (steps?: TaskStep[]) => steps?.map((step): OptionEntry => [step._key, step.aciklama]);
 
 /** Who has to know of the step, and where it belongs. */
-const belongsTo = (step: Step | undefined): Values =>
+const belongsTo = (step: TaskStep | undefined): NewValues<TaskInForm> =>
   step
     ? {
         ilgilikullanicikeys: [step.ilgilikullanicikeys ?? []].flat(),
@@ -31,18 +38,18 @@ const belongsTo = (step: Step | undefined): Values =>
       }
     : {};
 
-const asked = (step: Step | undefined): Values =>
+const asked = (step: TaskStep | undefined): NewValues<TaskInForm> =>
   step && isYes(step.notgir)
     ? { $note: 'asked', ...(isYes(step.zorunlukategorisecimi) && { $category: true }) }
     : {};
 
-const typeOf = (app: AppServices, type: unknown): Promise<Values | undefined> =>
+const typeOf = (app: AppServices, type: unknown): Promise<TaskType | undefined> =>
   hasKey(keyOf(type))
-    ? app.callServer('gts_gorev_tipi_getir', { key: keyText(keyOf(type)) }).then(resultOf)
+    ? app.callServer<TaskType>('gts_gorev_tipi_getir', { key: keyText(keyOf(type)) }).then(resultOf)
     : Promise.resolve(undefined);
 
 /** Those who follow every task of a type. */
-function usualFollowers(type: Values): Values[] {
+function usualFollowers(type: TaskType): Values[] {
   const keys = [type._user, ...[type.defaulttakipcikullanicikeys ?? []].flat()].map(one =>
     keyText(keyOf(one)),
   );
@@ -56,7 +63,7 @@ const people = (kept: unknown): unknown =>
     : kept;
 
 /** A task begins with its type, which not everybody may see. */
-const seesTypes: FieldRule = {
+const seesTypes: FieldRule<TaskInForm> = {
   on: 'open',
   async run(form, app) {
     if (form.hasRight('gts.gts1900.01')) return;
@@ -65,7 +72,7 @@ const seesTypes: FieldRule = {
   },
 };
 
-const process: FieldRule[] = [
+const process: FieldRule<TaskInForm>[] = [
   {
     on: 'open',
     async run(form, app) {
@@ -91,7 +98,7 @@ const process: FieldRule[] = [
           },
         };
       const type = await typeOf(app, value);
-      const steps: Step[] = type?.m_surecler ?? [];
+      const steps: TaskStep[] = type?.m_surecler ?? [];
       const [first] = steps;
       if (!type || !first) {
         if (!type) app.showMessage('Görev tipi okunamadı. Tipi yeniden seçin.');
@@ -103,7 +110,7 @@ const process: FieldRule[] = [
       const key = isPicked
         ? keyOfSameName(form.values[STEP], named(form.values.$steps), named(steps), first._key)
         : first._key;
-      const step = steps.find(one => sameKey(one._key, key));
+      const step = steps.find(one => sameKey(one._key, key)) ?? first;
       const follows = {
         planlamadurumu: type.planlamadurumu,
         takipcikullanicikeys: usualFollowers(type),
@@ -120,7 +127,7 @@ const process: FieldRule[] = [
         set: {
           $steps: steps,
           $from: first._key,
-          [STEP]: key,
+          [STEP]: step._key,
           ...Object.fromEntries(Object.entries(follows).filter(one => !isOwn(...one))),
         },
       };
@@ -138,7 +145,7 @@ const process: FieldRule[] = [
   { on: 'm_notlar', run: () => ({ set: { $note: undefined } }) },
 ];
 
-const plan: FieldRule[] = [
+const plan: FieldRule<TaskInForm>[] = [
   {
     on: 'planlamasaati1',
     run: (form, _, { value }) => ({
@@ -170,7 +177,7 @@ const plan: FieldRule[] = [
 ];
 
 /** People who speak for the account. */
-function contacts(form: Form): [string, string, string][] {
+function contacts(form: Form<TaskInForm>): [string, string, string][] {
   const account = keyOf(form.values._key_scf_carikart);
   return [
     ['kayitturu', '=', 'R'],
@@ -189,7 +196,7 @@ const ofOthers: Pick<LinesTab, 'isLocked' | 'findRemovalProblem'> = {
       : undefined,
 };
 
-export const Gts1001 = defineForm({
+export const Gts1001 = defineForm<TaskInForm>({
   code: 'Gts1001',
   // A copy is where its source was: of a finished task it is finished, too, unless somebody notices.
   leadingFields: ['aciklama', STEP],
@@ -281,12 +288,12 @@ export const Gts1001 = defineForm({
   ],
 });
 
-const MUST: [name: string, text: string][] = [
+const MUST: [name: keyof TaskNote, text: string][] = [
   ['note', 'Görüşme notu boş bırakılmamalıdır!'],
   ['gorusmesekli', 'Görüşme şekli boş bırakılmamalıdır!'],
 ];
 
-export const Gts1001Notlar = defineLineForm({
+export const Gts1001Notlar = defineLineForm<TaskNote, TaskInForm>({
   code: 'Gts1001Notlar',
   title: 'Görüşme Notu',
   fieldStates: form => ({
@@ -314,7 +321,7 @@ export const Gts1001Notlar = defineLineForm({
   ],
 });
 
-export const Gts1001Belgeler = defineLineForm({
+export const Gts1001Belgeler = defineLineForm<TaskDocument, TaskInForm>({
   code: 'Gts1001Belgeler',
   title: 'İlişkili Belge',
   adaptPages(pages) {

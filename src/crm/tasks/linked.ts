@@ -1,5 +1,6 @@
 import { keyOf } from '@/core/keys';
-import type { FieldRule, FieldState, Form, Values } from '@/framework/form/types';
+import type { TaskDocument } from '@/core/records/crm';
+import type { FieldRule, FieldState, Form, NewValues } from '@/framework/form/types';
 import { openRecord, viewOnlyForm } from '@/framework/list/openRecord';
 import { checkRights, hasRight } from '@/framework/list/rights';
 import type { RecordForm } from '@/framework/list/types';
@@ -31,8 +32,10 @@ export function pickedFrom(kind: unknown): FieldState {
   };
 }
 /** The document that a new task was opened for, as the first of its own. */
-export const openedFor = ({ screenParams: { belge } }: Form): Values[] => {
-  const belgeturu = Object.keys(kinds).find(kind => kinds[kind]![0] === belge?.list);
+export const openedFor = ({ screenParams: { belge } }: Form): NewValues<TaskDocument>[] => {
+  const belgeturu = (Object.keys(kinds) as TaskDocument['belgeturu'][]).find(
+    kind => kinds[kind]![0] === belge?.list,
+  );
   return belgeturu ? [{ belgeturu, _key_belge: { _key: belge._key, fisno: belge.fisno } }] : [];
 };
 /** These come from the server; nobody links them here. */
@@ -40,7 +43,7 @@ export const notLinked = ['10', '12', '20'];
 
 /** Looks at the document behind a line, under that document's own rights. */
 export const openDocument: FieldRule['run'] = (_, app, { value }) => {
-  const line: Values = value ?? {};
+  const line: Partial<TaskDocument> & { kasa?: unknown } = value ?? {};
   const record = kinds[String(keyOf(line.belgeturu))]?.[1];
   if (!record) return app.showMessage('Bu belge buradan açılamaz.');
   openRecord(

@@ -1,5 +1,6 @@
 import { companyAndPeriodArguments } from '@/core/data';
 import { keyOf } from '@/core/keys';
+import type { TaskStepMovement, TaskStepMovementRow } from '@/core/records/crm';
 import { defineForm } from '@/framework/form/defineForm';
 import { statesFor } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
@@ -9,7 +10,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 const title = 'Süreç Detayları';
 
 /** The steps that a task has gone through. The server knows each of them by itself; none is added or deleted. */
-export const Gts1030 = defineList({
+export const Gts1030 = defineList<TaskStepMovementRow>({
   code: 'Gts1030',
   title: 'Görev Süreç Detayları',
   method: 'gts_gorev_surec_hareket_listele',
@@ -35,7 +36,7 @@ export const Gts1030 = defineList({
   rowMenu: [viewAction, designAction],
 });
 
-export const Gts1031 = defineForm({
+export const Gts1031 = defineForm<TaskStepMovement>({
   code: 'Gts1031',
   title,
   template: ['gts1031', 'SHS'],

@@ -1,3 +1,4 @@
+import type { TaskRow } from '@/core/records/crm';
 import {
   endDay,
   followers,
@@ -6,17 +7,17 @@ import {
   offered,
   reach,
   refusal,
-  type Step,
-  type Task,
+  type TaskStep,
   type Who,
   weekEnd,
 } from './rules';
 
 const me: Who = { user: '7', department: '1', otherDepartments: false, otherUsers: false };
-const task = (more: Partial<Task>) => ({ _key_sis_departman: '0', ilgilikullanicikeys: '', ...more }) as Task;
+const task = (more: Partial<TaskRow>) =>
+  ({ _key_sis_departman: '0', ilgilikullanicikeys: '', ...more }) as TaskRow;
 
 // One table for both questions: may it be changed, and how much of its menu is there?
-test.each<[string, Partial<Task>, Partial<Who>, boolean, string]>([
+test.each<[string, Partial<TaskRow>, Partial<Who>, boolean, string]>([
   ['own department, nobody named', { _key_sis_departman: '1' }, {}, true, 'all'],
   ['own department, my task', { _key_sis_departman: '1', ilgilikullanicikeys: '5,7' }, {}, true, 'all'],
   [
@@ -56,14 +57,14 @@ test.each<[string, Partial<Task>, Partial<Who>, boolean, string]>([
   expect(reach(task(of), somebody)).toBe(menu);
 });
 
-const step = (kodu: string, sonrakisurecler = ''): Step => ({
+const step = (kodu: string, sonrakisurecler = ''): TaskStep => ({
   _key: kodu,
   kodu,
   aciklama: kodu,
   sonrakisurecler,
 });
 const steps = [step('A', 'C,X,B'), step('B', 'X'), step('C')];
-const codes = (some: readonly Step[]) => some.map(one => one.kodu).join('');
+const codes = (some: readonly TaskStep[]) => some.map(one => one.kodu).join('');
 
 test('steps follow in the order of the codes; unknown codes add nothing, and none at all means any', () => {
   expect(codes(followers(steps, 'A'))).toBe('CB');

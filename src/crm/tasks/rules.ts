@@ -1,20 +1,9 @@
 import { data } from '@/core/data';
 import { addDays, type Day, dateOf, dayOf, formatTimeWithSeconds } from '@/core/days';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
-import type { Values } from '@/framework/form/types';
-import type { Condition, RequestPart, Row } from '@/framework/list/types';
-
-export interface Task extends Row {
-  gorevno: string;
-  durum: string;
-  _key_sis_departman: Key;
-  ilgilikullanicikeys: string;
-  takipcikullanicikeys: string;
-  _key_gts_gorev_tipi: Key;
-  _key_gts_gorev_surec: Key;
-  _key_scf_carikart: Key;
-  carikartkodu: string;
-}
+import type { Task, TaskRow, TaskTypeStep } from '@/core/records/crm';
+import type { FormValues } from '@/framework/form/types';
+import type { Condition, RequestPart } from '@/framework/list/types';
 
 /** What somebody may do with tasks that aren't their own. */
 export interface Who {
@@ -36,13 +25,16 @@ export const keysOf = (text: unknown): string[] =>
     .split(',')
     .filter(Boolean);
 
-const isOthers = (task: Task, me: Who): boolean => {
+/** What a task's row says about whose task it is. */
+type TaskOwners = Pick<TaskRow, '_key_sis_departman' | 'ilgilikullanicikeys'>;
+
+const isOthers = (task: TaskOwners, me: Who): boolean => {
   const related = keysOf(task.ilgilikullanicikeys);
   return !me.otherUsers && related.length > 0 && !related.includes(keyText(me.user));
 };
 
 /** Why a task isn't opened to be changed; nothing when it is. */
-export function refusal(task: Task, me: Who): string | undefined {
+export function refusal(task: TaskOwners, me: Who): string | undefined {
   const elsewhere =
     hasKey(task._key_sis_departman) &&
     hasKey(me.department) &&
@@ -53,37 +45,28 @@ export function refusal(task: Task, me: Who): string | undefined {
 }
 
 /** How much of a task's menu somebody gets. Here a task without a department is another department's. */
-export function reach(task: Task, me: Who): 'design' | 'copy' | 'all' {
+export function reach(task: TaskOwners, me: Who): 'design' | 'copy' | 'all' {
   if (!me.otherDepartments && hasKey(me.department) && !sameKey(task._key_sis_departman, me.department))
     return 'design';
   return isOthers(task, me) ? 'copy' : 'all';
 }
 
-export interface Step {
-  _key: Key;
-  kodu: string;
-  aciklama: string;
-  _key_sis_departman?: Key;
-  /** Codes of the steps that may follow; none when any may. */
-  sonrakisurecler?: string;
-  /** Whoever enters the step has to write a note, one of a category. */
-  notgir?: string;
-  zorunlukategorisecimi?: string;
-  ilgilikullanicikeys?: unknown;
-}
+/** A step of a task's type. */
+export type TaskStep = Pick<TaskTypeStep, '_key' | 'kodu' | 'aciklama' | 'sonrakisurecler'> &
+  Partial<TaskTypeStep>;
 
-const named = (codes: string, steps: readonly Step[]): Step[] =>
+const named = (codes: string, steps: readonly TaskStep[]): TaskStep[] =>
   codes.split(',').flatMap(code => steps.filter(step => step.kodu === code.trim()));
 
 /** Where a task may go from its present step; anywhere when the step names none that exists. */
-export function followers(steps: readonly Step[], now: Key): readonly Step[] {
+export function followers(steps: readonly TaskStep[], now: Key): readonly TaskStep[] {
   const next = steps.find(step => sameKey(step._key, now))?.sonrakisurecler;
   const found = next ? named(next, steps) : [];
   return found.length ? found : steps;
 }
 
 /** What a form offers: the step that the task is in, and those behind it. */
-export function offered(steps: readonly Step[], now = steps[0]): readonly Step[] {
+export function offered(steps: readonly TaskStep[], now = steps[0]): readonly TaskStep[] {
   if (!now?.sonrakisurecler) return steps;
   return [now, ...named(now.sonrakisurecler, steps).filter(step => !sameKey(step._key, now._key))];
 }
@@ -121,7 +104,7 @@ export function quickPart(key: unknown, day: Day): RequestPart {
 }
 
 /** When a new task is planned for, until somebody says otherwise: one hour, from the next full one. */
-export function nextHour(now: Date): Values {
+export function nextHour(now: Date) {
   const [from, to] = [1, 2].map(
     hours => new Date(now.getFullYear(), now.getMonth(), now.getDate(), now.getHours() + hours),
   ) as [Date, Date];
@@ -134,8 +117,10 @@ export function nextHour(now: Date): Values {
 }
 
 /** The day on which a task ends that was moved to another one: the next where it goes on past midnight. */
-export const endDay = (day: Day | null, { planlamasaati1: from, planlamasaati2: to }: Values) =>
-  day && from && to && to < from ? addDays(day, 1) : day;
+export const endDay = (
+  day: Day | null,
+  { planlamasaati1: from, planlamasaati2: to }: Pick<FormValues<Task>, 'planlamasaati1' | 'planlamasaati2'>,
+) => (day && from && to && to < from ? addDays(day, 1) : day);
 
 /** Hours between two moments, as the planned duration has them: also less than none. */
 export function hoursBetween(day1: unknown, time1: unknown, day2: unknown, time2: unknown) {

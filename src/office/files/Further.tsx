@@ -2,14 +2,18 @@ import { useEffect } from 'react';
 import { Image, Pressable, ScrollView, StyleSheet } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
-import type { Form, LiveForm, Values } from '@/framework/form/types';
+import type { Form, LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
 import type { PickedFile } from '@/platform/files';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 
 /** The photos that the form holds besides the one that its fields are about. */
 export const FURTHER = '$photos';
-export const furtherOf = ({ [FURTHER]: photos = [] }: Values): readonly PickedFile[] => photos;
+export const furtherOf = ({
+  [FURTHER]: photos = [],
+}: {
+  [formOnly: `$${string}`]: any;
+}): readonly PickedFile[] => photos;
 
 /** Forms that have begun: their screen can be drawn anew while a photo is taken. */
 const begun = new WeakSet<Form>();

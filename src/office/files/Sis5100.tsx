@@ -1,5 +1,6 @@
 import { infoPanel } from '@/core/infoPanel';
 import { hasKey } from '@/core/keys';
+import type { AttachedFile, AttachedFileRow } from '@/core/records/system';
 import { webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -14,19 +15,13 @@ import type { ListAction, ListContext, RequestPart } from '@/framework/list/type
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { type Attachment, attachments } from '@/ui/files/attachments';
-import { type StoredFile, Thumb } from './Thumb';
-
-interface FileRow extends StoredFile {
-  dosyaadi: string;
-  baglantilistesi: string;
-  aciklama: string;
-}
+import { Thumb } from './Thumb';
 
 /** The content comes only when it is wanted. */
-async function read({ _key, dosyaadi, datatipi }: FileRow): Promise<Attachment | undefined> {
+async function read({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise<Attachment | undefined> {
   const answer = await waitWithProgress(
     'Dosya Yükleniyor',
-    webservice.call<{ data?: string }>('sis_dosya_getir', { key: _key }),
+    webservice.call<AttachedFile>('sis_dosya_getir', { key: _key }),
   );
   if (!answer) return undefined;
   const content = answer.state === 'done' && answer.reply.result?.data;
@@ -39,7 +34,7 @@ const use = (
   text: string,
   icon: string,
   step: (file: Attachment) => Promise<void>,
-): ListAction<FileRow> => ({
+): ListAction<AttachedFileRow> => ({
   key,
   text,
   icon,
@@ -58,7 +53,7 @@ function ofRecord({ screenParams: { parameters, requestPart } }: ListContext): R
   return hasKey(_key_list) ? { filters: [['_key_list', '=', _key_list]] } : { matchesNothing: true };
 }
 
-export const Sis5100 = defineList<FileRow>({
+export const Sis5100 = defineList<AttachedFileRow>({
   code: 'Sis5100',
   title: 'Dosya Listesi',
   method: 'sis_dosya_listele',

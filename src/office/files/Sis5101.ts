@@ -1,10 +1,11 @@
 import { safeFileName } from '@/core/files';
 import { hasKey } from '@/core/keys';
+import type { AttachedFile } from '@/core/records/system';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/defineForm';
 import { field } from '@/framework/form/template';
-import type { Form, FormDefinition, FormPatch, Values } from '@/framework/form/types';
+import type { Form, FormDefinition, FormPatch, NewValues } from '@/framework/form/types';
 import type { PickedFile } from '@/platform/files';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { attachments } from '@/ui/files/attachments';
@@ -15,7 +16,8 @@ const button = (message: string, title: string, icon: string, views = false) =>
   field(`__private.${message}`, title, 'callbackwidget', { icon, callbackMessage: message, views });
 
 /** What was picked last, or what is stored. */
-const contentOf = ({ values, record }: Form): string | undefined => values.data ?? record.data;
+const contentOf = ({ values, record }: Form<AttachedFile>): string | undefined =>
+  values.data ?? record.data ?? undefined;
 
 const valuesOf = (file: PickedFile) => ({
   dosyaadi: safeFileName(file.name),
@@ -27,7 +29,7 @@ const valuesOf = (file: PickedFile) => ({
 const NO_FILE = { dosyaadi: null, datatipi: null, dosyaboyutu: null, data: undefined };
 
 /** The form is about the first of these; the others wait for their turn. */
-const inForm = ([first, ...others]: readonly PickedFile[]): Values => ({
+const inForm = ([first, ...others]: readonly PickedFile[]): NewValues<AttachedFile> => ({
   ...(first ? valuesOf(first) : NO_FILE),
   [FURTHER]: others,
 });
@@ -36,7 +38,10 @@ const inForm = ([first, ...others]: readonly PickedFile[]): Values => ({
 const STORED = '$stored';
 
 /** A new file takes photos one after the other, each for a file of its own; a stored one has room for one. */
-async function pick(form: Form, source: PhotoSource | undefined): Promise<FormPatch | undefined> {
+async function pick(
+  form: Form<AttachedFile>,
+  source: PhotoSource | undefined,
+): Promise<FormPatch<AttachedFile> | undefined> {
   const isNew = form.mode === 'New';
   const picked = source ? await pickPhotoFiles(source, { multiple: isNew }) : [];
   if (!picked.length) return undefined;
@@ -45,14 +50,14 @@ async function pick(form: Form, source: PhotoSource | undefined): Promise<FormPa
 }
 
 /** A new file begins with its photo. */
-const begin = async (form: Form): Promise<FormPatch | undefined> =>
+const begin = async (form: Form<AttachedFile>): Promise<FormPatch<AttachedFile> | undefined> =>
   form.mode === 'New' && !contentOf(form) ? pick(form, await askPhotoSource()) : undefined;
 
 /** One of the photos that a new record gets: blurred ones needn't be stored to be got rid of. */
-async function look(form: Form, at: number): Promise<FormPatch | undefined> {
+async function look(form: Form<AttachedFile>, at: number): Promise<FormPatch<AttachedFile> | undefined> {
   const { dosyaadi, datatipi, data } = form.values;
   const others = furtherOf(form.values);
-  const photo = at ? others[at - 1]! : { name: dosyaadi ?? '', type: datatipi, base64: data };
+  const photo = at ? others[at - 1]! : { name: dosyaadi ?? '', type: datatipi ?? '', base64: data ?? '' };
   const options = [
     ['view', 'Görüntüle'],
     ['remove', 'Çıkar'],
@@ -64,7 +69,7 @@ async function look(form: Form, at: number): Promise<FormPatch | undefined> {
 }
 
 /** What was said of the first photo holds for all that were taken with it. */
-const nextPhoto: FormDefinition['afterSave'] = async (_, form, app) => {
+const nextPhoto: FormDefinition<AttachedFile>['afterSave'] = async (_, form, app) => {
   const stored = Number(form.values[STORED] ?? 0) + 1;
   const left = furtherOf(form.values);
   if (left.length) {
@@ -76,7 +81,7 @@ const nextPhoto: FormDefinition['afterSave'] = async (_, form, app) => {
 };
 
 /** A file's name, kind and content; the content is a photo, taken now or before. */
-export const Sis5101 = defineForm({
+export const Sis5101 = defineForm<AttachedFile>({
   code: 'Sis5101',
   leadingFields: ['dosyaadi'],
   title: 'Dosya Bilgileri',
@@ -104,10 +109,14 @@ export const Sis5101 = defineForm({
     { on: 'press:foto', run: (form, _, { value }) => look(form, value) },
     {
       on: 'press:preview',
-      async run(form: Form, app: AppServices) {
+      async run(form: Form<AttachedFile>, app: AppServices) {
         const content = contentOf(form);
         if (!content) return app.showMessage('Hata oluştu', 'Error');
-        await attachments.open({ name: form.values.dosyaadi, type: form.values.datatipi ?? '', content });
+        await attachments.open({
+          name: form.values.dosyaadi ?? '',
+          type: form.values.datatipi ?? '',
+          content,
+        });
       },
     },
   ],

@@ -4,17 +4,11 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { type Key, keyText } from '@/core/keys';
 import { Observable, useObservable } from '@/core/observable';
+import type { AttachedFile, AttachedFileRow } from '@/core/records/system';
 import { resultOf, webservice } from '@/core/webservice';
 import { shrinkImage } from '@/platform/shrinkImage';
 import { Icon } from '@/ui/buttons/Icon';
 import { viewerOf } from '@/ui/files/attachments';
-
-export interface StoredFile {
-  _key: Key;
-  datatipi: string;
-  /** In kilobytes. */
-  dosyaboyutu: string;
-}
 
 /** Small pictures by login and file. The server has none, so each is made once from the whole photo. */
 const made = new Observable<Readonly<Record<string, string>>>({});
@@ -33,9 +27,7 @@ let tooSlow = false;
 async function make(id: string, key: Key): Promise<void> {
   if (tooSlow || !wanted.has(id) || made.get()[id]) return;
   const start = Date.now();
-  const file = resultOf(
-    await webservice.call<{ datatipi: string; data?: string }>('sis_dosya_getir', { key }, { silent: true }),
-  );
+  const file = resultOf(await webservice.call<AttachedFile>('sis_dosya_getir', { key }, { silent: true }));
   tooSlow = Date.now() - start > SLOW_MS;
   if (!file?.data) return;
   const small = await shrinkImage(`data:${file.datatipi};base64,${file.data}`, SIDE);
@@ -43,7 +35,7 @@ async function make(id: string, key: Key): Promise<void> {
 }
 
 /** What a file looks like, at the start of its row. */
-export function Thumb({ row: { _key, datatipi, dosyaboyutu } }: { row: StoredFile }) {
+export function Thumb({ row: { _key, datatipi, dosyaboyutu } }: { row: AttachedFileRow }) {
   const id = `${data.loginNumber} ${keyText(_key)}`;
   const picture = useObservable(made, all => all[id]);
   const viewer = viewerOf(String(datatipi ?? ''));

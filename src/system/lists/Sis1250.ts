@@ -1,8 +1,9 @@
 import { methods } from '@/core/methods';
+import type { CurrencyRow } from '@/core/records/system';
 import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Sis1250 = defineList({
+export const Sis1250 = defineList<CurrencyRow>({
   code: 'Sis1250',
   title: 'Döviz Listesi',
   method: methods.dovizListele,

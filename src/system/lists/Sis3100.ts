@@ -1,8 +1,9 @@
+import type { UserRow } from '@/core/records/system';
 import { defineList } from '@/framework/list/defineList';
 import { standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Sis3100 = defineList({
+export const Sis3100 = defineList<UserRow>({
   code: 'Sis3100',
   title: 'Kullanıcılar Listesi',
   method: 'sis_kullanici_listele',

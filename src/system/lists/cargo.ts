@@ -1,3 +1,4 @@
+import type { ParcelRow, ParcelServiceRow } from '@/core/records/system';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -9,7 +10,7 @@ const STATES: [string, string][] = [
   ['X', 'İptal Edildi'],
 ];
 
-export const Krg1000 = defineList({
+export const Krg1000 = defineList<ParcelServiceRow>({
   code: 'Krg1000',
   title: 'Kargo Firmaları',
   method: 'krg_firma_listele',
@@ -25,7 +26,7 @@ export const Krg1000 = defineList({
   rowMenu: [designAction],
 });
 
-export const Krg1100 = defineList({
+export const Krg1100 = defineList<ParcelRow>({
   code: 'Krg1100',
   title: 'Gönderi Fişleri',
   method: 'krg_gonderifisi_listele',

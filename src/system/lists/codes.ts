@@ -1,3 +1,4 @@
+import type { CustomCodeRow, WarehouseGroupRow } from '@/core/records/system';
 import { defineForm } from '@/framework/form/defineForm';
 import { ACTIVE_TEXTS, statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
@@ -5,7 +6,7 @@ import { recordForm } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Groups and marks of the company's own, for accounts, stock and documents: `turkodu` says for which. */
-export const Sis3500 = defineList({
+export const Sis3500 = defineList<CustomCodeRow>({
   code: 'Sis3500',
   title: 'Özel-Grup Kodu Listesi',
   method: 'sis_ozelkod_listele',
@@ -34,7 +35,7 @@ export const Sis3500 = defineList({
   remove: { method: 'sis_ozelkod_sil', entityName: 'Özel Kod' },
 });
 
-export const Sis3501 = defineForm({
+export const Sis3501 = defineForm<CustomCodeRow>({
   code: 'Sis3501',
   title: 'Özel-Grup Kodu Bilgileri',
   template: ['sis3501', 'SHS'],
@@ -42,7 +43,7 @@ export const Sis3501 = defineForm({
   initialValues: ({ screenParams: { turkodu } }) => (turkodu ? { turkodu } : {}),
 });
 
-export const Sis3200 = defineList({
+export const Sis3200 = defineList<WarehouseGroupRow>({
   code: 'Sis3200',
   title: 'Depo Grup Listesi',
   method: 'sis_depo_grubu_listele',
@@ -65,7 +66,7 @@ export const Sis3200 = defineList({
   remove: { method: 'sis_depo_grubu_sil', entityName: 'Depo Grubu' },
 });
 
-export const Sis3201 = defineForm({
+export const Sis3201 = defineForm<WarehouseGroupRow>({
   code: 'Sis3201',
   title: 'Depo Grubu',
   template: ['sis3201', 'SHS'],

@@ -1,4 +1,14 @@
 import { methods } from '@/core/methods';
+import type {
+  AuthorityCodeRow,
+  BankRow,
+  CityRow,
+  CountryRow,
+  DepartmentRow,
+  NationalityRow,
+  OperationTypeRow,
+  TaxOfficeRow,
+} from '@/core/records/system';
 import { defineList } from '@/framework/list/defineList';
 import { standardRights } from '@/framework/list/standardActions';
 import type { RequestPart } from '@/framework/list/types';
@@ -10,7 +20,7 @@ const functional = { rights: { list: true }, tapAction: null } as const;
 /** Lists that other forms point into. Passive records are for nobody to pick. */
 const active: RequestPart = { filters: [['durum', '=', 'A']] };
 
-export const Sis3400 = defineList({
+export const Sis3400 = defineList<AuthorityCodeRow>({
   code: 'Sis3400',
   title: 'Yetki Kodları',
   method: 'sis_seviyekodu_listele',
@@ -26,7 +36,7 @@ export const Sis3400 = defineList({
   functional: { ...functional, title: 'Yetki Kodları Listesi' },
 });
 
-export const Sis3600 = defineList({
+export const Sis3600 = defineList<CityRow>({
   code: 'Sis3600',
   title: 'Şehirler Listesi',
   method: 'sis_sehirler_listele',
@@ -40,7 +50,7 @@ export const Sis3600 = defineList({
   functional,
 });
 
-export const Sis3610 = defineList({
+export const Sis3610 = defineList<CountryRow>({
   code: 'Sis3610',
   title: 'Ülkeler Listesi',
   method: 'sis_ulkeler_listele',
@@ -57,7 +67,7 @@ export const Sis3610 = defineList({
   functional,
 });
 
-export const Sis3620 = defineList({
+export const Sis3620 = defineList<BankRow>({
   code: 'Sis3620',
   title: 'Bankalar Listesi',
   method: 'sis_banka_listele',
@@ -82,7 +92,7 @@ export const Sis3630 = defineList({
   },
 });
 
-export const Sis9100 = defineList({
+export const Sis9100 = defineList<TaxOfficeRow>({
   code: 'Sis9100',
   title: 'Vergi Daireleri Listesi',
   method: 'sis_vergidairesi_listele',
@@ -98,7 +108,7 @@ export const Sis9100 = defineList({
   },
 });
 
-export const Sis4500 = defineList({
+export const Sis4500 = defineList<NationalityRow>({
   code: 'Sis4500',
   title: 'Uyruk Listesi',
   method: 'sis_uyruk_listele',
@@ -111,7 +121,7 @@ export const Sis4500 = defineList({
   },
 });
 
-export const Sis4700 = defineList({
+export const Sis4700 = defineList<DepartmentRow>({
   code: 'Sis4700',
   title: 'Departman Listesi',
   method: 'sis_departman_listele',
@@ -121,7 +131,7 @@ export const Sis4700 = defineList({
   row: { nameField: 'kodu', design: rowDesign(['kodu #FF6D00 13 left 1'], ['aciklama black 13 left 1']) },
 });
 
-export const Sis6100 = defineList({
+export const Sis6100 = defineList<OperationTypeRow>({
   code: 'Sis6100',
   title: 'Üst İşlem Türü Listesi',
   method: methods.ustIslem,

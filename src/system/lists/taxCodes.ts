@@ -1,3 +1,4 @@
+import type { SpecialTaxBaseRow, TaxExemptionRow, WithheldTaxRow } from '@/core/records/system';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -10,9 +11,9 @@ const picked = { rights: { list: true }, tapAction: null } as const;
 const reasons = {
   nameField: 'kodu',
   design: rowDesign(['kodu #FF6D00 14 left 1', 'yok'], ['aciklama black 14 left 5', 'yok']),
-};
+} as const;
 
-export const Sis9150i = defineList({
+export const Sis9150i = defineList<TaxExemptionRow>({
   ...picked,
   code: 'Sis9150i',
   title: 'İstisna Kodları',
@@ -27,7 +28,7 @@ export const Sis9150i = defineList({
   functional: { baseRequest: { filters: [['durum', '=', 'A']] } },
 });
 
-export const Sis9150o = defineList({
+export const Sis9150o = defineList<SpecialTaxBaseRow>({
   ...picked,
   code: 'Sis9150o',
   title: 'Özel Matrah Kodları',
@@ -38,7 +39,7 @@ export const Sis9150o = defineList({
   rowMenu: [designAction],
 });
 
-export const Sis9150t = defineList({
+export const Sis9150t = defineList<WithheldTaxRow>({
   ...picked,
   code: 'Sis9150t',
   title: 'Tevkifat Kodları',
