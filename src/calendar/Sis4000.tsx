@@ -8,6 +8,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { type Key, keyText } from '@/core/keys';
 import { navigation, useOnReappear } from '@/core/navigation';
 import { useOnAppResume } from '@/core/polling';
+import type { CalendarEntryRow, CalendarRow } from '@/core/records/system';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf, webservice } from '@/core/webservice';
@@ -31,7 +32,6 @@ import {
   alsoGone,
   calendarName,
   dayInMonth,
-  type Entry,
   GREEN,
   mondayOf,
   monthFrom,
@@ -50,7 +50,7 @@ const monthName = (day: Day) => translate._(MONTHS[monthOf(day)]!);
 async function chooseCalendars(): Promise<boolean> {
   const outcome = await waitWithProgress(
     'Takvimler Yükleniyor',
-    webservice.call<{ _key: Key; kodu: string; aciklama: string }[]>(
+    webservice.call<CalendarRow[]>(
       'sis_takvim_listele',
       listArguments({ filters: [], params: {}, limit: 500, offset: 0 }),
     ),
@@ -110,7 +110,7 @@ export function Sis4000({ componentId, ...opening }: Props) {
   const [day, setDay] = useState(() => opening.eklenenEtkinlikTarihi?.slice(0, 10) ?? today());
   const [view, setView] = useState<Shown>(opening.gorunumDurumuEkledenListeye ? 'month' : 'week');
   /** The entries of the month that was read last; undefined: they couldn't be read. */
-  const [entries, setEntries] = useState<Entry[] | undefined>([]);
+  const [entries, setEntries] = useState<CalendarEntryRow[] | undefined>([]);
   const [loading, setLoading] = useState(true);
   /** The entry that the server is taking away. */
   const [going, setGoing] = useState('');
@@ -139,7 +139,7 @@ export function Sis4000({ componentId, ...opening }: Props) {
     if (next.startsWith(month)) void load();
   }
 
-  async function remove(entry: Entry) {
+  async function remove(entry: CalendarEntryRow) {
     const { _key, metin, tarih } = entry;
     // The same visit can stand here for several days.
     const what = [`${formatDay(tarih)} · ${metin}`, alsoGone(entry, data.kullaniciKey, data.kullaniciList)];
@@ -235,11 +235,11 @@ export function Sis4000({ componentId, ...opening }: Props) {
 }
 
 interface AgendaProps {
-  entries: Entry[];
+  entries: CalendarEntryRow[];
   day: Day;
   going: string;
-  onOpen: (entry: Entry) => void;
-  onRemove?: (entry: Entry) => void;
+  onOpen: (entry: CalendarEntryRow) => void;
+  onRemove?: (entry: CalendarEntryRow) => void;
 }
 
 function Agenda({ entries, day, going, onOpen, onRemove }: AgendaProps) {
@@ -267,7 +267,12 @@ function Agenda({ entries, day, going, onOpen, onRemove }: AgendaProps) {
   );
 }
 
-function EntryRow(p: { entry: Entry; isGoing: boolean; onPress: () => void; onRemove?: () => void }) {
+function EntryRow(p: {
+  entry: CalendarEntryRow;
+  isGoing: boolean;
+  onPress: () => void;
+  onRemove?: () => void;
+}) {
   const { entry } = p;
   const { fontScale } = useWindowDimensions();
   const calendar = calendarName(entry);

@@ -6,6 +6,7 @@ import { currentTime, type Day, parseDay, today } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { keyText, sameKey } from '@/core/keys';
 import { commonParameter } from '@/core/parameters';
+import type { CalendarEntryRow, CalendarRow, UserGroupRow } from '@/core/records/system';
 import { isValidEmailFormat } from '@/core/text';
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf, rowsOf, type ServerCall } from '@/core/webservice';
@@ -14,22 +15,15 @@ import type { ControlProps } from '@/framework/form/controls';
 import { defineForm } from '@/framework/form/defineForm';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import { field, page } from '@/framework/form/template';
-import type {
-  FieldState,
-  FieldStates,
-  Form,
-  FormDefinition,
-  FormTarget,
-  Values,
-} from '@/framework/form/types';
+import type { FieldState, FieldStates, Form, FormDefinition, FormTarget } from '@/framework/form/types';
 import { calendarChoice } from '@/shell/calendar';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvMultiCombo } from '@/ui/fields/NuvCombo';
 import {
+  type CalendarForm,
   calendarName,
   cardOf,
   cellPhone,
-  type Entry,
   firstTimes,
   GREEN,
   heldOf,
@@ -98,15 +92,15 @@ const People = ({ field: _, form: __, ...p }: ControlProps) => (
 /** Nobody waits long for these to write an appointment down. */
 const PATIENCE = { ms: 10_000 };
 
-const listOf = async (app: AppServices, method: string): Promise<Values[]> => {
+const listOf = async <R,>(app: AppServices, method: string): Promise<R[]> => {
   const query = { filters: [], sorts: {}, params: {}, limit: 500, offset: 0 };
-  const rows = resultOf(await app.callServer(method, query, PATIENCE));
+  const rows = resultOf(await app.callServer<R[]>(method, query, PATIENCE));
   return Array.isArray(rows) ? rows : [];
 };
 
 const calendarsOf = async (app: AppServices): Promise<[string, string][]> => [
   ['', 'Takvim yok'],
-  ...(await listOf(app, 'sis_takvim_listele')).map((row): [string, string] => [
+  ...(await listOf<CalendarRow>(app, 'sis_takvim_listele')).map((row): [string, string] => [
     keyText(row._key),
     row.aciklama,
   ]),
@@ -122,7 +116,7 @@ function usualLength(): number {
   return Number.isInteger(length) && length >= 0 ? length : USUAL;
 }
 
-function wrongReminder({ values }: Form): string | undefined {
+function wrongReminder({ values }: Form<CalendarForm>): string | undefined {
   const kind = Number(values.hatirlatmatipi1);
   const to = String(values.hatirlatmaprm1 ?? '').trim();
   if (kind === MAIL && (!to || to.includes(',') || !isValidEmailFormat(to))) return 'E-Posta adresi hatalı';
@@ -148,7 +142,25 @@ async function readEntry({ key, row }: FormTarget, call: ServerCall): Promise<Ca
 
 const OLD = 'Eski tarihli bir takvim girdisi giriyorsunuz,devam edilsin mi?';
 
-const entryForm: FormDefinition = {
+/** What can be changed in an entry, apart from its day. */
+const CHANGEABLE = [
+  'metin',
+  'tumgun',
+  'bas',
+  'bit',
+  'renk',
+  'paylas',
+  '_key_sis_takvim',
+  'tekrarperyodu',
+  'tekrarperyoduturu',
+  'tekrarsayisi',
+  'hatirlatmatipi1',
+  'hatirlatmazamani1',
+  'hatirlatmazamanicinsi1',
+  'hatirlatmaprm1',
+] as const;
+
+const entryForm: FormDefinition<CalendarForm> = {
   code: 'Sis4001',
   leadingFields: ['metin'],
   title: 'Takvim Girdisi',
@@ -214,7 +226,7 @@ const entryForm: FormDefinition = {
   fieldStates({ values, mode, hasRight, screenParams }) {
     const kind = Number(values.hatirlatmatipi1);
     const when = (shown: boolean): FieldState => ({ shown });
-    const looks: FieldStates = {
+    const looks: FieldStates<CalendarForm> = {
       // In the calendar a day was chosen; whoever comes from a note chooses it here.
       tarih: { locked: mode !== 'New' || !screenParams.duzenleAciklama, clearable: false },
       bas: when(!values.tumgun),
@@ -236,10 +248,7 @@ const entryForm: FormDefinition = {
       tekrarsayisi: { shown: !!values.cogalt, required: true },
     };
     if (mode === 'New' || hasRight('gen.sis.sis4100.03')) return looks;
-    const locked =
-      'metin tumgun bas bit renk paylas _key_sis_takvim tekrarperyodu tekrarperyoduturu tekrarsayisi';
-    const reminder = 'hatirlatmatipi1 hatirlatmazamani1 hatirlatmazamanicinsi1 hatirlatmaprm1';
-    for (const name of `${locked} ${reminder}`.split(' ')) looks[name] = { ...looks[name], locked: true };
+    for (const name of CHANGEABLE) looks[name] = { ...looks[name], locked: true };
     return looks;
   },
   rules: [
@@ -281,7 +290,7 @@ const entryForm: FormDefinition = {
     'requiredFields',
     async ({ values, mode }, app) =>
       mode !== 'New' ||
-      values.tarih >= today() ||
+      values.tarih! >= today() ||
       (await app.askUser('Uyarı', OLD, ['Evet', 'Hayır'])) === 'Evet'
         ? undefined
         : true,
@@ -298,7 +307,7 @@ interface Props {
   /** The day of a new entry. */
   date?: Day;
   /** The entry to change. */
-  data?: Entry;
+  data?: CalendarEntryRow;
   title?: string;
   duzenleAciklama?: string;
   duzenleRenk?: string;
@@ -325,7 +334,7 @@ export const Sis4001Takvim = defineForm({
   title: 'Takvim Ekleme',
   saveQuestion: false,
   async template(_, app) {
-    const groups = await listOf(app, 'sis_kullanici_grup_listele');
+    const groups = await listOf<UserGroupRow>(app, 'sis_kullanici_grup_listele');
     return [
       page('Genel', [
         field('kodu', 'Kodu', 'text', { minMaxlen: 16 }),

@@ -1,10 +1,10 @@
+import type { CalendarEntryRow } from '@/core/records/system';
 import {
   agendaOf,
   alsoGone,
   cardOf,
   cellPhone,
   dayInMonth,
-  type Entry,
   firstTimes,
   heldOf,
   lengthOf,
@@ -15,15 +15,16 @@ import {
   weeksOf,
 } from './days';
 
-const entry = (change: Partial<Entry> = {}): Entry => ({
-  _key: 5n,
-  tarih: '2024-03-15',
-  baslangic: 1380,
-  sure: 120,
-  mod_txt: 'Normal',
-  metin: 'Nöbet',
-  ...change,
-});
+const entry = (change: Partial<CalendarEntryRow> = {}): CalendarEntryRow =>
+  ({
+    _key: 5n,
+    tarih: '2024-03-15',
+    baslangic: 1380,
+    sure: 120,
+    mod_txt: 'Normal',
+    metin: 'Nöbet',
+    ...change,
+  }) as CalendarEntryRow;
 
 test.each([
   ['2021-02-10', 4, 0, 0],
@@ -157,7 +158,7 @@ test.each([
 });
 
 const staff = [{ _key: 7n, gercekadi: 'Pınar Narsöken' }];
-test.each<[string, Partial<Entry>, string | undefined]>([
+test.each<[string, Partial<CalendarEntryRow>, string | undefined]>([
   ['his own', { kullanicikeys: '5' }, undefined],
   ['one that a colleague has, too', { kullanicikeys: '5,7' }, 'Pınar Narsöken'],
   ['one of people whom he may not list', { kullanicikeys: '7,8,5' }, '2 kişi'],

@@ -1,27 +1,12 @@
 import { addDays, type Day, dateOf, dayOf, formatMinutes, minuteOfDay, twoDigits } from '@/core/days';
-import { findRowByKey, hasKey, keyNumber, keyText, type Row, sameKey } from '@/core/keys';
+import { findRowByKey, hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { parseMobileNumber } from '@/core/mobileNumber';
+import type { CalendarEntryRow, UserRow } from '@/core/records/system';
 import { translate } from '@/core/translate';
+import type { FormValues } from '@/framework/form/types';
 
 /** Kinds of reminders that go to an address. */
 export const [MAIL, SMS] = [2, 3];
-
-/** An entry as the server lists it. Numbers may come as texts. */
-export interface Entry {
-  _key: unknown;
-  tarih: Day;
-  baslangic: number | string;
-  sure: number | string;
-  mod_txt: string;
-  metin: string;
-  renk?: string;
-  /** Joined by commas; none in a named calendar. */
-  kullanicikeys?: unknown;
-  _key_sis_takvim?: unknown;
-  /** "code-description"; only entries of a named calendar have it. */
-  takvimaciklama?: string | null;
-  [reminder: string]: unknown;
-}
 
 export const ALL_DAY = 'Tüm Gün';
 export const GREEN = '#00aa00';
@@ -64,8 +49,11 @@ export const stepped = (day: Day, view: View, by: number): Day =>
 export const dayInMonth = (day: Day): Day => (mondayOf(day) < firstOf(day) ? firstOf(day) : day);
 
 /** From the chosen day to the end of its month, by day. */
-export function agendaOf(entries: readonly Entry[], day: Day): { day: Day; entries: Entry[] }[] {
-  const days = new Map<Day, Entry[]>();
+export function agendaOf(
+  entries: readonly CalendarEntryRow[],
+  day: Day,
+): { day: Day; entries: CalendarEntryRow[] }[] {
+  const days = new Map<Day, CalendarEntryRow[]>();
   for (const entry of entries) {
     const on = entry.tarih.slice(0, 10);
     if (on >= day && on.slice(0, 7) === day.slice(0, 7)) days.set(on, [...(days.get(on) ?? []), entry]);
@@ -74,17 +62,21 @@ export function agendaOf(entries: readonly Entry[], day: Day): { day: Day; entri
 }
 
 /** An entry's calendar, as people call it. */
-export const calendarName = ({ takvimaciklama }: Partial<Entry>): string =>
+export const calendarName = ({ takvimaciklama }: Partial<CalendarEntryRow>): string =>
   takvimaciklama?.slice(takvimaciklama.indexOf('-') + 1) ?? '';
 
 /** Keys of the colleagues who see it as well. */
-const sharedWith = ({ kullanicikeys }: Entry, user: unknown): string[] =>
+const sharedWith = ({ kullanicikeys }: CalendarEntryRow, user: unknown): string[] =>
   String(kullanicikeys ?? '')
     .split(',')
     .filter(key => keyText(key) && !sameKey(key, user));
 
 /** Whoever deletes a shared entry takes it from these as well; undefined for one of his own. */
-export function alsoGone(entry: Entry, user: unknown, users: readonly Row[]): string | undefined {
+export function alsoGone(
+  entry: CalendarEntryRow,
+  user: unknown,
+  users: readonly Partial<UserRow>[],
+): string | undefined {
   const calendar = calendarName(entry);
   if (calendar) return `${translate._('Ortak takvimden silinir')}: ${calendar}`;
   const others = sharedWith(entry, user);
@@ -96,7 +88,7 @@ export function alsoGone(entry: Entry, user: unknown, users: readonly Row[]): st
 }
 
 /** "9:05", also beyond midnight: "25:00". */
-export const timesOf = ({ baslangic, sure }: Entry): [string, string] => [
+export const timesOf = ({ baslangic, sure }: CalendarEntryRow): [string, string] => [
   formatMinutes(Number(baslangic)),
   formatMinutes(Number(baslangic) + Number(sure)),
 ];
@@ -124,14 +116,47 @@ export function firstTimes(now: Date, length: number): { tumgun: boolean; bas: s
 }
 
 /** What the form holds of an entry. */
-export interface Held {
-  tumgun?: boolean;
-  bas?: string | null;
-  bit?: string | null;
-  [field: string]: any;
+export interface CalendarForm {
+  _key: Key;
+  /** The day of the entry. */
+  tarih: Day;
+  /** What it is about. */
+  metin: string;
+  /** Colour, "#00aa00". */
+  renk: string;
+  /** All day: without beginning and end. */
+  tumgun: boolean;
+  /** Beginning, "09:30". */
+  bas: string;
+  /** End, "10:00". An earlier one than the beginning is on the next day. */
+  bit: string;
+  /** Length of the stored entry, in minutes. */
+  sure: number | string;
+  /** Keys of the colleagues who see it as well. */
+  paylas: string[];
+  /** Key of the calendar that it is in, "" if it is the user's own. */
+  _key_sis_takvim: string;
+  /** 0: no reminder, 1: in the app, 2: mail, 3: SMS, 4: push message. */
+  hatirlatmatipi1: number;
+  /** How long before it the reminder comes. */
+  hatirlatmazamani1: string | number;
+  /** Unit of that time. 0: minutes, 1: hours, 2: days, 3: weeks, 4: months. */
+  hatirlatmazamanicinsi1: number;
+  /** The mail address or mobile number that is reminded. */
+  hatirlatmaprm1: string;
+  /** It is entered several times, one every `tekrarperyodu` days, weeks, months or years. */
+  cogalt: boolean;
+  tekrarperyodu: string | number;
+  /** 0: days, 1: weeks, 2: months, 3: years. */
+  tekrarperyoduturu: number;
+  /** How many entries are made. */
+  tekrarsayisi: string | number;
+  /** Button for a new calendar. */
+  takvimekle?: never;
 }
+export type Held = FormValues<CalendarForm>;
 
-export const heldOf = (entry: Entry, user: unknown): Held => {
+export const heldOf = (entry: CalendarEntryRow, user: unknown): Held => {
   const start = Number(entry.baslangic);
   return {
     ...entry,

@@ -1,10 +1,14 @@
 import type { Day } from '@/core/days';
+import type { CalendarEntryRow } from '@/core/records/system';
 import { type CallOutcome, listArguments, type ServerCall } from '@/core/webservice';
 import { calendarChoice } from '@/shell/calendar';
-import type { Entry } from './days';
 
 /** What stands in the calendars that the user sees, from one day to another. */
-export async function readEntries(call: ServerCall, from: Day, to: Day): Promise<CallOutcome<Entry[]>> {
+export async function readEntries(
+  call: ServerCall,
+  from: Day,
+  to: Day,
+): Promise<CallOutcome<CalendarEntryRow[]>> {
   return call(
     'sis_tumtakvim_girdi_listele',
     listArguments({

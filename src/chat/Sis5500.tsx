@@ -34,7 +34,7 @@ const nameOf = (row: Conversation): string =>
   (row.turu ? row.grupadi : row.gercekadi || row.kullaniciadi) ?? '';
 /** Behind the name, where it says something else. */
 const loginOf = (row: Conversation): string =>
-  row.turu || row.kullaniciadi === nameOf(row) ? '' : row.kullaniciadi;
+  row.turu || row.kullaniciadi === nameOf(row) ? '' : (row.kullaniciadi ?? '');
 
 function clearUnread(row: Conversation) {
   const rows = chat.state.get().conversations ?? NONE;

@@ -19,7 +19,10 @@ export function Sis5500Detay({ componentId, channelInfo: person }: Props) {
   const { width, height } = useWindowDimensions();
   return (
     <View style={styles.page}>
-      <NuvNavbar title={person.gercekadi || person.kullaniciadi} onBack={() => navigation.pop(componentId)} />
+      <NuvNavbar
+        title={person.gercekadi || person.kullaniciadi || ''}
+        onBack={() => navigation.pop(componentId)}
+      />
       <ScrollView contentContainerStyle={styles.content}>
         <Portrait address={person.aws_url} size={Math.min(width, height) / 2} />
         <View style={styles.card}>
@@ -41,13 +44,11 @@ export function Sis5500Detay({ componentId, channelInfo: person }: Props) {
 /** What a group is for, and who reads what is written there. */
 export function Sis5500GrupDetay({ componentId, channelInfo: group }: Props) {
   const people = useObservable(chat.state, state => state.conversations) ?? [];
-  const members = people.filter(
-    row => !row.turu && group.kullanicikeys?.some((key: unknown) => sameKey(key, row._key)),
-  );
+  const members = people.filter(row => !row.turu && group.kullanicikeys?.some(key => sameKey(key, row._key)));
   const kind = translate._(group.turu === 'G' ? 'Genel Grup' : 'Özel Grup');
   return (
     <View style={styles.page}>
-      <NuvNavbar title={group.grupadi} onBack={() => navigation.pop(componentId)} />
+      <NuvNavbar title={group.grupadi ?? ''} onBack={() => navigation.pop(componentId)} />
       <ScrollView contentContainerStyle={styles.content}>
         <Portrait address={group.aws_url} group size={120} />
         <Text style={styles.name}>{group.grupadi ? `${group.grupadi} - ${kind}` : kind}</Text>

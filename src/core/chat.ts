@@ -1,5 +1,6 @@
 import { type Key, keyText } from './keys';
 import { Observable } from './observable';
+import type { Chat } from './records/system';
 
 export interface ChatMessage {
   _id: Key;
@@ -8,13 +9,7 @@ export interface ChatMessage {
   dataType?: string;
   [field: string]: any;
 }
-export interface Conversation {
-  _key: Key;
-  lastmessagetime: string;
-  okunmayanmesaj?: number;
-  aws_url?: string;
-  [field: string]: any;
-}
+export type Conversation = Chat;
 
 /** Returns whether a screen belongs to the chat. */
 export const isChatRoute = (route: string): boolean => /^(Sis550[01].*|NuvSideMenu)$/.test(route);

@@ -1,4 +1,4 @@
-import { rowDesign } from '@/framework/rows/rowDesign';
+import { type FieldsInCell, type RowDesign, rowDesign } from '@/framework/rows/rowDesign';
 
 const styles = [
   ['#FF6D00 14 left 1', '#FF6D00 14 center 1', '#00994C 14 bold right 1'],
@@ -7,7 +7,9 @@ const styles = [
 ];
 
 /** The hotel's lists look alike: only the fields differ. A place without one stays empty, as does a whole line. */
-export const grid = (...lines: string[][]) =>
+export const grid = <const Line extends readonly string[]>(
+  ...lines: Line[]
+): RowDesign<FieldsInCell<Line[number]>> =>
   rowDesign(
     ...lines.flatMap((fields, line) =>
       fields.length ? [styles[line]!.map((style, i) => `${fields[i] || 'yok'} ${style}`)] : [],

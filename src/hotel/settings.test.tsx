@@ -1,6 +1,7 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react-native';
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
+import type { HousekeepingRoomRow, ReservationRow } from '@/core/records/hotel';
 import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { editLine } from '@/framework/form/formSteps';
@@ -16,7 +17,6 @@ import { DialogHost } from '@/ui/dialogs/dialogs';
 import { openList } from '../../demo-server/opened.ts';
 import { company } from '../../demo-server/testing.ts';
 import { Ote1050Detay } from './board/Ote1050Detay';
-import type { Room } from './board/rooms';
 import { Ote9000 } from './definitions/rooms';
 import { remaining } from './reservations/checkOut';
 import { movesOf } from './reservations/moves';
@@ -199,7 +199,7 @@ test.each([
   'with room types checked as %i a guest is offered those of others, behind his own: %s',
   async (value, offers) => {
     set('ote.rezkart.odatipikontrol', value);
-    const guest = find('ote_rezervasyonkarti', 'odatipi', 'DLX');
+    const guest = find('ote_rezervasyonkarti', 'odatipi', 'DLX') as ReservationRow;
     const [list] = await openList('Ote9000', Ote9000.def, roomsFor(guest));
     const types = list!.state.rows.map(room => room.odatipi);
     const own = types.filter(type => type === 'DLX');
@@ -220,7 +220,8 @@ test('who may not change the guests of a booking reads which right he lacks', ()
   expect(reads()).toBe('');
 });
 
-async function askAtCheckIn(booking: Values) {
+async function askAtCheckIn(row: Values) {
+  const booking = row as ReservationRow;
   await render(<DialogHost>{null}</DialogHost>);
   const list = {
     screenParams: { props: { title: 'Rezervasyon Listesi' } },
@@ -264,7 +265,7 @@ test.each([false, true])('a maid with the right to fault forms is offered one: %
   allow('ote.ote3200.02', isAllowed);
   await render(
     <DialogHost>
-      <Ote1050Detay componentId="room" item={find('ote_oda', 'odano', '101') as Room} />
+      <Ote1050Detay componentId="room" item={find('ote_oda', 'odano', '101') as HousekeepingRoomRow} />
     </DialogHost>,
   );
   await fireEvent.press(screen.getByRole('button', { name: 'Arızalı' }));

@@ -1,12 +1,12 @@
 import { data } from '@/core/data';
+import type { PhoneBookRow } from '@/core/records/system';
 import { defineList } from '@/framework/list/defineList';
 import { pushScreen } from '@/framework/list/openRecord';
 import { standardRights } from '@/framework/list/standardActions';
-import type { Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** People and their numbers. Whoever opens it with a filter of their own sees cards of every kind. */
-export const Sis4800 = defineList<Row>({
+export const Sis4800 = defineList<PhoneBookRow>({
   code: 'Sis4800',
   title: 'Rehber Kart Listesi',
   method: 'sis_rehber_karti_listele',

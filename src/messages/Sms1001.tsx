@@ -5,6 +5,7 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import type { PhoneBookRow } from '@/core/records/system';
 import { translate } from '@/core/translate';
 import { failureReason, mayBeCarriedOut, resultOf, webservice } from '@/core/webservice';
 import { messageDrafts } from '@/framework/sending/messageDrafts';
@@ -92,7 +93,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
   useEffect(() => void load(), []);
 
   async function pick() {
-    const card = await navigation.openScreen<{ _key: Key; ceptelno?: string }>('Sis4800', {
+    const card = await navigation.openScreen<PhoneBookRow>('Sis4800', {
       screenName: 'Sis4800',
       isLookup: true,
       pageType: 'LOOKUP',

@@ -1,5 +1,6 @@
 import type { Key } from '../keys';
 import type { Account } from './accounts';
+import type { CashBox } from './cash';
 import type { Currency } from './system';
 import type { Day, Decimal, Linked, Listed, Time, YesNo } from './values';
 
@@ -59,7 +60,7 @@ export interface StopSale {
   /** The travel agency. */
   _key_ote_acenta: Linked<Agency>;
   /** The agency's contract. */
-  _key_ote_acenta_kontrat: Linked;
+  _key_ote_acenta_kontrat: Linked<AgencyContract>;
   /** First night that it is about. */
   konaklamabaslangic: Day;
   /** Last night that it is about. */
@@ -140,6 +141,8 @@ export interface RoomFault {
 
 /** A row of `ote_arizaformu_listele`. */
 export interface RoomFaultRow extends Listed<RoomFault> {
+  /** Name, by which some companies' reports find the fault. */
+  adi?: string;
   /** Name of the user who added it. */
   ekleyenkullaniciadi: string;
   /** Number of the room. */
@@ -158,7 +161,7 @@ export interface DepositSlip {
   /** What was lent. */
   _key_ote_depozito: Linked;
   /** The reservation or a stay. */
-  _key_ote_rezervasyonkarti: Linked<Reservation>;
+  _key_ote_rezervasyonkarti: Linked<LinkedReservation>;
   /** How many. */
   adet: Decimal;
   /** Amount. */
@@ -210,11 +213,11 @@ export interface FolioMovement {
   tarih: Day;
   /** Time. */
   saat: Time;
-  /** Kind. */
+  /** Kind. F: charge, I: refund, K: settled on credit; others for payments. */
   turu: string;
-  /** How it is paid. */
-  odemeturu: string;
-  /** The terminal of the restaurant or shop. */
+  /** Who pays. A: the agency, E: the guest. Each has a balance of his own. */
+  odemeturu: 'A' | 'E';
+  /** The guest's card, with which he has charged it to his room. */
   _key_ote_poskarti: Key;
   /** The reservation or a stay. */
   _key_ote_rezervasyonkarti: Key;
@@ -234,15 +237,15 @@ export interface FolioMovement {
   kdvorani: Decimal;
   /** Amount of VAT. */
   kdvtutari: Decimal;
-  /** Debit amount. */
+  /** What the guest owes for it, in its own currency. */
   borc: Decimal;
-  /** Credit amount. */
+  /** What is to his credit, in its own currency. */
   alacak: Decimal;
-  /** Amount in the main currency. */
+  /** The amount in the main currency. */
   yereltutar: Decimal;
-  /** Debit amount in the main currency. */
+  /** What the guest owes for it, in the main currency. */
   yerelborc: Decimal;
-  /** Credit amount in the main currency. */
+  /** What is to his credit, in the main currency. */
   yerelalacak: Decimal;
   /** Number of the paper that it is about. */
   belgeno: string;
@@ -289,12 +292,12 @@ export interface FolioEntry {
   saat: Time;
   /** Kind. F: charge, I: refund, K: settled on credit. */
   turu: 'F' | 'I' | 'K';
-  /** How it is paid. A: agency, E: guest. */
+  /** Who pays. A: the agency, E: the guest. Each has a balance of his own. */
   odemeturu: 'A' | 'E';
-  /** The terminal of the restaurant or shop. */
+  /** The guest's card, with which he has charged it to his room. */
   _key_ote_poskarti: Linked;
   /** The reservation or a stay. */
-  _key_ote_rezervasyonkarti: Linked<Reservation>;
+  _key_ote_rezervasyonkarti: Linked<LinkedReservation>;
   /** The guest; 0 for the room as a whole. */
   _key_ote_rezervasyonkarti_misafir: Key;
   /** The hotel's department. */
@@ -311,20 +314,24 @@ export interface FolioEntry {
   kdvorani: Decimal;
   /** Amount of VAT. */
   kdvtutari: Decimal;
-  /** Debit amount. */
+  /** What the guest owes for it, in its own currency. */
   borc: Decimal;
-  /** Credit amount. */
+  /** What is to his credit, in its own currency. */
   alacak: Decimal;
-  /** Amount in the main currency. */
+  /** The amount in the main currency. */
   yereltutar: Decimal;
-  /** Debit amount in the main currency. */
+  /** What the guest owes for it, in the main currency. */
   yerelborc: Decimal;
-  /** Credit amount in the main currency. */
+  /** What is to his credit, in the main currency. */
   yerelalacak: Decimal;
   /** Number of the paper that it is about. */
   belgeno: string;
   /** Description. */
   aciklama: string;
+  /** Cash box into which a cash sale is paid. Only the form has it. */
+  kasa_key_scf_kasa?: Linked<CashBox>;
+  /** Branch of that cash box. Only the form has it. */
+  kasa_key_sis_sube?: Key;
 }
 
 /** A row of `ote_folyoislem_listele`. */
@@ -502,11 +509,11 @@ export interface GuestRow extends Listed<Guest> {
 export interface GuestComment {
   _key: Key;
   /** The reservation or a stay. */
-  _key_ote_rezervasyonkarti: Linked<Reservation>;
+  _key_ote_rezervasyonkarti: Linked<LinkedReservation>;
   /** The hotel's department. */
   _key_ote_departman: Linked;
-  /** Points that the guest gave. */
-  puan: Decimal;
+  /** Points that the guest gave, from 1 to 5. */
+  puan: Decimal | number;
   /** Date. */
   tarih: Day;
   /** The comment. */
@@ -537,7 +544,7 @@ export interface HotelNote {
   /** The room. */
   _key_ote_oda: Linked<Room>;
   /** The reservation or a stay. */
-  _key_ote_rezervasyonkarti: Linked<Reservation>;
+  _key_ote_rezervasyonkarti: Linked<LinkedReservation>;
   /** Kind. O: room, M: guest. */
   turu: 'O' | 'M';
   /** Who wrote it. */
@@ -590,6 +597,8 @@ export interface Room {
   _key: Key;
   /** Number of the room. */
   odano: string;
+  /** Type of the room. */
+  _key_ote_oda_tipi: Linked;
   /** Kind of beds. */
   yataktipi: string;
   /** State of the room. T: clean, K: dirty, M: ready to be checked, A: out of order, R: do not disturb. */
@@ -700,8 +709,8 @@ export interface ReservationGuest {
   _key: Key;
   /** The guest. */
   _key_ote_misafirkarti: Linked<Guest>;
-  /** Kind. */
-  turu: string;
+  /** Y: adult, C: child, B: baby. */
+  turu: 'Y' | 'C' | 'B';
   /** Name. */
   adi: string;
   /** Last name. */
@@ -714,6 +723,10 @@ export interface ReservationGuest {
   gelistarihi: Day;
   /** Day of departure. */
   ayrilistarihi: Day;
+  /** Age on the day of arrival, in years. The price depends on it. */
+  yasi?: Decimal | number;
+  /** Nationality. */
+  _key_sis_uyruk?: Linked;
 }
 
 /** A reservation or a stay, as `ote_rezervasyonkarti_getir` sends it. */
@@ -794,7 +807,7 @@ export interface Reservation {
   /** The travel agency. */
   _key_ote_acenta: Linked<Agency>;
   /** The agency's contract. */
-  _key_ote_acenta_kontrat: Linked;
+  _key_ote_acenta_kontrat: Linked<AgencyContract>;
   /** The currency. */
   _key_sis_doviz: Linked<Currency>;
   /** Exchange rate to the main currency. */
@@ -827,10 +840,12 @@ export interface Reservation {
   cinnotu: string;
   /** Guests. */
   m_misafirler: ReservationGuest[];
-  /** Price of the whole stay in the main currency. */
+  /** Price of the whole stay after all discounts, in the reservation's currency (the names of the two are swapped). */
   toplamodafiyatiyerel: Decimal;
-  /** Price of the whole stay. */
+  /** The same in the main currency. */
   toplamodafiyatidvz: Decimal;
+  /** Whether the server gives all guests the days of the reservation. Only sent, never stored. */
+  tarihGuncelle?: boolean;
 }
 
 /**
@@ -848,6 +863,12 @@ export interface StayBalance {
   alt_alacak: Decimal;
   /** What is still owed, in the main currency. Below 0 if too much was paid. */
   alt_yerelbakiye: Decimal;
+}
+
+/** A reservation or a stay, as other records link to it. */
+export interface LinkedReservation extends Reservation {
+  /** First and last name of the guest. */
+  misafiradisoyadi: string;
 }
 
 /** A row of `ote_rezervasyonkarti_listele`. */
@@ -890,7 +911,7 @@ export interface VirtualRoomSlip {
   /** Number. */
   fisno: string;
   /** The reservation or a stay. */
-  _key_ote_rezervasyonkarti: Linked<Reservation>;
+  _key_ote_rezervasyonkarti: Linked<LinkedReservation>;
   /** First day. */
   baslangictarihi: Day;
   /** Last day. */
@@ -921,4 +942,205 @@ export interface VirtualRoomSlipRow extends Listed<VirtualRoomSlip> {
   misafiradisoyadi: string;
   /** Number of the reservation. */
   rezno: string;
+}
+
+/** A change of rooms during a stay, as the form `ote_odadegisim` sends it. */
+export interface RoomMove {
+  /** Date. */
+  tarih: Day;
+  /** Time. */
+  saat: Time;
+  /** The stay. */
+  _key_ote_rezervasyonkarti: Linked<LinkedReservation>;
+  /** The room that the guest has left. */
+  _key_ote_oda_eski: Linked<Room>;
+  /** The room that he has moved into. */
+  _key_ote_oda_yeni: Linked<Room>;
+  /** Description. */
+  aciklama: string;
+}
+
+/** What a stay owes in all, in the main currency; below 0 if too much was paid. */
+export interface StayTotals {
+  /** Of the guest. */
+  ekstrabakiyesi: Decimal;
+  /** Of his agency. */
+  acentabakiyesi: Decimal;
+}
+
+/** The price of one night, as the server has computed it. */
+export interface NightPrice {
+  /** Price after the discounts of the night, in the reservation's currency. */
+  netodafiyati: Decimal;
+}
+
+/** A code with its meaning: a row of `ote_market_listele` and of the hotel's other lists of codes. */
+export interface HotelCode {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Name. */
+  adi: string;
+  /** Description. */
+  aciklama: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** When it was changed last. */
+  _date: Day;
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+}
+
+/** Which meals are included: a row of `ote_pansiyon_listele`. */
+export interface MealPlan extends HotelCode {
+  /** Code. */
+  pansiyonkodu: string;
+}
+
+/** Something that a room has, such as a balcony: a row of `ote_oda_ozellik_listele`. */
+export interface RoomFeature extends HotelCode {
+  /** Code. */
+  ozellikkodu: string;
+}
+
+/** A type of rooms, such as a family room: a row of `ote_oda_tipi_listele`. */
+export interface RoomType extends HotelCode {
+  /** Code. */
+  tipkodu: string;
+}
+
+/** A department that earns money, such as the bar: a row of `ote_departman_listele`. */
+export interface HotelDepartment {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Description. */
+  aciklama: string;
+  /** VAT rate of what it sells, in percent. */
+  kdvorani: Decimal;
+  /** Code of the service that its invoices name. */
+  hizmetkodu: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** Somebody who works in the hotel: a row of `ote_personel_listele`. */
+export interface HotelEmployee {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** First and last name. */
+  adisoyadi: string;
+  /** What he does, such as housekeeping. */
+  gorevi: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+  /** Name of the user who added him. */
+  ekleyenkullaniciadi: string;
+}
+
+/** A service that a guest has booked, such as a boat trip: a row of `ote_hizmetrezkarti_listele`. */
+export interface HotelServiceBooking {
+  _key: Key;
+  /** Number. */
+  fisno: string;
+  /** Amount. */
+  tutar: Decimal;
+  /** What he has booked. */
+  notlar: string;
+  /** Number of the room. */
+  odano: string;
+  /** Guest's first and last name. */
+  misafiradisoyadi: string;
+}
+
+/** A check of the rooms by housekeeping: a row of `ote_hk_kontrolfisi_listele`. */
+export interface HousekeepingCheck {
+  _key: Key;
+  /** Date. */
+  tarih: Day;
+  /** Time. */
+  saat: Time;
+  /** Who has checked the rooms. */
+  hazirlayan: string;
+  /** Who has approved the check. */
+  onaylayan: string;
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+}
+
+/** How full the hotel is, and what it earns: the answer of ote_grafik_getir. */
+export interface HotelChart {
+  /** A bar for each day, week or month. */
+  gunler: HotelChartBar[];
+  /** The whole time together. */
+  ozet: HotelChartTotals;
+  /** Number of rooms in the hotel. */
+  otelOdaSayisi: number;
+  /** For how many people the hotel has room. */
+  otelKisiKapasitesi: number;
+}
+
+/** What a chart shows of one day, week or month. Figures that the user has switched off are 0. */
+export interface HotelChartBar {
+  /** What stands below the bar, such as "05.03". */
+  tarih: string;
+  /** Rooms that are sold. */
+  satilanoda: number;
+  /** Rooms that are guaranteed to agencies and not sold yet. */
+  garantidenkalanlariekle: number;
+  /** Rooms that are expected to be sold. */
+  onforecasttankalan: number;
+  /** Adults. */
+  kisi: number;
+  /** Children who are paid for. */
+  ucretlicocuk: number;
+  /** Children who stay free of charge. */
+  ucretsizcocuk: number;
+  /** Babies. */
+  bebek: number;
+  /** What agencies pay for rooms. */
+  geliroda: number;
+  /** What guests pay for rooms. */
+  gelirodaextra: number;
+  /** What guests pay for anything else. */
+  gelirekstra: number;
+  /** Rooms that are taken, counted for each night. */
+  geceleme: number;
+}
+
+/** The totals of a chart. Which of them are there depends on the kind of chart. */
+export interface HotelChartTotals {
+  /** Number of days after the first one: 9 for ten days. */
+  gunsayisi?: number;
+  /** Number of beds in the hotel. */
+  otelyataksayisi?: number;
+  /** Beds that were sold, counted for each night. */
+  toplamyataksatisi?: number;
+  /** Rooms that were sold, counted for each night. */
+  toplamodasatisi?: number;
+  /** Adults, counted for each night. */
+  toplamkisisayisi?: number;
+  /** Children who are paid for, counted for each night. */
+  toplamc1sayisi?: number;
+  /** Children who stay free of charge, counted for each night. */
+  toplamc2sayisi?: number;
+  /** Babies, counted for each night. */
+  toplambebeksayisi?: number;
+  /** Nights that are sold or booked. */
+  toplamgeceleme?: number;
+  /** Nights that the hotel could sell. */
+  toplamotelgeceleme?: number;
+  /** What agencies pay for rooms. */
+  toplamodageliri?: Decimal;
+  /** What guests pay for rooms. */
+  toplamextraodageliri?: Decimal;
+  /** What guests pay for anything else. */
+  toplamextragelir?: Decimal;
+  /** `toplamodageliri` in the currency that the user compares with. */
+  toplamodagelirikarsilastirma?: Decimal;
+  /** `toplamextraodageliri` in that currency. */
+  toplamextraodagelirikarsilastirma?: Decimal;
+  /** `toplamextragelir` in that currency. */
+  toplamextragelirkarsilastirma?: Decimal;
 }

@@ -65,30 +65,40 @@ export interface Company {
   tanimli__key_nuv_bayi: number;
 }
 
-/** A conversation in the chat: a row of `sis_sohbet_listele`. */
+/** Somebody, or a group, that the user can write to in the chat: a row of `sis_sohbet_listele`. */
 export interface Chat {
   _key: Key;
-  /** Name of the user. */
+  /** Login name of the person. Groups have none. */
   kullaniciadi?: string;
-  /** First and last name of the user. */
+  /** First and last name of the person. */
   gercekadi?: string;
   /** Address of the picture. */
   aws_url: string;
   /** State. A: active, P: passive. */
   durum?: 'A' | 'P';
-  /** State of the conversation. */
+  /** How the person is shown. 0: online, 1: invisible, 2: away, 3: busy. */
   chat_durum?: number;
   /** When the last message was sent. */
   lastmessagetime: DayAndTime;
+  /** What the person has written about himself, such as "On holiday". Groups have none. */
+  customdurum?: string;
+  /** What the group is for. */
+  aciklama?: string;
+  /** Text of the last message, "" if there is none. */
+  lastmessage: string;
+  /** Login name of who has sent it. */
+  lastmessagesender: string;
+  /** Number of messages that the user hasn't read. */
+  okunmayanmesaj: number;
   /** Name of the group. */
   grupadi?: string;
-  /** Kind. */
+  /** Only groups have it. G: a group of users, which nobody can leave; O: a private group. */
   turu?: string;
-  /** Keys of the users. */
+  /** Keys of the group's members. */
   kullanicikeys?: Key[];
-  /** Keys of the administrators. */
+  /** Keys of the group's administrators. */
   yoneticiler?: Key[];
-  /** Whether only administrators write. */
+  /** Whether only administrators write to the group, in one of several spellings: "E", "t", "true" or "1". */
   readonly?: string;
 }
 
@@ -101,33 +111,33 @@ export interface CalendarEntry {
   baslangic: number;
   /** How long it takes, in minutes. */
   sure: number;
-  /** Whether the entry repeats. */
+  /** 1: it has a beginning and an end, 2: all day. */
   mod: number;
   /** Text. */
   metin: string;
   /** Colour. */
   renk: string;
-  /** Keys of the users. */
+  /** Keys of the users who see it; [] if it is in a calendar. */
   kullanicikeys: Key[];
-  /** The calendar. */
+  /** The calendar that it is in, if any. */
   _key_sis_takvim: Linked;
-  /** Kind of reminder. */
+  /** 0: no reminder, 1: in the app, 2: mail, 3: SMS, 4: push message. */
   hatirlatmatipi1: number;
   /** How long before it the reminder comes. */
   hatirlatmazamani1?: string;
-  /** Unit of that time. */
+  /** Unit of that time. 0: minutes, 1: hours, 2: days, 3: weeks, 4: months. */
   hatirlatmazamanicinsi1?: number;
-  /** Parameter of the reminder. */
+  /** The mail address or mobile number that is reminded. */
   hatirlatmaprm1?: string;
 }
 
 /** A row of `sis_tumtakvim_girdi_listele`. */
 export interface CalendarEntryRow extends Omit<Listed<CalendarEntry>, 'kullanicikeys'> {
-  /** Whether the entry repeats, in words. */
+  /** `mod` in words: "Normal" or "Tüm Gün" (all day). */
   mod_txt: string;
-  /** Name of the calendar. */
+  /** Code and name of the calendar: "SAT-Satış ekibi". Null for the user's own entries. */
   takvimaciklama: string | null;
-  /** Keys of the users. */
+  /** Keys of the users who see it, joined by commas; [] if it is in a calendar. */
   kullanicikeys: string | Key[];
 }
 
@@ -456,4 +466,47 @@ export interface AttachedFileRow {
 export interface AttachedFile extends AttachedFileRow {
   /** Content, in base64. */
   data: string;
+}
+
+/** A calendar that several people share: a row of `sis_takvim_listele`. */
+export interface CalendarRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Name. */
+  aciklama: string;
+  /** B: one user's, G: a group's. */
+  turu: 'B' | 'G';
+  /** The group. */
+  _key_sis_grup: Key;
+}
+
+/** A group of users: a row of `sis_kullanici_grup_listele`. */
+export interface UserGroupRow {
+  _key: Key;
+  /** Code of the group. */
+  grupadi: string;
+  /** Name. */
+  aciklama: string;
+}
+
+/** Somebody in the company's phone book: a row of `sis_rehber_karti_listele`. */
+export interface PhoneBookRow {
+  _key: Key;
+  /** R: was added to the phone book, Y: belongs to an account. */
+  kayitturu: 'R' | 'Y';
+  /** First and last name. */
+  adsoyad: string;
+  /** Description. */
+  aciklama: string;
+  /** Number of the mobile phone, as it was typed. */
+  ceptelno: string;
+  /** Number of the phone at work, without spaces. */
+  istelnobosluksuz: string;
+  /** Mail address. */
+  eposta: string;
+  /** When it was changed last. */
+  _date: Day | DayAndTime;
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
 }

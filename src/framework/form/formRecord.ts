@@ -270,7 +270,7 @@ export abstract class FormRecord extends FormView implements Form {
   lineList = (linesField: string): LineList => this.lineLists.get(linesField)!;
 
   /** Returns the values of a tab's lines; [] if there is no such tab. */
-  lines = (linesField: string): Values[] => this.lineLists.get(linesField)?.values ?? [];
+  lines = (linesField: string): any[] => this.lineLists.get(linesField)?.values ?? [];
 
   lastSetByUser(...names: string[]): string | undefined {
     const own = names.filter(this.isSetByUser);

@@ -49,7 +49,7 @@ export interface RowDesign<Fields extends string = string> {
 }
 
 /** The fields that a cell's text names: `ilce+" "+sehir black 14` has `ilce` and `sehir`. */
-type FieldsInCell<Words extends string> = Words extends `"${string}"${infer Rest}`
+export type FieldsInCell<Words extends string> = Words extends `"${string}"${infer Rest}`
   ? Rest extends `+${infer More}`
     ? FieldsInCell<More>
     : never

@@ -5,6 +5,7 @@ import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useOnReappear } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
+import type { HousekeepingRoomRow } from '@/core/records/hotel';
 import { savedChanges } from '@/core/savedChanges';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
@@ -19,7 +20,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { RoomFilterMenu } from './RoomFilterMenu';
 import { RoomTile, TILE_HEIGHT } from './RoomTile';
-import { type Room, readChoices, readRooms } from './rooms';
+import { readChoices, readRooms } from './rooms';
 import { restrict, type Selection, valueIn } from './selection';
 
 const WIDE = 420;
@@ -30,7 +31,7 @@ const [STATE, DIRTY] = ['odadurum', 'K'];
 export function Ote1050({ componentId }: { componentId: string }) {
   const { width } = useWindowDimensions();
   const wide = width > WIDE;
-  const [rooms, setRooms] = useState<Room[] | 'failed'>();
+  const [rooms, setRooms] = useState<HousekeepingRoomRow[] | 'failed'>();
   const [choices, setChoices] = useState<Record<string, string[]>>({});
   const [selection, setSelection] = useState<Selection>([]);
   /** What the rooms in view were asked for by. */
@@ -69,7 +70,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
   // Each room tells its state: in a corridor without a network, too.
   const shown = Array.isArray(rooms) ? rooms.filter(room => !state || room.odadurum === state) : [];
   const open = useCallback(
-    (item: Room) => navigation.push('Ote1050Detay', { screenName: 'Ote1050Detay', item }),
+    (item: HousekeepingRoomRow) => navigation.push('Ote1050Detay', { screenName: 'Ote1050Detay', item }),
     [],
   );
 

@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
 import { navigation, useOnReappear } from '@/core/navigation';
+import type { HousekeepingRoomRow } from '@/core/records/hotel';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
@@ -13,14 +14,14 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
-import { type Room, readRoom } from './rooms';
+import { readRoom } from './rooms';
 import { BUSY, type RoomState, roomStates, stateOf } from './states';
 
 /** Nobody stands before a room longer than that, and a state that is set twice does no harm. */
 const PATIENCE_MS = 15_000;
 
 /** One room: a tap says that it is clean. */
-export function Ote1050Detay({ componentId, item }: { componentId: string; item: Room }) {
+export function Ote1050Detay({ componentId, item }: { componentId: string; item: HousekeepingRoomRow }) {
   const [room, setRoom] = useState(item);
   const { _key, odano } = room;
   const here = { odaKey: _key, odaNo: odano };

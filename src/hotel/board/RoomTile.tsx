@@ -3,17 +3,17 @@ import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-na
 import { colors } from '@/core/colors';
 import { formatDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
+import type { HousekeepingRoomRow } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { isDesktopWidth } from '@/ui/page/columns';
-import type { Room } from './rooms';
 import { BUSY, stateOf } from './states';
 
 export const TILE_HEIGHT = 92;
 
 interface Props {
-  room: Room;
-  onPress: (room: Room) => void;
+  room: HousekeepingRoomRow;
+  onPress: (room: HousekeepingRoomRow) => void;
 }
 
 /** One room: who lives there and until when, or where it lies; its state at the edge, as everywhere. */
@@ -52,7 +52,7 @@ export const RoomTile = memo(function RoomTile({ room, onPress }: Props) {
   );
 });
 
-function Place({ room }: { room: Room }) {
+function Place({ room }: { room: HousekeepingRoomRow }) {
   return (
     <>
       <Text style={styles.name}>{translate._('BOŞ')}</Text>
@@ -69,7 +69,7 @@ function Place({ room }: { room: Room }) {
 const times = (count: unknown): number[] =>
   Array.from({ length: Math.min(6, Number(count) || 0) }, (_, i) => i);
 
-function Guests({ room }: { room: Room }) {
+function Guests({ room }: { room: HousekeepingRoomRow }) {
   const hasRoomForWords = isDesktopWidth(useWindowDimensions().width);
   const nights = Math.trunc(Number(room.geceleme) || 0);
   const people: [count: unknown, icon: string, size: number, word: string][] = [

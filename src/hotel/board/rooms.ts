@@ -1,49 +1,43 @@
-import { type Key, sameKey } from '@/core/keys';
+import { sameKey } from '@/core/keys';
+import type { HousekeepingRoomRow } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf, webservice } from '@/core/webservice';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { pickers, type Selection } from './selection';
 import { stateOf } from './states';
 
-export interface Room {
-  _key: Key;
-  odano: string;
-  odatipi?: string;
-  bosdolu?: string;
-  odadurum?: string;
-  misafiradisoyadi?: string;
-  kisisayisi?: unknown;
-  cocuksayisi?: unknown;
-  bebeksayisi?: unknown;
-  geceleme?: unknown;
-  gelistarihi?: string;
-  ayrilistarihi?: string;
-  odakonum?: string;
-  otelblok?: string;
-  odamanzara?: string;
-}
-
 const whole = { sorts: [], params: {}, limit: 500, offset: 0 };
 
-export async function readRooms(selection: Selection): Promise<Room[] | undefined> {
+export async function readRooms(selection: Selection): Promise<HousekeepingRoomRow[] | undefined> {
   const filters = selection.map(([field, value]) => ({ field, operator: '=' as const, value }));
-  return rowsOf(await webservice.call<Room[]>('ote_hk_oda_listele', listArguments({ ...whole, filters })));
+  return rowsOf(
+    await webservice.call<HousekeepingRoomRow[]>('ote_hk_oda_listele', listArguments({ ...whole, filters })),
+  );
 }
 
 /** One room as it stands now, if that is known soon. */
-export async function readRoom({ _key, odano }: Room): Promise<Room | undefined> {
+export async function readRoom({
+  _key,
+  odano,
+}: Pick<HousekeepingRoomRow, '_key' | 'odano'>): Promise<HousekeepingRoomRow | undefined> {
   const filters = [{ field: 'odano', operator: '=' as const, value: odano }];
   const args = listArguments({ ...whole, filters });
-  const answer = await webservice.call<Room[]>('ote_hk_oda_listele', args, { silent: true, ms: 5000 });
+  const answer = await webservice.call<HousekeepingRoomRow[]>('ote_hk_oda_listele', args, {
+    silent: true,
+    ms: 5000,
+  });
   return rowsOf(answer)?.find(room => sameKey(room._key, _key));
 }
 
 /** What housekeeping says against a guest who moves in now. */
-export async function roomDoubt(room: Room): Promise<RuleAnswer> {
-  const { odadurum } = (room.odano && (await readRoom(room))) || {};
-  if (odadurum === 'A') return warning(`${room.odano} ${translate._('numaralı oda arızalı!')}`);
+export async function roomDoubt({
+  _key,
+  odano,
+}: Partial<Pick<HousekeepingRoomRow, '_key' | 'odano'>>): Promise<RuleAnswer> {
+  const { odadurum } = (_key && odano && (await readRoom({ _key, odano }))) || {};
+  if (odadurum === 'A') return warning(`${odano} ${translate._('numaralı oda arızalı!')}`);
   const word = odadurum !== 'T' && stateOf(odadurum)?.word;
-  return word && warning(translate._('%s numaralı oda: %s', { r: [room.odano, translate._(word)] }));
+  return word && warning(translate._('%s numaralı oda: %s', { r: [odano, translate._(word)] }));
 }
 
 /** What each picker offers, by its field. One that can't be read offers nothing. */

@@ -1,3 +1,4 @@
+import type { HousekeepingRoomRow } from '@/core/records/hotel';
 import { roomStates } from './states';
 
 /** What the board is restricted to: one value for each field of a room, in the order of choosing. */
@@ -16,7 +17,7 @@ const floors = Array.from({ length: 33 }, (_, at) => String(at - 2));
 export const plain = (values: readonly string[]) => values.map(value => [value, value] as const);
 
 interface Picker {
-  field: string;
+  field: keyof HousekeepingRoomRow | 'sorumlupersonel';
   /** Shown while nothing is chosen. */
   none: string;
   /** Method that lists the records, and the column that names them. */

@@ -11,6 +11,8 @@ import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
 import { preferences } from '@/core/preferences';
+import type { HotelChart, HotelChartBar } from '@/core/records/hotel';
+import type { CurrencyRow } from '@/core/records/system';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { resultOf, rowsOf, webservice } from '@/core/webservice';
@@ -24,18 +26,14 @@ import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import type { Narrowed } from './FilterMenu';
 import { type Filters, type Kind, kinds } from './kinds';
-import { type ChartData, summaryOf } from './summary';
+import { summaryOf } from './summary';
 
 type Window = readonly [from: Day, to: Day];
-interface Currency {
-  _key: Key;
-  adi: string;
-}
 
 const NONE = '0';
 const preference = () => `${session.firma_kodu}.ote1900.secilikdovizi`;
 const windowFrom = (day: Day, { days }: Kind): Window => [day, addDays(day, days)];
-const sum = (row: Record<string, unknown>, kind: Kind): number =>
+const sum = (row: HotelChartBar, kind: Kind): number =>
   kind.series.reduce((all, key) => all + (Number(row[key]) || 0), 0);
 
 /** How full the house is, who comes, and what it earns. */
@@ -43,8 +41,8 @@ export function Ote1900({ componentId }: { componentId: string }) {
   const [kind, setKind] = useState(kinds[0]!);
   const [program, setProgram] = useState<Day>(today());
   const [window, setWindow] = useState<Window>(windowFrom(program, kind));
-  const [currencies, setCurrencies] = useState<Currency[]>([]);
-  const [data, setData] = useState<ChartData | 'failed'>();
+  const [currencies, setCurrencies] = useState<CurrencyRow[]>([]);
+  const [data, setData] = useState<HotelChart | 'failed'>();
   const [filters, setFilters] = useState<Filters>({});
   /** Key of the stored choice of the currency that income is compared in. */
   const stored = useRef<Key>(0);
@@ -54,7 +52,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
 
   function load(wanted = { kind, window, filters }) {
     setData(undefined);
-    const asked = webservice.call<ChartData>(methods.otelGrafik, {
+    const asked = webservice.call<HotelChart>(methods.otelGrafik, {
       grafik: wanted.kind.code,
       baslangicTarihi: wanted.window[0],
       bitisTarihi: wanted.window[1],
@@ -65,7 +63,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
 
   const onOpen = useEffectEvent(async () => {
     const [list, day, chosen] = await Promise.all([
-      webservice.call<Currency[]>(methods.dovizListele),
+      webservice.call<CurrencyRow[]>(methods.dovizListele),
       fetchHotelDay(webservice.call),
       preferences.fetch(preference()),
     ]);
@@ -227,7 +225,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
 const CHART = 320;
 const FONT = { fontFamily: 'sans-serif' };
 
-function Chart({ kind, data }: { kind: Kind; data: ChartData }) {
+function Chart({ kind, data }: { kind: Kind; data: HotelChart }) {
   const capacity = Number(kind.code === '0' ? data.otelOdaSayisi : data.otelKisiKapasitesi) || 0;
   const housed = kind.code === '0' || kind.code === '1';
   return (
@@ -294,7 +292,7 @@ function Income({
   kind,
   scales,
 }: {
-  row: Record<string, unknown>;
+  row: HotelChartBar;
   at: number;
   kind: Kind;
   scales: BarScales;
@@ -323,7 +321,7 @@ function Numbers({
   scales,
   free,
 }: {
-  row: Record<string, unknown>;
+  row: HotelChartBar;
   at: number;
   kind: Kind;
   scales: BarScales;

@@ -1,4 +1,5 @@
 import { addDays, type Day, dateOf, dayOf } from '@/core/days';
+import type { HotelChartBar } from '@/core/records/hotel';
 
 /** What the charts are narrowed by, as the server reads it. */
 export type Filters = Record<string, unknown>;
@@ -17,7 +18,7 @@ export interface Kind {
   days: number;
   /** Moves a day of the window; `end` is the window's last day. */
   step: (day: Day, way: 1 | -1, end: Day) => Day;
-  series: readonly string[];
+  series: readonly (keyof HotelChartBar)[];
   colors: readonly string[];
   switches: readonly Switch[];
   grouped?: true;

@@ -1,12 +1,6 @@
 import { divideOrZero, toBigOrZero } from '@/core/numbers';
+import type { HotelChart, HotelChartTotals } from '@/core/records/hotel';
 import type { Kind } from './kinds';
-
-export interface ChartData {
-  gunler: Record<string, unknown>[];
-  ozet: Record<string, unknown>;
-  otelOdaSayisi: unknown;
-  otelKisiKapasitesi: unknown;
-}
 
 const of = (a: unknown, b: unknown): string => divideOrZero(toBigOrZero(a), toBigOrZero(b)).toFixed(2);
 const percent = (a: unknown, b: unknown, none = '0.00'): string =>
@@ -14,7 +8,7 @@ const percent = (a: unknown, b: unknown, none = '0.00'): string =>
 const times = (a: unknown, days: number) => toBigOrZero(a).times(days).toFixed();
 const text = (value: unknown) => String(value ?? 0);
 
-type Summary = (data: ChartData, days: number) => string;
+type Summary = (data: HotelChart, days: number) => string;
 
 const rooms: Summary = ({ ozet, otelOdaSayisi }, days) => {
   const [beds, roomsInAll] = [times(ozet.otelyataksayisi, days), times(otelOdaSayisi, days)];
@@ -27,17 +21,19 @@ const people: Summary = ({ ozet, otelKisiKapasitesi }, days) => {
   return `Doluluk Kişi Grafiği ( ${days} Gün):  Kişi: ${of(ozet.toplamkisisayisi, days)} Ç1: ${of(ozet.toplamc1sayisi, days)} Ç2: ${of(ozet.toplamc2sayisi, days)} Çck: ${of(children, days)} Bbk: ${of(ozet.toplambebeksayisi, days)}  Kişi Doluluk: ${text(ozet.toplamkisisayisi)}/${capacity} ( %${percent(ozet.toplamkisisayisi, capacity)} )`;
 };
 
-const incomes = ['toplamodageliri', 'toplamextraodageliri', 'toplamextragelir'];
-const compared = [
+type Income = readonly (keyof HotelChartTotals)[];
+
+const incomes: Income = ['toplamodageliri', 'toplamextraodageliri', 'toplamextragelir'];
+const compared: Income = [
   'toplamodagelirikarsilastirma',
   'toplamextraodagelirikarsilastirma',
   'toplamextragelirkarsilastirma',
 ];
 
 const income = (
-  ozet: ChartData['ozet'],
+  ozet: HotelChartTotals,
   days: number,
-  [agency, guest, extra]: string[],
+  [agency, guest, extra]: Income,
   shown: (value: unknown) => string,
 ) =>
   `[Toplam Oda Geliri(Acente):  ${shown(ozet[agency!])} , Ort. Oda Geliri(Acente):  ${of(ozet[agency!], days)}] [Toplam Oda Geliri(Müşteri): ${shown(ozet[guest!])}, Ort. Oda Gelir(Müşteri): ${of(ozet[guest!], days)}] [Toplam Ekstra Gelir: ${shown(ozet[extra!])}, Ort. Ekstra Gelir: ${of(ozet[extra!], days)}]`;
@@ -56,7 +52,7 @@ const lines: Record<string, Summary> = {
 };
 
 /** What the chart comes to, in words. `other`: the currency that income is compared in. */
-export function summaryOf(kind: Kind, data: ChartData, other?: string): string {
+export function summaryOf(kind: Kind, data: HotelChart, other?: string): string {
   const days = Number(data.ozet.gunsayisi ?? 0) + 1;
   const own = lines[kind.code]!(data, days);
   if (kind.code !== '2' || !other) return own;

@@ -1,10 +1,10 @@
+import type { AgencyContractRow, AgencyRow, GuestCardRow } from '@/core/records/hotel';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, reportAction } from '@/framework/list/standardActions';
-import type { Row } from '@/framework/list/types';
 import { grid, readOnly } from '../grid';
 
-export const Ote1060 = defineList({
+export const Ote1060 = defineList<GuestCardRow>({
   code: 'Ote1060',
   title: 'Pos Kartları',
   method: 'ote_poskarti_listele',
@@ -21,12 +21,12 @@ export const Ote1060 = defineList({
 });
 
 /** An agency owes and pays through its current account. Some reports ask for it by a name of its own. */
-const account = (row: Row) => {
+const account = (row: AgencyRow) => {
   const linked = { _key: row._key_scf_carikart, carikartkodu: row.baglicarikodu };
   return { baglicarikodu: linked, carikartkodu: linked };
 };
 
-export const Ote2000 = defineList({
+export const Ote2000 = defineList<AgencyRow>({
   code: 'Ote2000',
   title: 'Acente Listesi',
   method: 'ote_acente_listele',
@@ -49,7 +49,7 @@ export const Ote2000 = defineList({
       : [],
 });
 
-export const Ote2100 = defineList({
+export const Ote2100 = defineList<AgencyContractRow>({
   code: 'Ote2100',
   title: 'Acente Kontratları',
   method: 'ote_acente_kontrat_listele',

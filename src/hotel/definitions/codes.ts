@@ -1,12 +1,20 @@
+import type {
+  HotelCode,
+  HotelDepartment,
+  HotelEmployee,
+  HotelServiceBooking,
+  MealPlan,
+  RoomFeature,
+} from '@/core/records/hotel';
 import { ACTIVE_TEXTS, statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { grid, readOnly } from '../grid';
 
 const picked = { tapAction: null, rowMenu: [designAction] };
-const code = { nameField: 'kodu', design: grid(['kodu'], ['aciklama']) };
+const code = { nameField: 'kodu', design: grid(['kodu'], ['aciklama']) } as const;
 
-export const Ote9070 = defineList({
+export const Ote9070 = defineList<MealPlan>({
   ...picked,
   code: 'Ote9070',
   title: 'Pansiyon Listesi',
@@ -16,7 +24,7 @@ export const Ote9070 = defineList({
   row: { nameField: 'pansiyonkodu', design: grid(['pansiyonkodu'], ['aciklama']) },
 });
 
-export const Ote9080 = defineList({
+export const Ote9080 = defineList<HotelCode>({
   ...picked,
   code: 'Ote9080',
   title: 'Pazar Tanımları',
@@ -26,7 +34,7 @@ export const Ote9080 = defineList({
   row: code,
 });
 
-export const Ote9090 = defineList({
+export const Ote9090 = defineList<RoomFeature>({
   ...picked,
   code: 'Ote9090',
   title: 'Oda Özellikleri Listesi',
@@ -36,7 +44,7 @@ export const Ote9090 = defineList({
   row: { nameField: 'ozellikkodu', design: grid(['ozellikkodu'], ['aciklama']) },
 });
 
-export const Ote9100 = defineList({
+export const Ote9100 = defineList<HotelDepartment>({
   ...picked,
   code: 'Ote9100',
   title: 'Departman Listesi',
@@ -47,7 +55,7 @@ export const Ote9100 = defineList({
   row: { nameField: 'kodu', design: grid(['kodu'], ['', '', 'kdvorani sayi'], ['aciklama', 'hizmetkodu']) },
 });
 
-export const Ote9130 = defineList({
+export const Ote9130 = defineList<HotelCode>({
   ...picked,
   code: 'Ote9130',
   title: 'Kaynak Tanımları',
@@ -57,7 +65,7 @@ export const Ote9130 = defineList({
   row: code,
 });
 
-export const Ote9140 = defineList({
+export const Ote9140 = defineList<HotelCode>({
   ...picked,
   code: 'Ote9140',
   title: 'Vip Listesi',
@@ -68,7 +76,7 @@ export const Ote9140 = defineList({
   functional: { title: 'VIP Listesi', searchFields: ['kodu'] },
 });
 
-export const Ote9150 = defineList({
+export const Ote9150 = defineList<HotelCode>({
   ...picked,
   code: 'Ote9150',
   title: 'Gazete Listesi',
@@ -79,7 +87,7 @@ export const Ote9150 = defineList({
   row: code,
 });
 
-export const Ote9160 = defineList({
+export const Ote9160 = defineList<HotelCode>({
   ...picked,
   code: 'Ote9160',
   title: 'Depozito Kartları Listesi',
@@ -96,7 +104,7 @@ export const Ote9160 = defineList({
   functional: { rights: readOnly('ote9160'), searchFields: ['kodu', 'aciklama', 'ekleyenkullaniciadi'] },
 });
 
-export const Ote3210 = defineList({
+export const Ote3210 = defineList<HotelCode>({
   ...picked,
   code: 'Ote3210',
   title: 'Arıza-Bakım Kodları Listesi',
@@ -107,7 +115,7 @@ export const Ote3210 = defineList({
   functional: { rights: { list: true } },
 });
 
-export const Ote3500 = defineList({
+export const Ote3500 = defineList<HotelEmployee>({
   ...picked,
   code: 'Ote3500',
   title: 'Otel Personel Listesi',
@@ -121,7 +129,7 @@ export const Ote3500 = defineList({
   },
 });
 
-export const Ote4010 = defineList({
+export const Ote4010 = defineList<HotelServiceBooking>({
   ...picked,
   code: 'Ote4010',
   title: 'Hizmet Rezervasyon Talepleri',

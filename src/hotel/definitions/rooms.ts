@@ -1,3 +1,4 @@
+import type { HotelCode, RoomRow, RoomType } from '@/core/records/hotel';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
@@ -12,7 +13,7 @@ const STATES: Choice[] = [
   ['R', 'Rahatsız Etmeyin'],
 ];
 
-export const Ote9000 = defineList({
+export const Ote9000 = defineList<RoomRow>({
   code: 'Ote9000',
   title: 'Oda Listesi',
   method: 'ote_oda_listele',
@@ -61,7 +62,7 @@ export const Ote9000 = defineList({
   rowMenu: [designAction],
 });
 
-export const Ote9040 = defineList({
+export const Ote9040 = defineList<RoomType>({
   code: 'Ote9040',
   title: 'Oda Tipleri Listesi',
   method: 'ote_oda_tipi_listele',
@@ -75,7 +76,7 @@ export const Ote9040 = defineList({
 
 /** Where a room lies. Whoever may see the guests may see these. */
 const place = (code: string, title: string, method: string) =>
-  defineList({
+  defineList<HotelCode>({
     code,
     title,
     method,

@@ -1,14 +1,14 @@
 import { keyText } from '@/core/keys';
+import type { FolioMovement, ReservationRow } from '@/core/records/hotel';
 import { defineList } from '@/framework/list/defineList';
 import { actionsOnRecord, designAction, reportAction, slipParameter } from '@/framework/list/standardActions';
-import type { Row } from '@/framework/list/types';
 import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { ofStay } from '../reservations/reports';
 import { folioNames } from './Ote1200';
 
 /** What was posted to one stay. Its button prints, since nothing is posted from here. */
-export const Ote1010 = defineList<Row>({
+export const Ote1010 = defineList<FolioMovement>({
   code: 'Ote1010',
   title: 'Folyo Hareketleri',
   method: 'ote_folyoislem_hareketleri_listele',
@@ -40,9 +40,9 @@ export const Ote1010 = defineList<Row>({
   addMenu: (_, list) =>
     actionsOnRecord(
       [
-        reportAction<Row>('ote1010a', 'Konaklama Ekstresi', ofStay),
-        reportAction<Row>('ote1001a', 'Rezervasyon Formu', ofStay),
-        reportAction<Row>('ote1200a', 'Folyo İşlemleri Listesi', ofStay),
+        reportAction<ReservationRow>('ote1010a', 'Konaklama Ekstresi', ofStay),
+        reportAction<ReservationRow>('ote1001a', 'Rezervasyon Formu', ofStay),
+        reportAction<ReservationRow>('ote1200a', 'Folyo İşlemleri Listesi', ofStay),
       ],
       {
         ...list.screenParams.parameters?.dataScreen,

@@ -1,5 +1,6 @@
 import { folioKinds, methods } from '@/core/methods';
 import { toBigOrZero } from '@/core/numbers';
+import type { FolioEntryRow } from '@/core/records/hotel';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
@@ -22,7 +23,7 @@ export const addRights: Record<string, string> = {
 const kind = (key: string, text: string, selectedMenuItem: string) =>
   newRecordAction(key, text, { selectedMenuItem }, { right: addRights[selectedMenuItem] });
 
-export const Ote1200 = defineList({
+export const Ote1200 = defineList<FolioEntryRow>({
   code: 'Ote1200',
   title: 'Folyo İşlemleri',
   method: 'ote_folyoislem_listele',

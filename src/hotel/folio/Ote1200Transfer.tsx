@@ -2,9 +2,10 @@ import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
-import { type Key, keyText, type Row, sameKey } from '@/core/keys';
+import { type Key, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { type Big, toBigOrZero } from '@/core/numbers';
+import type { FolioMovement, Reservation } from '@/core/records/hotel';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import {
@@ -50,7 +51,7 @@ export async function closedFolio(call: ServerCall, from: unknown, to: unknown):
     call('ote_rezervasyonkarti_getir', { key: to }),
   ]);
   if (isClosed) return 'Misafir ayrılmış, hesabı kapanmış.';
-  const stay = resultOf<Row>(target);
+  const stay = resultOf<Reservation>(target);
   if (!stay) return 'Hedef folyo okunamadı, hiçbir şey aktarılmadı.';
   return stay.durum === 'K' ? undefined : 'Hedef misafir ayrılmış, hiçbir şey aktarılmadı.';
 }
@@ -66,7 +67,7 @@ export async function movedCharges(
 ): Promise<string[] | undefined> {
   const args = listArguments({ params: { _key } });
   const read = await call('ote_folyoislem_hareketleri_listele', args, { silent: true, ms: SHORT_TIMEOUT_MS });
-  const rows = rowsOf<Row>(read);
+  const rows = rowsOf<FolioMovement>(read);
   if (!rows) return undefined;
   const sums = new Map<string, Big>();
   for (const { tarih, departmanadi: name, yerelborc, yerelalacak, ...row } of rows) {

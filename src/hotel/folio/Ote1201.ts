@@ -2,6 +2,7 @@ import { isYes } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
 import { Big, toBig, toBigOrZero } from '@/core/numbers';
+import type { FolioEntry, HotelDepartment, Reservation } from '@/core/records/hotel';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/defineForm';
@@ -14,7 +15,14 @@ import {
 } from '@/framework/form/rates';
 import { skipRuleIf } from '@/framework/form/skipRuleIf';
 import { choicesOf, field, pagesWithField, valueName } from '@/framework/form/template';
-import type { ChangedBy, FieldRule, Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
+import type {
+  ChangedBy,
+  FieldRule,
+  Form,
+  LinkedFields,
+  NewValues,
+  SaveBlocker,
+} from '@/framework/form/types';
 import { requireIncomingAmount, statesFor } from '@/framework/form/vouchers';
 import {
   chooseBoxForCurrencyRule,
@@ -27,11 +35,15 @@ import { confirmChargeAfterCheckOut, describeStay } from '@/framework/records/ho
 import { branches, currencyLooks, homeCurrency, IN_LIRA, isFixed, openedStay } from './money';
 import { addRights } from './Ote1200';
 
+/** A charge or payment, with a text about the stay that only the form shows. */
+type FolioForm = FolioEntry & { misafirAciklama?: string };
+
 const BOX = 'kasa_key_scf_kasa';
 
-const kindOf = (form: Form): string =>
+const kindOf = (form: Form<FolioForm>): string =>
   String(form.values.turu ?? form.screenParams.selectedMenuItem ?? folioKinds.charge);
-const isCashSale = (form: Form): boolean => !!form.screenParams.type || hasKey(keyOf(form.record[BOX]));
+const isCashSale = (form: Form<FolioForm>): boolean =>
+  !!form.screenParams.type || hasKey(keyOf(form.record[BOX]));
 /** Guests owe what they consume; all else is to their credit. */
 const sideOf = (kind: unknown): 'borc' | 'alacak' => (kind === folioKinds.charge ? 'borc' : 'alacak');
 
@@ -45,7 +57,7 @@ export function taxWithin(local: unknown, percent: unknown): string {
 }
 
 /** What is typed, what it is in lira, and the tax within that. */
-const amounts: LinkedFields[] = [
+const amounts: LinkedFields<FolioForm>[] = [
   {
     fields: ['borc', 'alacak', 'yereltutar'],
     dependsOn: ['dovizkuru'],
@@ -61,13 +73,13 @@ const amounts: LinkedFields[] = [
 ];
 
 /** The chosen department brings its tax, also when the departments come after the choice. */
-const taxOfDepartment: FieldRule = {
+const taxOfDepartment: FieldRule<FolioForm> = {
   on: ['_key_ote_departman', '$departments'],
   alsoRunsFor: 'form',
   run(form, _, { field: changed }) {
     if (changed === '$departments' && form.mode !== 'New') return undefined;
     const own = keyOf(form.values._key_ote_departman);
-    const department = form.values.$departments?.find((one: Values) => sameKey(one._key, own));
+    const department = form.values.$departments?.find((one: HotelDepartment) => sameKey(one._key, own));
     return department && { set: { kdvorani: department.kdvorani } };
   },
 };
@@ -75,12 +87,14 @@ const taxOfDepartment: FieldRule = {
 /** Nobody knows yet whether there is an agency. */
 const UNREAD = 'unread';
 
-async function guestsOf(app: AppServices, stay: unknown): Promise<Values> {
+async function guestsOf(app: AppServices, stay: unknown): Promise<NewValues<FolioForm>> {
   if (!hasKey(keyOf(stay))) return {};
-  const booking = resultOf(await app.callServer('ote_rezervasyonkarti_getir', { key: keyOf(stay) }));
+  const booking = resultOf(
+    await app.callServer<Reservation>('ote_rezervasyonkarti_getir', { key: keyOf(stay) }),
+  );
   if (!booking) return { $agency: UNREAD };
   return {
-    $guests: (booking.m_misafirler ?? []).map((one: Values) => [one._key, `${one.adi} ${one.soyadi}`]),
+    $guests: (booking.m_misafirler ?? []).map(one => [one._key, `${one.adi} ${one.soyadi}`]),
     misafirAciklama: describeStay(booking),
     $agency: booking._key_ote_acenta,
   };
@@ -91,7 +105,7 @@ async function guestsOf(app: AppServices, stay: unknown): Promise<Values> {
  * that can't be read, the desk is asked; also whose account a payment or a refund belongs to, as a guest who has paid on
  * his agency's is asked for the same money again when he leaves.
  */
-function payerOf(form: Form, agency: unknown, by: ChangedBy): Values {
+function payerOf(form: Form<FolioForm>, agency: unknown, by: ChangedBy): NewValues<FolioForm> {
   const isStored = by === 'load' && !form.isCopy;
   if (isStored || agency === undefined || form.lastSetByUser('odemeturu')) return {};
   if (agency !== UNREAD && !hasKey(keyOf(agency))) return { odemeturu: 'E' };
@@ -99,10 +113,10 @@ function payerOf(form: Form, agency: unknown, by: ChangedBy): Values {
   return { odemeturu: isUnsure && form.values.$payer !== 'E' ? null : form.values.$payer };
 }
 
-const dayOf = (form: Form): string => String(form.values.tarih ?? '').slice(0, 10);
+const dayOf = (form: Form<FolioForm>): string => String(form.values.tarih ?? '').slice(0, 10);
 
 /** Some hotels take no posting of tomorrow. */
-async function notAhead(form: Form, app: AppServices): Promise<SaveBlocker> {
+async function notAhead(form: Form<FolioForm>, app: AppServices): Promise<SaveBlocker> {
   const program = await fetchHotelDayOnce(form, app);
   const isAhead = program && dayOf(form) > program;
   return isAhead && !isYes(form.parameter('ote.folyoislem.ileritarihliislemgirisi'), true)
@@ -112,10 +126,18 @@ async function notAhead(form: Form, app: AppServices): Promise<SaveBlocker> {
 
 const STAY = '_key_ote_rezervasyonkarti';
 /** What changes an account. */
-const POSTED = [STAY, 'borc', 'alacak', 'yereltutar', '_key_sis_doviz', 'dovizkuru', 'odemeturu'];
+const POSTED: (keyof FolioEntry)[] = [
+  STAY,
+  'borc',
+  'alacak',
+  'yereltutar',
+  '_key_sis_doviz',
+  'dovizkuru',
+  'odemeturu',
+];
 
 /** Also who had a charge before may have paid for it and left: nobody would give him his money back. */
-async function mayPost(form: Form, app: AppServices): Promise<boolean> {
+async function mayPost(form: Form<FolioForm>, app: AppServices): Promise<boolean> {
   const isStored = form.mode === 'Modify' && !form.isCopy;
   if (isStored && !form.lastSetByUser(...POSTED)) return true;
   const [before, now] = [isStored && form.record[STAY], form.values[STAY]];
@@ -125,7 +147,7 @@ async function mayPost(form: Form, app: AppServices): Promise<boolean> {
   );
 }
 
-export const Ote1201 = defineForm({
+export const Ote1201 = defineForm<FolioForm>({
   code: 'Ote1201',
   // Whose folio, whether money is charged or given back, how much, whether the guest or his agency pays, and into which box.
   leadingFields: ['_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak', 'odemeturu', BOX],
@@ -174,7 +196,7 @@ export const Ote1201 = defineForm({
   }),
   fieldStates(form) {
     const byCard = hasKey(keyOf(form.values._key_ote_poskarti));
-    const departments: Values[] | undefined = form.values.$departments;
+    const departments: HotelDepartment[] | undefined = form.values.$departments;
     const side = sideOf(kindOf(form));
     return {
       tarih: { required: true },
@@ -209,7 +231,7 @@ export const Ote1201 = defineForm({
     {
       on: 'open',
       async run(form, app) {
-        const $departments: Values[] | undefined = resultOf(await app.callServer('ote_departman_listele'));
+        const $departments = resultOf(await app.callServer<HotelDepartment[]>('ote_departman_listele'));
         const first = form.mode === 'New' ? $departments?.[0] : undefined;
         return { set: { $departments, ...(first && { _key_ote_departman: first._key }) } };
       },

@@ -1,5 +1,6 @@
 import { hasKey } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
+import type { DepositSlip, DepositSlipRow, HotelCode } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
@@ -11,7 +12,7 @@ import {
   reportAction,
   standardRights,
 } from '@/framework/list/standardActions';
-import type { Choice, Row } from '@/framework/list/types';
+import type { Choice } from '@/framework/list/types';
 import { warning } from '@/framework/question/confirmationRules';
 import { currencyTextOf } from '@/framework/records/amountCurrency';
 import { grid } from '../grid';
@@ -24,8 +25,11 @@ const STATES: Choice[] = [
   ['X', 'İptal'],
 ];
 
+/** How many things were lent, for which amount. */
+type PaidDeposit = { [F in 'adet' | 'tutar' | '_key_sis_doviz']?: DepositSlip[F] | DepositSlipRow[F] | null };
+
 /** Two towels for 250 together, or for 250 each: whoever takes the money or gives it back reads which. */
-const sumFor = ({ adet, ...row }: Row): string =>
+const sumFor = ({ adet, ...row }: PaidDeposit): string =>
   [
     toBigOrZero(adet).gt(1) && translate._('toplam'),
     formatNumber(row.tutar, 2),
@@ -35,23 +39,28 @@ const sumFor = ({ adet, ...row }: Row): string =>
     .join(' ');
 
 /** For what, and how much the guest has paid: the list doesn't show that. */
-export const paidFor = (row: Row): string =>
+export const paidFor = (row: DepositSlipRow): string =>
   [`${row.depozitoadi ?? ''} ${formatNumber(row.adet)}`, row.tutar && sumFor(row)]
     .filter(Boolean)
     .join(' · ');
 
-const giveBack = changeAction<Row>('depozito_iade_et', 'Depozito İade Et', 'ote_depozito_fisi_iade_et', {
-  right: true,
-  // Nothing brings the slip back to those that wait.
-  question: row =>
-    [
-      [row.fisno, row.rezmisafiradi, paidFor(row)].filter(Boolean).join(' · '),
-      translate._('Depozito misafire iade edilecek. Devam edilsin mi?'),
-    ].join('\n\n'),
-  createArgs: ({ _key }) => ({ kart: { _key, durum: 'İ' } }),
-});
+const giveBack = changeAction<DepositSlipRow>(
+  'depozito_iade_et',
+  'Depozito İade Et',
+  'ote_depozito_fisi_iade_et',
+  {
+    right: true,
+    // Nothing brings the slip back to those that wait.
+    question: row =>
+      [
+        [row.fisno, row.rezmisafiradi, paidFor(row)].filter(Boolean).join(' · '),
+        translate._('Depozito misafire iade edilecek. Devam edilsin mi?'),
+      ].join('\n\n'),
+    createArgs: ({ _key }) => ({ kart: { _key, durum: 'İ' } }),
+  },
+);
 
-export const Ote1070 = defineList<Row>({
+export const Ote1070 = defineList<DepositSlipRow>({
   code: 'Ote1070',
   title: 'Depozito Fişi Listesi',
   method: 'ote_depozito_fisi_listele',
@@ -83,7 +92,7 @@ export const Ote1070 = defineList<Row>({
 
 const { rate, ...lira } = inLira('tutar');
 
-export const Ote1071 = defineForm({
+export const Ote1071 = defineForm<DepositSlip>({
   ...lira,
   code: 'Ote1071',
   leadingFields: ['_key_ote_rezervasyonkarti', '_key_ote_depozito', 'tutar'],
@@ -109,7 +118,7 @@ export const Ote1071 = defineForm({
     {
       on: 'open',
       async run(form, app) {
-        const rows: Row[] | undefined = resultOf(await app.callServer('ote_depozito_listele'));
+        const rows = resultOf(await app.callServer<HotelCode[]>('ote_depozito_listele'));
         if (!rows) return;
         const $deposits = rows.map(row => [row._key, `${row.kodu} - ${row.aciklama}`]);
         const first = form.mode === 'New' && hasKey(rows[0]?._key);

@@ -1,6 +1,8 @@
 import { data } from '@/core/data';
-import { hasKey, keyText } from '@/core/keys';
+import { hasKey, type Key, keyText } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import type { DepositSlip, LinkedReservation } from '@/core/records/hotel';
+import type { Decimal, Linked } from '@/core/records/values';
 import { fetchHotelDayOnce } from '@/framework/form/hotelDay';
 import {
   CURRENCY_AND_RATE,
@@ -10,17 +12,12 @@ import {
   toMainCurrency,
 } from '@/framework/form/rates';
 import { field, type Page, pagesWithField } from '@/framework/form/template';
-import type {
-  FieldRule,
-  FieldStates,
-  Form,
-  FormDefinition,
-  LinkedFields,
-  Values,
-} from '@/framework/form/types';
+import type { FieldRule, FieldStates, Form, FormDefinition, LinkedFields } from '@/framework/form/types';
 
 /** The reservation that the opener stands on: `keyNo`, its number, and whose it is. */
-export const openedStay = ({ screenParams }: Form): Values =>
+export const openedStay = ({
+  screenParams,
+}: Form): { _key_ote_rezervasyonkarti?: Linked<LinkedReservation> } =>
   hasKey(screenParams.keyNo)
     ? {
         _key_ote_rezervasyonkarti: {
@@ -46,13 +43,13 @@ export const isFixed = (form: Form, currency = '_key_sis_doviz', rate = 'dovizku
   return isInMainCurrency(form, currency) || (fetched.gt(0) && fetched.lt(2));
 };
 
-export const currencyLooks = (form: Form): FieldStates => ({
+export const currencyLooks = (form: Form): FieldStates<Pick<DepositSlip, 'dovizkuru'>> => ({
   dovizkuru: { required: true, locked: isFixed(form) },
 });
 
 /** The slip's currency brings its rate of the hotel's day; whichever of the amount and its worth in lira is typed gives the other. */
 export const inLira = (
-  name: string,
+  name: 'tutar' | 'gunluktutar',
 ): Pick<FormDefinition, 'convertRecord' | 'mergeTogether'> & {
   linkedFields: LinkedFields[];
   rate: FieldRule;
@@ -67,7 +64,7 @@ export const inLira = (
 });
 
 /** A new slip is in the company's currency, at its rate. */
-export const homeCurrency = (form: Form): Values => ({
+export const homeCurrency = (form: Form): { _key_sis_doviz: Key; dovizkuru: Decimal } => ({
   _key_sis_doviz: form.defaults.currency,
   dovizkuru: '1',
 });

@@ -1,4 +1,5 @@
 import { formatNumber, toBigOrZero } from '@/core/numbers';
+import type { VirtualRoomSlip, VirtualRoomSlipRow } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
@@ -12,7 +13,7 @@ import { nights, nightsBetween } from './nights';
 const title = 'Sanal Oda Fişi';
 
 /** What a stay pays by the day without a room of the house. */
-export const Ote1080 = defineList({
+export const Ote1080 = defineList<VirtualRoomSlipRow>({
   code: 'Ote1080',
   title: 'Sanal Oda Fişi Listesi',
   method: 'ote_sanalodafisi_listele',
@@ -33,7 +34,7 @@ export const Ote1080 = defineList({
 const { rate, linkedFields, ...lira } = inLira('gunluktutar');
 
 /** The price of one day looks like that of all of them. */
-function allDays({ values }: Form) {
+function allDays({ values }: Form<VirtualRoomSlip>) {
   const days = Number(values.geceleme);
   const [one, all] = [1, days].map(count => {
     const sum = toBigOrZero(values.gunluktutar).times(count).toFixed();
@@ -42,7 +43,7 @@ function allDays({ values }: Form) {
   return days > 1 && `${days} ${translate._('gün')} × ${one} = ${all}`;
 }
 
-export const Ote1081 = defineForm({
+export const Ote1081 = defineForm<VirtualRoomSlip>({
   ...lira,
   code: 'Ote1081',
   leadingFields: ['_key_ote_rezervasyonkarti', 'gunluktutar'],

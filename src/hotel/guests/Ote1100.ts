@@ -1,3 +1,4 @@
+import type { GuestRow, HotelPackageRow, ReservationGroupRow } from '@/core/records/hotel';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
@@ -6,7 +7,7 @@ import { stateNames } from '../reservations/states';
 
 const title = 'Misafir Kartı';
 
-export const Ote1100 = defineList({
+export const Ote1100 = defineList<GuestRow>({
   code: 'Ote1100',
   title: 'Misafir Kartları Listesi',
   method: 'ote_misafirkarti_listele',
@@ -28,7 +29,7 @@ export const Ote1100 = defineList({
 });
 
 /** Reservations that travel together. */
-export const Ote1400 = defineList({
+export const Ote1400 = defineList<ReservationGroupRow>({
   code: 'Ote1400',
   title: 'Grup Kartları Listesi',
   method: 'ote_rezervasyon_grubu_listele',
@@ -47,7 +48,7 @@ export const Ote1400 = defineList({
   rowMenu: [],
 });
 
-export const Ote1300 = defineList({
+export const Ote1300 = defineList<HotelPackageRow>({
   code: 'Ote1300',
   title: 'Paket Listesi',
   method: 'ote_paket_listele',

@@ -1,5 +1,6 @@
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
+import type { Guest } from '@/core/records/hotel';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
 import { homeCountry } from '@/framework/form/homeCountry';
@@ -20,7 +21,7 @@ const said = (values: Values): Values =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => value));
 
 /** A person, by national id. */
-export const guestOf = (found: Values): Values =>
+export const guestOf = (found: Values): Partial<Guest> =>
   said({
     _key_sis_sehirler: hasKey(found._key_sis_sehir) && taxpayerCity(found),
     aciklama: text(found.Unvan),
@@ -33,7 +34,7 @@ export const guestOf = (found: Values): Values =>
   });
 
 /** Who pays for him, by tax number. */
-export const payerOf = (found: Values): Values =>
+export const payerOf = (found: Values): Partial<Guest> =>
   said({
     faturaunvani: text(found.Unvan),
     faturaadres1: text(found.MahalleSemt, found.CaddeSokak, found.KapiNO && `No:${found.KapiNO}`),
@@ -42,20 +43,24 @@ export const payerOf = (found: Values): Values =>
   });
 
 /** Whoever has been here before needs no second card. */
-const findAlike: FieldRule = {
+const findAlike: FieldRule<Guest> = {
   on: 'soyadi',
   alsoRunsFor: 'form',
   async run(form, app) {
     const asked = isYes(form.parameter('ote.misafirkarti.eklemedebenzermisafirkontrolu'));
     if (form.mode !== 'New' || !asked || !form.values.adi || !form.values.soyadi) return;
-    const filters = ['adi', 'soyadi'].map(field => ({ field, operator: '', value: form.values[field] }));
+    const filters = (['adi', 'soyadi'] as const).map(field => ({
+      field,
+      operator: '',
+      value: form.values[field],
+    }));
     const args = { filters, sorts: [], params: '', limit: 1, offset: 0 };
     const alike = resultOf(await app.callServer('ote_misafirkarti_listele', args));
     if (alike?.length) app.showMessage('Sistemde benzer misafir kartları bulunmaktadır!', 'Warning');
   },
 };
 
-export const Ote1101 = defineForm({
+export const Ote1101 = defineForm<Guest>({
   code: 'Ote1101',
   leadingFields: ['adi', 'soyadi'],
   title: 'Misafir Kartı',

@@ -1,4 +1,11 @@
 import { hasKey } from '@/core/keys';
+import type {
+  GuestComment,
+  GuestCommentRow,
+  HotelDepartment,
+  HotelNote,
+  HotelNoteRow,
+} from '@/core/records/hotel';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
 import { startOnHotelDay } from '@/framework/form/hotelDay';
@@ -10,7 +17,7 @@ import { openedStay } from '../folio/money';
 import { grid } from '../grid';
 import { openedRoom } from '../rooms/room';
 
-export const Ote1120 = defineList({
+export const Ote1120 = defineList<GuestCommentRow>({
   code: 'Ote1120',
   title: 'Misafir Yorumları Listesi',
   method: 'ote_misafiryorum_listele',
@@ -29,7 +36,7 @@ export const Ote1120 = defineList({
   reports: [reportAction('ote1120a', 'Misafir Yorumları', () => ({}), 'ote.ote1120.00')],
 });
 
-export const Ote1121 = defineForm({
+export const Ote1121 = defineForm<GuestComment>({
   code: 'Ote1121',
   title: 'Misafir Yorumu',
   template: ['ote1121', 'SHS'],
@@ -48,16 +55,16 @@ export const Ote1121 = defineForm({
     {
       on: 'open',
       async run(_, app) {
-        const rows = resultOf(await app.callServer('ote_departman_listele'));
+        const rows = resultOf(await app.callServer<HotelDepartment[]>('ote_departman_listele'));
         if (!rows) return;
-        const choices = rows.map((row: any) => [row._key, `${row.kodu} / ${row.aciklama}`]);
+        const choices = rows.map(row => [row._key, `${row.kodu} / ${row.aciklama}`]);
         return { set: { $departments: [[0, 'Belirtilmemiş'], ...choices] } };
       },
     },
   ],
 });
 
-export const Ote1700 = defineList({
+export const Ote1700 = defineList<HotelNoteRow>({
   code: 'Ote1700',
   title: 'Not Listesi',
   method: 'ote_notlar_listele',
@@ -72,7 +79,7 @@ export const Ote1700 = defineList({
   reports: [reportAction('ote1700a', 'Not Listesi', () => ({}), 'ote.ote1700.00')],
 });
 
-export const Ote1701 = defineForm({
+export const Ote1701 = defineForm<HotelNote>({
   code: 'Ote1701',
   title: 'Misafir Notu',
   template: ['ote1701', 'SHS'],

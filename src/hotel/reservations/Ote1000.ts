@@ -1,4 +1,5 @@
 import { addDays, today } from '@/core/days';
+import type { ReservationRow } from '@/core/records/hotel';
 import { appServices } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -12,7 +13,7 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import type { Choice, ListAction, ListContext, Row } from '@/framework/list/types';
+import type { Choice, ListAction, ListContext } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { parseTypedDay } from '@/ui/fields/daysAndTimes';
 import { entriesOf } from './entries';
@@ -31,7 +32,7 @@ function kindChoices(list: ListContext): Choice[] {
 }
 
 /** A copy can begin in another state than its source is in. */
-const copyAs: ListAction = {
+const copyAs: ListAction<ReservationRow> = {
   ...copyAction,
   async run(row, list) {
     const selectedMenuItem = await askBeginning('Kopyala');
@@ -39,12 +40,17 @@ const copyAs: ListAction = {
   },
 };
 
-const checkOut = screenAction<Row>('Ote1000Cout', 'Check Out Yap', row => ({ mod: 'Modify', data: row }), {
-  key: 'konaklama_cout',
-  right: 'ote.ote1000.02',
-});
+const checkOut = screenAction<ReservationRow>(
+  'Ote1000Cout',
+  'Check Out Yap',
+  row => ({ mod: 'Modify', data: row }),
+  {
+    key: 'konaklama_cout',
+    right: 'ote.ote1000.02',
+  },
+);
 
-const folio = screenAction<Row>(
+const folio = screenAction<ReservationRow>(
   'Ote1010',
   'Folyo Hareketleri',
   ({ _key, rezno }) => ({ parameters: { dataScreen: { _key, rezno } } }),
@@ -54,7 +60,7 @@ const folio = screenAction<Row>(
 const NO_GUESTS = 'Misafirleri değiştirme yetkiniz yok: Kayıp Bulundu Listesi (ote.ote3100.00)';
 
 /** Who comes, who is here, who has left: one list, told apart by state. */
-export const Ote1000 = defineList<Row>({
+export const Ote1000 = defineList<ReservationRow>({
   code: 'Ote1000',
   title: (list: ListContext) => shownKind(list).title,
   method: 'ote_rezervasyonkarti_listele',

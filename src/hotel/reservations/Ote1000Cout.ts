@@ -1,8 +1,11 @@
 import { data, isStoredByUser } from '@/core/data';
 import { isYes } from '@/core/flags';
-import { hasKey, keyOf, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { type Big, formatInMainCurrency, formatNumber, toBigOrZero } from '@/core/numbers';
+import type { PaymentPlanRow } from '@/core/records/accounts';
+import type { FolioMovement, Reservation } from '@/core/records/hotel';
+import type { CurrencyRow } from '@/core/records/system';
 import { translate } from '@/core/translate';
 import type { CallOutcome } from '@/core/webservice';
 import { resultOf, type ServerCall } from '@/core/webservice';
@@ -10,7 +13,7 @@ import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/defineForm';
 import { createDoneOutcome } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
-import type { Form, FormApi, FormTarget, SaveBlocker, Values, WriteCall } from '@/framework/form/types';
+import type { FormApi, FormTarget, FormValues, SaveBlocker, WriteCall } from '@/framework/form/types';
 import {
   type ConfirmationRule,
   confirmationLines,
@@ -26,8 +29,13 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import {
   accountOf,
   agencyOpen,
+  type Balances,
   balances,
   balancesOf,
+  type CheckOut,
+  type CheckOutForm,
+  type CheckOutMovement,
+  type CheckOutPayment,
   changeOf,
   isClosed,
   movementsOf,
@@ -74,9 +82,11 @@ async function readBalances(key: unknown, send: ServerCall): Promise<CallOutcome
 }
 
 /** What was charged to the room; undefined where the user may not see that. */
-async function chargesOf(_key: unknown, send: ServerCall): Promise<Values[] | undefined> {
+async function chargesOf(_key: unknown, send: ServerCall): Promise<FolioMovement[] | undefined> {
   const args = { filters: '', sorts: '', params: { _key }, limit: 500, offset: 0 };
-  const rows: unknown = resultOf(await send('ote_folyoislem_hareketleri_listele', args, { silent: true }));
+  const rows = resultOf(
+    await send<FolioMovement[]>('ote_folyoislem_hareketleri_listele', args, { silent: true }),
+  );
   return Array.isArray(rows) ? rows.filter(row => toBigOrZero(row.yerelborc).gt(0)) : undefined;
 }
 
@@ -100,28 +110,34 @@ async function readStay({ key }: Pick<FormTarget, 'key'>, send: ServerCall): Pro
   ]);
   const missing = missingOf(answers);
   if (missing) return missing;
-  const [stay, plans, currencies, balances] = answers.map(resultOf) as Values[];
+  const [stay, plans, currencies, balances] = answers.map(resultOf) as [
+    Reservation | undefined,
+    PaymentPlanRow[],
+    CurrencyRow[],
+    { owed: Balances; accounts: CheckOut['accounts'] },
+  ];
   if (!stay) return refused(UNREAD);
   if (stay.durum === 'A') return refused((await leavings.get(key)) ? `${LEFT} ${UNBOOKED}` : LEFT);
-  return createDoneOutcome({
-    _key: key,
+  const checkOut: Partial<CheckOut> = {
+    _key: key as Key,
     rezno: stay.rezno,
     odano: stay._key_ote_oda?.odano ?? '',
-    misafir: (stay.m_misafirler ?? []).map((one: Values) => `${one.adi} ${one.soyadi}`).join(', '),
+    misafir: (stay.m_misafirler ?? []).map(one => `${one.adi} ${one.soyadi}`).join(', '),
     coutnotu: stay.coutnotu,
     agency: stay._key_ote_acenta,
-    shown: balances!.owed,
-    accounts: balances!.accounts,
+    shown: balances.owed,
+    accounts: balances.accounts,
     box,
     charges,
     deposits,
     plans,
     currencies,
-  });
+  };
+  return createDoneOutcome(checkOut);
 }
 
 /** What stays in the box of each payment: the change comes out of the last notes. For foreign ones it is booked nowhere. */
-function keptOf(form: Form): Values[] {
+function keptOf(form: CheckOutForm): FormValues<CheckOutPayment>[] {
   const payments = [...form.lines(PAYMENTS)];
   for (const payer of PAYERS) {
     const change = changeOf(form, [payer]);
@@ -138,7 +154,7 @@ function keptOf(form: Form): Values[] {
   return payments;
 }
 
-function movesOf(form: Form): Values[] {
+function movesOf(form: CheckOutForm): CheckOutMovement[] {
   const payments = keptOf(form);
   const [agency = ''] = currenciesOf(form).find(([, name]) => name === balances(form).agency.name) ?? [];
   // What is closed goes where this user takes his money.
@@ -151,7 +167,7 @@ function movesOf(form: Form): Values[] {
 }
 
 /** Nobody can tell into which cash box goes what is closed without a payment: who has none is asked. */
-const lacksBox = (form: Form): boolean =>
+const lacksBox = (form: CheckOutForm): boolean =>
   !ownBox() && !form.lines(PAYMENTS).length && isClosed(form) && openOf('E', [], balances(form)).gt(0);
 
 const checkOut: WriteCall = (_, form, send) => {
@@ -169,14 +185,17 @@ const findLeft: FormApi['findSent'] = async ({ key }, send) => {
   return { matches: isOurs ? [{ _key: key }] : [] };
 };
 
-function mayLeave(form: Form): SaveBlocker {
+function mayLeave(form: CheckOutForm): SaveBlocker {
   if (form.record.isUnsure) return UNSURE;
   if (isYes(form.parameter('ote.cout.alacakbakiyeuyari')) && remaining(form).gt(0))
     return form.values.$closes ? NEWS : 'Kalan bakiye 0 olmadan cout yapamazsınız!';
 }
 
 /** The cash box that a sum goes into, if it does. */
-function boxOf(form: Form, { fisturu, _key_scf_kasa, _key_scf_odeme_plani }: Values): string {
+function boxOf(
+  form: CheckOutForm,
+  { fisturu, _key_scf_kasa, _key_scf_odeme_plani }: CheckOutMovement,
+): string {
   if (fisturu !== PAID || !isCash(form, _key_scf_odeme_plani)) return '';
   const known = [
     form.record.box,
@@ -187,13 +206,13 @@ function boxOf(form: Form, { fisturu, _key_scf_kasa, _key_scf_odeme_plani }: Val
 }
 
 /** As it is counted or charged at the desk, and in the main currency. */
-function sumOf(form: Form, { _key_sis_doviz, tutar, yereltutar }: Values): string {
+function sumOf(form: CheckOutForm, { _key_sis_doviz, tutar, yereltutar }: CheckOutMovement): string {
   const name = textOf(currenciesOf(form), _key_sis_doviz);
   const worth = formatInMainCurrency(yereltutar);
   return !name || name === data.anadovizadi ? worth : `${formatNumber(tutar, 2)} ${name} (${worth})`;
 }
 
-const sumsOf = (form: Form): RuleAnswer[] =>
+const sumsOf = (form: CheckOutForm): RuleAnswer[] =>
   movesOf(form)
     .filter(move => !toBigOrZero(move.yereltutar).eq(0))
     .map(move => {
@@ -206,7 +225,7 @@ const UNPAID =
   'Misafirin acentesi yok, acente bakiyesi tahsil edilmeden kapanacak. Misafir ödeyecekse önce folyo işleminde ödeme türünü "Ekstra" yapın.';
 
 /** What was charged to an agency by mistake: the desk collects only what the guest owes himself. */
-const isUnpaid = (form: Form): boolean =>
+const isUnpaid = (form: CheckOutForm): boolean =>
   form.record.agency !== undefined &&
   !hasKey(keyOf(form.record.agency)) &&
   openOf('A', form.lines(PAYMENTS), balances(form)).gt(0);
@@ -214,9 +233,12 @@ const isUnpaid = (form: Form): boolean =>
 const named = (name: string, sum: Big) =>
   sum.gt(0) && `${translate._(name)}: ${formatInMainCurrency(sum.toFixed())}`;
 
+const whoLeaves = ({ rezno, misafir, odano }: CheckOutForm['record']): string =>
+  whose({ rezno: rezno!, misafiradisoyadi: misafir!, odano: odano! });
+
 /** The last look at what is going to be booked. */
-const confirmationRules: readonly ConfirmationRule<Form>[] = [
-  ({ record }) => large(whose({ ...record, misafiradisoyadi: record.misafir })),
+const confirmationRules: readonly ConfirmationRule<CheckOutForm>[] = [
+  ({ record }) => large(whoLeaves(record)),
   sumsOf,
   form => large(changeOf(form).gt(0) && formatInMainCurrency(changeOf(form).toFixed()), 'Para üstü'),
   form => warning(named('Kalan bakiye', remaining(form))),
@@ -235,14 +257,14 @@ const LATE =
   'Hesap kapanırken odaya işlem girilmiş. Misafir ödememiş, tutar kasaya işlenmemiş olabilir, kontrol edin:';
 
 /** What a colleague posts between the last look at the account and its closing is closed with it, and nobody has paid. */
-async function tellLate({ record }: Form, app: AppServices): Promise<void> {
-  const known: unknown[] | undefined = record.charges?.map((row: Values) => row.fisno);
+async function tellLate({ record }: CheckOutForm, app: AppServices): Promise<void> {
+  const known: unknown[] | undefined = record.charges?.map(row => row.fisno);
   const charges = known && (await chargesOf(record._key, app.callServer));
   // What the check-out itself has posted is this user's.
   const late = charges?.filter(row => !known!.includes(row.fisno) && !isStoredByUser(row));
   if (!late?.length) return;
   const sums = late.map(row => `${row.fisno}: ${formatInMainCurrency(row.yerelborc)}`);
-  const who = whose({ ...record, misafiradisoyadi: record.misafir });
+  const who = whoLeaves(record);
   await app.askUser('Check Out', [who, '', translate._(LATE), ...sums].join('\n'), ['Tamam'], 'Warning');
 }
 
@@ -261,7 +283,7 @@ const box = line('_key_scf_kasa', 'Kasa', 'lookup', {
   infofields: ['adi'],
 });
 
-export const Ote1000Cout = defineForm({
+export const Ote1000Cout = defineForm<CheckOut>({
   code: 'Ote1000Cout',
   title: 'Check Out',
   listScreen: 'Ote1000',
@@ -286,7 +308,8 @@ export const Ote1000Cout = defineForm({
     },
   ],
   api: { read: readStay, readLatest: readStay, add: checkOut, findSent: findLeft },
-  async convertRecord(stay, app) {
+  async convertRecord(record, app) {
+    const stay = record as CheckOut;
     const left = await leavings.get(stay._key);
     const owed = await owedNow(left, stay, app);
     const balances = owed ?? stay.shown;

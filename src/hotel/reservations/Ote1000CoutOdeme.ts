@@ -1,11 +1,14 @@
 import { data } from '@/core/data';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { type Big, formatInMainCurrency, toBig, toBigOrZero } from '@/core/numbers';
+import type { PaymentPlanRow } from '@/core/records/accounts';
+import type { StayBalance } from '@/core/records/hotel';
+import type { Currency } from '@/core/records/system';
 import { translate } from '@/core/translate';
 import { defineLineForm } from '@/framework/form/defineForm';
 import { fetchHotelDayOnce } from '@/framework/form/hotelDay';
 import { CURRENCY_AND_RATE, isInMainCurrency, rateRule, toMainCurrency } from '@/framework/form/rates';
-import type { Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
+import type { Form, FormValues, LinkedFields, SaveBlocker } from '@/framework/form/types';
 import { chooseBoxForCurrencyRule, currencyFromBox, rememberedBoxValues } from '@/framework/records/cashBox';
 import {
   exceedsDebt,
@@ -17,14 +20,27 @@ import {
   RATE_KIND_PARAMETER,
 } from '@/framework/records/hotelStay';
 import { homeCurrency } from '../folio/money';
-import { balances, openOf, PAYMENTS, paidBy } from './checkOut';
+import {
+  balances,
+  type CheckOut,
+  type CheckOutForm,
+  type CheckOutPayment,
+  openOf,
+  PAYMENTS,
+  paidBy,
+} from './checkOut';
 
 type Choice = [key: string, name: string];
+/** The form of a payment. */
+type PaymentForm = Form<CheckOutPayment, CheckOut>;
+/** The check-out, or one of its payments. */
+type AnyForm = CheckOutForm | PaymentForm;
+const checkOutOf = (form: AnyForm) => (form.parentForm ?? form) as CheckOutForm;
 
 /** All currencies of the company, the main one first. The day's rates name them, too, if there are any. */
-export function currenciesOf(form: Form): Choice[] {
-  const { currencies } = (form.parentForm ?? form).record;
-  const others: Values[] = currencies?.length ? currencies : data.dovizKurList;
+export function currenciesOf(form: AnyForm): Choice[] {
+  const { currencies } = checkOutOf(form).record;
+  const others: Pick<Currency, '_key' | 'adi'>[] = currencies?.length ? currencies : data.dovizKurList;
   return [
     [keyText(data.anadovizkey), data.anadovizadi],
     ...others
@@ -36,13 +52,13 @@ export function currenciesOf(form: Form): Choice[] {
 export const textOf = (choices: readonly (readonly [string, string])[], key: unknown) =>
   choices.find(([one]) => sameKey(one, key))?.[1];
 
-export const payerName = (form: Form, payer: Payer) => textOf(payerChoices(form), payer);
+export const payerName = (form: AnyForm, payer: Payer) => textOf(payerChoices(form), payer);
 
 export const ownBox = () => keyText(data.ontanimli__key_scf_kasakart);
 
 /** A card's money goes to the bank, and nothing is given back of it. What nobody can see the plan of is cash. */
-export function isCash(form: Form, plan: unknown): boolean {
-  const plans: Values[] | undefined = (form.parentForm ?? form).record.plans;
+export function isCash(form: AnyForm, plan: unknown): boolean {
+  const plans: PaymentPlanRow[] | null | undefined = checkOutOf(form).record.plans;
   const { ilksatirodemetipi = 'N' } = plans?.find(one => sameKey(one._key, keyOf(plan))) ?? {};
   return ilksatirodemetipi === 'N';
 }
@@ -50,15 +66,15 @@ export function isCash(form: Form, plan: unknown): boolean {
 /** Without a plan a payment is cash: nothing else says that it isn't in the box. */
 const CASH: Choice = ['0', 'Nakit (ödeme planı görünmüyor)'];
 
-function planChoices(form: Form): Choice[] {
-  const plans: Values[] | undefined = form.parentForm?.record.plans;
+function planChoices(form: PaymentForm): Choice[] {
+  const plans: PaymentPlanRow[] | null | undefined = form.parentForm?.record.plans;
   return plans?.length ? plans.map(row => [keyText(row._key), `${row.kodu} (${row.aciklama})`]) : [CASH];
 }
 
 /** What is taken at the desk beside the main currency. */
 const TAKEN = ['TL', 'TRY', 'USD', 'EUR'];
 /** Also what somebody owes, or what the chosen box holds. */
-function currencyChoices(form: Form): Choice[] {
+function currencyChoices(form: PaymentForm): Choice[] {
   const { extras, agency } = balances(form.parentForm!);
   const owed = [...extras, agency].filter(one => !toBigOrZero(one.amount).eq(0)).map(({ name }) => name);
   return currenciesOf(form).filter(
@@ -68,25 +84,29 @@ function currencyChoices(form: Form): Choice[] {
 }
 
 /** The payments beside this one. */
-const others = (form: Form): Values[] =>
+const others = (form: PaymentForm): FormValues<CheckOutPayment>[] =>
   form.parentForm!.lines(PAYMENTS).filter((_, at) => at !== form.lineIndex);
-const openBy = (form: Form, payer: Payer) => openOf(payer, others(form), balances(form.parentForm!));
+const openBy = (form: PaymentForm, payer: Payer) => openOf(payer, others(form), balances(form.parentForm!));
 
 /** What this payment counts as: what others have paid of the same account isn't owed any more. */
-function moneyOf(form: Form, given: readonly string[]) {
+function moneyOf(form: PaymentForm, given: readonly string[]) {
   const { accounts } = form.parentForm!.record;
-  const payer: Payer = form.values.odemeturu;
-  const paid = paidBy(payer, others(form)).map(({ doviz, tutar, yereltutar }) => ({
-    dovizadi: doviz,
-    alt_alacak: tutar,
-    alt_yerelbakiye: toBigOrZero(yereltutar).times(-1),
-  }));
+  const payer = form.values.odemeturu!;
+  const paid = paidBy(payer, others(form)).map(
+    ({ _key_sis_doviz, doviz, tutar, yereltutar }): StayBalance => ({
+      _key_sis_doviz: keyOf(_key_sis_doviz),
+      dovizadi: doviz ?? '',
+      alt_borc: '0',
+      alt_alacak: tutar ?? '0',
+      alt_yerelbakiye: toBigOrZero(yereltutar).times(-1).toFixed(),
+    }),
+  );
   const account = [...(accounts?.[payer] ?? []), ...paid];
   return paymentRatesOfForm(form, given, account, textOf(currenciesOf(form), form.values._key_sis_doviz));
 }
 
 /** What is owed is owed in the main currency: until an amount is typed, another currency pays the same. */
-const worth: LinkedFields = {
+const worth: LinkedFields<CheckOutPayment, CheckOut> = {
   fields: ['tutar', 'yereltutar', ...RATE_FIELDS],
   dependsOn: ['odemeturu'],
   defaultSources: ['yereltutar'],
@@ -94,7 +114,7 @@ const worth: LinkedFields = {
   compute(form, given) {
     const { values } = form;
     const last = given.find(name => !RATE_FIELDS.includes(name));
-    const yereltutar = last ? values.yereltutar : proposed(form, values.odemeturu);
+    const yereltutar = last ? values.yereltutar : proposed(form, values.odemeturu ?? null);
     const [from, other] = last === 'tutar' ? [values.tutar, 'yereltutar'] : [yereltutar, 'tutar'];
     const own = last ? {} : { yereltutar };
     if (!toBig(from) || !toBigOrZero(values.dovizkuru).gt(0)) return { ...own, [other]: null };
@@ -107,7 +127,7 @@ const worth: LinkedFields = {
 };
 
 /** All that is open of the payer's share. */
-function proposed(form: Form, payer: Payer | null): string | null {
+function proposed(form: PaymentForm, payer: Payer | null): string | null {
   const open = payer && openBy(form, payer);
   return open?.gt(0) ? open.toFixed(2) : null;
 }
@@ -116,7 +136,7 @@ function proposed(form: Form, payer: Payer | null): string | null {
  * Whose bill is paid. Notes for a guest's own can come to a little more: nearer to it than to two of them, to his agency's, or to both.
  * All else only the desk can tell.
  */
-function evidentPayer(form: Form, given: Big): Payer | null {
+function evidentPayer(form: PaymentForm, given: Big): Payer | null {
   const { _key_scf_odeme_plani, dovizkuru } = form.values;
   const [own, agencys] = [openBy(form, 'E'), openBy(form, 'A')];
   if (!agencys.gt(0)) return 'E';
@@ -128,7 +148,7 @@ function evidentPayer(form: Form, given: Big): Payer | null {
   return isHis ? 'E' : null;
 }
 
-const payer: LinkedFields = {
+const payer: LinkedFields<CheckOutPayment, CheckOut> = {
   fields: ['odemeturu'],
   dependsOn: ['yereltutar', '_key_scf_odeme_plani'],
   compute: (form, [said]) =>
@@ -136,17 +156,17 @@ const payer: LinkedFields = {
 };
 
 /** What one has paid too much is neither the other's, nor does a card give it back. */
-function noChange(form: Form): SaveBlocker {
+function noChange(form: PaymentForm): SaveBlocker {
   const { _key_scf_odeme_plani, yereltutar, dovizkuru, odemeturu } = form.values;
-  const open = openBy(form, odemeturu);
+  const open = openBy(form, odemeturu!);
   if (isCash(form, _key_scf_odeme_plani) || !exceedsDebt(toBigOrZero(yereltutar), open, dovizkuru))
     return undefined;
   const most = formatInMainCurrency(open.gt(0) ? open.toFixed() : 0);
-  return `${translate._('Nakit dışında para üstü verilmez. En çok:')} ${most} (${payerName(form, odemeturu)})`;
+  return `${translate._('Nakit dışında para üstü verilmez. En çok:')} ${most} (${payerName(form, odemeturu!)})`;
 }
 
 /** A payment starts as what is still open. */
-export const Ote1000CoutOdeme = defineLineForm({
+export const Ote1000CoutOdeme = defineLineForm<CheckOutPayment, CheckOut>({
   code: 'Ote1000CoutOdeme',
   title: 'Ödeme',
   keptForNextLine: ['_key_scf_odeme_plani'],

@@ -2,6 +2,7 @@ import { formatDay } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import type { NightPrice, Reservation, ReservationGuest, ReservationRow } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -11,7 +12,7 @@ import { fetchHotelDayOnce, startOnHotelDay } from '@/framework/form/hotelDay';
 import { CURRENCY_AND_RATE, rateRule } from '@/framework/form/rates';
 import { skipRuleIf } from '@/framework/form/skipRuleIf';
 import { field, isSameFieldValue, pagesWithField, valueName } from '@/framework/form/template';
-import type { FieldRule, Form, LinkedFields, SaveBlocker, Values } from '@/framework/form/types';
+import type { FieldRule, Form, FormValues, LinkedFields, SaveBlocker } from '@/framework/form/types';
 import { statesFor } from '@/framework/form/vouchers';
 import { large, warning } from '@/framework/question/confirmationRules';
 import { fetchNextNumber } from '@/ui/lookup/NuvKeyEdit';
@@ -21,22 +22,39 @@ import { nights } from '../folio/nights';
 import { namedKeys } from '../guests/keys';
 import { contractChoices, contractKey, contractRules } from './contracts';
 import { PriceBar } from './PriceBar';
-import { ageOn, FOLLOWED, GUESTS, isPriced, pricedAs, priceRequest, storedTotals, totalsOf } from './price';
+import {
+  ageOn,
+  FOLLOWED,
+  GUESTS,
+  isPriced,
+  pricedAs,
+  priceRequest,
+  type StayPrice,
+  storedTotals,
+  totalsOf,
+} from './price';
+
+/** A reservation with the price that its form shows. */
+type ReservationForm = Reservation & Partial<StayPrice>;
 
 /** Where the page of prices gets its two totals. */
 const TOTALS_AT = 25;
 const total = (name: string, title: string) =>
   field(`ote_rezervasyonkarti.${name}`, title, 'numeric', { default: '0.0', ...IN_LIRA, readonly: true });
-const TOTALS = ['toplamodafiyatiyerel', 'toplamodafiyatidvz'];
+const TOTALS: string[] = ['toplamodafiyatiyerel', 'toplamodafiyatidvz'];
 
-const isStored = (form: Form): boolean => form.mode !== 'New' && !form.isCopy;
+const isStored = (form: Form<ReservationForm>): boolean => form.mode !== 'New' && !form.isCopy;
 const floors: [string, string][] = ['', ...Array.from({ length: 20 }, (_, i) => String(i + 1))].map(one => [
   one,
   one,
 ]);
 
 /** Other reservations that carry the same text in a field. */
-async function others(form: Form, app: AppServices, name: string): Promise<boolean> {
+async function others(
+  form: Form<ReservationForm>,
+  app: AppServices,
+  name: 'rezno' | 'voucherno',
+): Promise<boolean> {
   const value = form.values[name];
   if (!value) return false;
   const args = {
@@ -46,14 +64,14 @@ async function others(form: Form, app: AppServices, name: string): Promise<boole
     limit: 5,
     offset: 0,
   };
-  const rows: Values[] | undefined = resultOf(await app.callServer('ote_rezervasyonkarti_listele', args));
-  const same = (row: Values) => String(row[name]) === String(value);
+  const rows = resultOf(await app.callServer<ReservationRow[]>('ote_rezervasyonkarti_listele', args));
+  const same = (row: ReservationRow) => String(row[name]) === String(value);
   return !!rows?.some(row => same(row) && !(isStored(form) && sameKey(row._key, form.record._key)));
 }
-const isChecked = (form: Form, parameter: string) => Number(form.parameter(parameter)) === 2;
+const isChecked = (form: Form<ReservationForm>, parameter: string) => Number(form.parameter(parameter)) === 2;
 
 /** Two desks are given the same number: whoever saves later gets the next one. */
-const ownNumber: FieldRule = {
+const ownNumber: FieldRule<ReservationForm> = {
   on: 'press:rezno',
   async run(form, app) {
     if (isStored(form) || form.lastSetByUser('rezno')) return;
@@ -61,18 +79,18 @@ const ownNumber: FieldRule = {
     const rezno = (await others(form, app, 'rezno'))
       ? await fetchNextNumber(series, '', app.callServer)
       : form.values.rezno;
-    return rezno && { set: { rezno, $free: rezno } };
+    return rezno ? { set: { rezno, $free: rezno } } : undefined;
   },
 };
 
-async function usedNumber(form: Form, app: AppServices): Promise<SaveBlocker> {
+async function usedNumber(form: Form<ReservationForm>, app: AppServices): Promise<SaveBlocker> {
   const asks = isChecked(form, 'ote.rezkart.rezervasyonnokontrol') && form.values.rezno !== form.values.$free;
   if (!asks || !(await others(form, app, 'rezno'))) return;
   const text = `${form.values.rezno} numarası daha önce kullanılmış! Devam edilsin mi ?`;
   return (await app.askUser('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam' || undefined;
 }
 
-async function usedVoucher(form: Form, app: AppServices): Promise<SaveBlocker> {
+async function usedVoucher(form: Form<ReservationForm>, app: AppServices): Promise<SaveBlocker> {
   if (isChecked(form, 'ote.rezkart.vouchernokontrol') && (await others(form, app, 'voucherno')))
     app.showMessage('Voucher numarası daha önce bir rezervasyonda kullanılmıştır.');
 }
@@ -81,7 +99,7 @@ async function usedVoucher(form: Form, app: AppServices): Promise<SaveBlocker> {
 const DUE = 'press:eksikfiyat';
 
 /** The server prices the stay; without its answer the totals stay as they are. */
-const price: FieldRule = {
+const price: FieldRule<ReservationForm> = {
   on: ['press:fiyat', DUE],
   async run(form, app, { field }) {
     // What was agreed stays as long as nothing has changed that it follows from, whatever the prices are today.
@@ -93,13 +111,13 @@ const price: FieldRule = {
       // What was changed meanwhile has another price.
       if (!isSameFieldValue(kart, priceRequest(form))) continue;
       // A single night can come without a list.
-      const $nights: Values[] = [found].flat();
+      const $nights: NightPrice[] = [found].flat();
       return { set: { $nights, $priced: pricedAs(form, $nights) } };
     }
   },
 };
 
-const linkedFields: LinkedFields[] = [
+const linkedFields: LinkedFields<ReservationForm>[] = [
   nights('gelistarihi', 'ayrilistarihi'),
   {
     fields: ['$stay'],
@@ -114,15 +132,17 @@ const linkedFields: LinkedFields[] = [
 ];
 
 /** A child has birthdays between the booking and the summer: the price goes by the age at the arrival. */
-function ageAt(birth: unknown, arrival: unknown): Values {
+function ageAt(birth: unknown, arrival: unknown): Pick<ReservationGuest, 'yasi'> {
   const yasi = ageOn(birth, arrival);
   return yasi === undefined ? {} : { yasi };
 }
 
-const datesOf = ({ gelistarihi, ayrilistarihi }: Values): Values => ({ gelistarihi, ayrilistarihi });
+type StayDays = Pick<FormValues<Reservation>, 'gelistarihi' | 'ayrilistarihi'>;
+/** Returns arrival and departure only, to be compared or set. */
+const datesOf = ({ gelistarihi, ayrilistarihi }: StayDays): StayDays => ({ gelistarihi, ayrilistarihi });
 
 /** Guests may come later or leave earlier than the reservation says: they are asked about once. */
-const guestDates: FieldRule = {
+const guestDates: FieldRule<ReservationForm> = {
   on: '$stay',
   alsoRunsFor: 'form',
   async run(form, app) {
@@ -135,7 +155,7 @@ const guestDates: FieldRule = {
     if (!form.values.tarihGuncelle && (await app.askUser('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam')
       return { set: { tarihGuncelle: false } };
     app.showMessage('Misafirlerin geliş ayrılış tarihleri güncellendi.', 'Success');
-    const lines = ({ dogumtarihi }: Values) => ({
+    const lines = ({ dogumtarihi }: FormValues<ReservationGuest>) => ({
       ...datesOf(form.values),
       ...ageAt(dogumtarihi, form.values.gelistarihi),
     });
@@ -143,17 +163,22 @@ const guestDates: FieldRule = {
   },
 };
 
-const DEFAULTS =
-  '_key_sis_uyruk _key_ote_oda_tipi konaklamatipi kontenjantipi _key_ote_pansiyon gelissaati ayrilissaati'.split(
-    ' ',
-  );
+const DEFAULTS: (keyof Reservation)[] = [
+  '_key_sis_uyruk',
+  '_key_ote_oda_tipi',
+  'konaklamatipi',
+  'kontenjantipi',
+  '_key_ote_pansiyon',
+  'gelissaati',
+  'ayrilissaati',
+];
 
 /** Whether the server gives all guests the card's dates: only so it changes those whom it has, and nobody then has his own. */
-const guestsFollow = (form: Form): boolean =>
+const guestsFollow = (form: Form<ReservationForm>): boolean =>
   !!form.values.tarihGuncelle && form.lines(GUESTS).some(guest => hasKey(guest._key));
 
 /** A new reservation starts as the hotel usually has them; a copy in the state that was asked for, for the same stay. */
-const beginning: FieldRule[] = [
+const beginning: FieldRule<ReservationForm>[] = [
   startOnHotelDay('reztarihi'),
   skipRuleIf(startOnHotelDay('gelistarihi', 'ayrilistarihi'), form => form.isCopy),
   {
@@ -162,7 +187,7 @@ const beginning: FieldRule[] = [
     async run(form, app) {
       if (form.isCopy) return { set: { durum: form.screenParams.selectedMenuItem } };
       if (form.mode !== 'New') return;
-      const usual: Values | undefined = resultOf(await app.callServer('ote_otelparametre_getir'));
+      const usual = resultOf(await app.callServer<Partial<Reservation>>('ote_otelparametre_getir'));
       if (!usual) return;
       const given = DEFAULTS.filter(name => usual[name] !== undefined);
       return { set: Object.fromEntries(given.map(name => [name, usual[name]])) };
@@ -170,7 +195,7 @@ const beginning: FieldRule[] = [
   },
 ];
 
-export const Ote1001 = defineForm({
+export const Ote1001 = defineForm<ReservationForm>({
   code: 'Ote1001',
   leadingFields: ['_key_ote_oda'],
   title: 'Rezervasyon Kartı',
@@ -256,7 +281,7 @@ export const Ote1001 = defineForm({
       toBigOrZero(total).gt(0) && large(zxcommon.zxNumericEdit(total, 'yerelpara'), 'Toplam'),
   ],
   prepareBody(body, form) {
-    const counts = 'ucretsizgun ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi'.split(' ');
+    const counts = ['ucretsizgun', 'ucretlicocuksayisi', 'ucretsizcocuksayisi', 'bebeksayisi'] as const;
     // Also those that the hotel doesn't have in its form: they are part of the price.
     const all = { ...form.record, ...body };
     return {
@@ -268,7 +293,7 @@ export const Ote1001 = defineForm({
   },
 });
 
-export const Ote1001Misafirler = defineLineForm({
+export const Ote1001Misafirler = defineLineForm<ReservationGuest, ReservationForm>({
   code: 'Ote1001Misafirler',
   title: 'Misafir',
   initialValues: ({ parentForm }) => ({
@@ -285,14 +310,14 @@ export const Ote1001Misafirler = defineLineForm({
       run(form, _, { row }) {
         if (!row) return undefined;
         const { _key_ote_misafirkarti: card, ...typed } = form.record;
-        const unsaid: Values = {
+        const unsaid: FormValues<ReservationGuest> = {
           dogumtarihi: null,
           _key_sis_uyruk: form.parentForm?.values._key_sis_uyruk,
           ...(!hasKey(keyOf(card)) && typed),
         };
-        const names = 'adi soyadi cinsiyet dogumtarihi _key_sis_uyruk'
-          .split(' ')
-          .filter(name => row[name] || (name in unsaid && !form.lastSetByUser(name)));
+        const names = (['adi', 'soyadi', 'cinsiyet', 'dogumtarihi', '_key_sis_uyruk'] as const).filter(
+          name => row[name] || (name in unsaid && !form.lastSetByUser(name)),
+        );
         return { set: Object.fromEntries(names.map(name => [name, row[name] || unsaid[name]])) };
       },
     },

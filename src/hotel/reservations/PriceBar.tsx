@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { toBigOrZero } from '@/core/numbers';
+import type { Reservation } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import type { LiveForm } from '@/framework/form/types';
@@ -9,7 +10,7 @@ import { useForm } from '@/framework/form/useForm';
 import { isPriced } from './price';
 
 /** What the guest at the desk asks first, on every page: how many nights, and what they cost. */
-export function PriceBar({ form }: { form: LiveForm }) {
+export function PriceBar({ form }: { form: LiveForm<Reservation> }) {
   const [nights, total, known] = useForm(form, f => [
     Number(f.values.geceleme) || 0,
     f.values.toplamodafiyatidvz,

@@ -6,7 +6,7 @@ import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
-import { balances, changeOf, paidIn, remaining } from './checkOut';
+import { balances, type CheckOut, changeOf, paidIn, remaining } from './checkOut';
 
 /** A sum is never broken. */
 const TOGETHER = '\u00a0';
@@ -14,7 +14,7 @@ const money = (value: unknown, currency = data.anadovizadi) =>
   `${formatNumber(value, 2)}${TOGETHER}${currency}`;
 
 /** What is still open and what was paid, on every page: nobody who owes leaves unseen. */
-export function Open({ form }: { form: LiveForm }) {
+export function Open({ form }: { form: LiveForm<CheckOut> }) {
   const [open, change, paid] = useForm(form, f => [remaining(f), changeOf(f), paidIn(f)] as const);
   return (
     <View style={styles.bar}>
@@ -39,12 +39,12 @@ export function Open({ form }: { form: LiveForm }) {
 }
 
 /** The stay's account as the desk reads it to the guest. */
-export function Statement({ form }: { form: LiveForm }) {
+export function Statement({ form }: { form: LiveForm<CheckOut> }) {
   const { odano, misafir, coutnotu } = form.record;
   const { extras, extra, agency, total } = useForm(form, balances);
   const rows: [label: string, text: string][] = [
     ['Oda', String(odano ?? '')],
-    ['Misafir', misafir],
+    ['Misafir', misafir ?? ''],
     ['Cout Notu', coutnotu || '-'],
     ...extras.map(({ name, amount: sum }): [string, string] => [`Ekstra Bakiye (${name})`, money(sum, name)]),
     ['Ekstra Bakiye', money(extra)],

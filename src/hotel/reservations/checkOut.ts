@@ -1,7 +1,12 @@
 import { data } from '@/core/data';
-import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { Big, divideOrZero, sumField, toBigOrZero } from '@/core/numbers';
-import type { Form, Values } from '@/framework/form/types';
+import type { PaymentPlanRow } from '@/core/records/accounts';
+import type { CashBox } from '@/core/records/cash';
+import type { Agency, DepositSlipRow, FolioMovement, StayBalance, StayTotals } from '@/core/records/hotel';
+import type { CurrencyRow } from '@/core/records/system';
+import type { Decimal, Linked } from '@/core/records/values';
+import type { Form, NewValues } from '@/framework/form/types';
 import type { Payer } from '@/framework/records/hotelStay';
 
 /** What a stay owes when it comes to the desk. */
@@ -15,21 +20,101 @@ export interface Balances {
   total: string;
 }
 
+/** A payment at the desk, as a line of the check-out form. */
+export interface CheckOutPayment {
+  /** Amount in the payment's currency. */
+  tutar: Decimal;
+  /** The same in the main currency. */
+  yereltutar: Decimal;
+  _key_sis_doviz: Key;
+  /** Exchange rate to the main currency. */
+  dovizkuru: Decimal;
+  /** Whose balance it pays. */
+  odemeturu: Payer;
+  _key_scf_odeme_plani: Key;
+  _key_scf_kasa: Linked<CashBox>;
+  aciklama: string;
+  /** Name of the currency. */
+  doviz?: string;
+  /** Key of the cash box's currency. */
+  kasadovizi?: Key;
+  /** Name of the payment plan, for the payment's card. */
+  odemeplani?: string;
+}
+
+/** The record of the check-out form: the stay with all that it owes, and what the form needs to know besides. */
+export interface CheckOut {
+  _key: Key;
+  rezno: string;
+  /** Number of the room. */
+  odano: string;
+  /** Names of all guests. */
+  misafir: string;
+  /** The note for the check-out. */
+  coutnotu: string;
+  agency: Linked<Agency>;
+  /** What the server says is owed. */
+  shown: Balances;
+  /** What is owed: `shown`, with what an earlier try on this device has closed. */
+  balances: Balances;
+  /** `balances` as one text, by which the form notices that they have changed. */
+  hesap: string;
+  /** The user hasn't said which of two balances is right. */
+  isUnsure: boolean;
+  /** The balances, as in `hesap`, that the user has agreed to close. */
+  closes?: string;
+  /** What is owed by currency, of the guest ("E") and the agency ("A"). */
+  accounts: Record<Payer, StayBalance[]>;
+  /** The user's own cash box. */
+  box?: Linked<CashBox>;
+  /** What was charged to the room. Undefined if that couldn't be read. */
+  charges?: FolioMovement[];
+  /** Deposits that the guest hasn't got back. Undefined if that couldn't be read. */
+  deposits?: DepositSlipRow[];
+  plans: PaymentPlanRow[];
+  currencies: CurrencyRow[];
+  /** The cash box for what is closed without a payment. */
+  _key_scf_kasa?: Linked<CashBox>;
+  m_odemeler: CheckOutPayment[];
+}
+export type CheckOutForm = Form<CheckOut>;
+type Payment = NewValues<CheckOutPayment>;
+
+/** Something that a check-out books: a payment, or what closes the rest of a balance. */
+export interface CheckOutMovement {
+  _key: 0;
+  _key_ote_rezervasyonkarti_misafir: 0;
+  _key_scf_banka_odeme_plani: null;
+  _key_scf_odeme_plani: Key | null;
+  _key_scf_kasa: Key;
+  _key_sis_doviz: Key;
+  dovizkuru: Decimal;
+  aciklama: string;
+  /** OTAH: a payment, K: the agency's balance is closed. */
+  fisturu: 'OTAH' | 'K';
+  /** Whose balance it is about. */
+  odemeturu: Payer;
+  /** Amount in its currency. */
+  tutar: Decimal;
+  /** The same in the main currency. */
+  yereltutar: Decimal;
+}
+
 export const PAYMENTS = 'm_odemeler';
-export const balances = (form: Form): Balances => form.record.balances;
+export const balances = (form: CheckOutForm): Balances => form.record.balances!;
 
 /** What there is to settle, in words: it is another one when somebody has posted to the room, or has taken money for it. */
 export const accountOf = ({ extra, agency }: Balances): string =>
   [extra, agency.amount, toBigOrZero(agency.amount).eq(0) ? '' : agency.name].join(' ').trim();
 
 /** Both balances go with the check-out: those that somebody has seen when he agreed to that. */
-export const isClosed = (form: Form): boolean =>
+export const isClosed = (form: CheckOutForm): boolean =>
   (form.values.$closes ?? form.record.closes) === form.values.hesap;
-export const paidIn = (form: Form): Big => sumField(form.lines(PAYMENTS), 'yereltutar');
+export const paidIn = (form: CheckOutForm): Big => sumField(form.lines(PAYMENTS), 'yereltutar');
 
 export const PAYERS = ['E', 'A'] as const;
 /** The payments of one of them; a guest's own don't say so in older copies. */
-export const paidBy = (payer: Payer, payments: Values[]): Values[] =>
+export const paidBy = <P extends Pick<Payment, 'odemeturu'>>(payer: Payer, payments: readonly P[]): P[] =>
   payments.filter(({ odemeturu = 'E' }) => odemeturu === payer);
 
 const positive = (sum: Big): Big => (sum.gt(0) ? sum : new Big(0));
@@ -37,14 +122,14 @@ const owedBy = (payer: Payer, { extra, total }: Balances): Big =>
   payer === 'E' ? toBigOrZero(extra) : toBigOrZero(total).minus(toBigOrZero(extra));
 
 /** What the payments leave open of the guest's balance, or of his agency's. Nobody pays for the other. */
-export function openOf(payer: Payer, payments: Values[], all: Balances): Big {
+export function openOf(payer: Payer, payments: readonly Payment[], all: Balances): Big {
   const owed = owedBy(payer, all);
   return owed.gt(0) ? positive(owed.minus(sumField(paidBy(payer, payments), 'yereltutar'))) : owed;
 }
 /** The same of the agency's, in its own currency: what it owes in euros is worth what they were charged at. */
-export const agencyOpen = (payments: Values[], all: Balances): Big =>
+export const agencyOpen = (payments: readonly Payment[], all: Balances): Big =>
   divideOrZero(toBigOrZero(all.agency.amount).times(openOf('A', payments, all)), owedBy('A', all)).round(3);
-export function remaining(form: Form): Big {
+export function remaining(form: CheckOutForm): Big {
   if (isClosed(form)) return new Big(0);
   const open = PAYERS.map(payer => openOf(payer, form.lines(PAYMENTS), balances(form)));
   const owed = open.filter(sum => sum.gt(0));
@@ -52,16 +137,23 @@ export function remaining(form: Form): Big {
 }
 
 /** What is given back of the payments. Credit that was there before isn't change. */
-export const changeOf = (form: Form, payers: readonly Payer[] = PAYERS): Big =>
+export const changeOf = (form: CheckOutForm, payers: readonly Payer[] = PAYERS): Big =>
   payers.reduce((all, payer) => {
     const paid = sumField(paidBy(payer, form.lines(PAYMENTS)), 'yereltutar');
     return all.plus(positive(paid.minus(positive(owedBy(payer, balances(form))))));
   }, new Big(0));
 
-const open = (row: Values | undefined): Big => toBigOrZero(row?.alt_borc).minus(toBigOrZero(row?.alt_alacak));
+const open = (row: CurrencyBalance | undefined): Big =>
+  toBigOrZero(row?.alt_borc).minus(toBigOrZero(row?.alt_alacak));
 
 /** Nothing while a summary says nothing: an unread balance is not a balance of 0. */
-export function balancesOf(extras: unknown, totals: unknown, agency: unknown): Balances | undefined {
+type CurrencyBalance = Pick<StayBalance, 'dovizadi' | 'alt_borc' | 'alt_alacak'>;
+
+export function balancesOf(
+  extras: CurrencyBalance[] | undefined,
+  totals: StayTotals[] | undefined,
+  agency: CurrencyBalance[] | undefined,
+): Balances | undefined {
   if (!Array.isArray(extras) || !Array.isArray(agency)) return undefined;
   const sum = Array.isArray(totals) ? totals[0] : undefined;
   if (sum?.ekstrabakiyesi === undefined || sum.acentabakiyesi === undefined) return undefined;
@@ -114,13 +206,16 @@ export function grown(all: Balances, before: Balances, now: Balances): Balances 
 
 /** A collection, as a cash slip calls it. */
 export const PAID = 'OTAH';
-const movement = (values: Values): Values => ({
+/** What most of them don't have. */
+const NOTHING = {
   _key: 0,
   _key_ote_rezervasyonkarti_misafir: 0,
   _key_scf_banka_odeme_plani: null,
   _key_scf_odeme_plani: null,
-  ...values,
-});
+} as const;
+const movement = (
+  values: Omit<CheckOutMovement, keyof typeof NOTHING> & Partial<CheckOutMovement>,
+): CheckOutMovement => ({ ...NOTHING, ...values });
 
 interface Closing {
   /** The currency of the agency's balance. Where nobody knows its key, that is closed in the main one. */
@@ -128,15 +223,15 @@ interface Closing {
   /** The guest's own balance is closed, too. */
   closed: boolean;
   /** The cash box for what is closed. */
-  _key_scf_kasa: unknown;
+  _key_scf_kasa: Key;
 }
 
 /** All that a check-out books: the payments as they were entered, then what closes the rest of the two balances. */
 export function movementsOf(
-  payments: Values[],
+  payments: readonly Payment[],
   all: Balances,
   { agency: currency, closed, _key_scf_kasa }: Closing,
-): Values[] {
+): CheckOutMovement[] {
   const rest = openOf('E', payments, all).toFixed();
   const worth = openOf('A', payments, all).abs();
   const due = agencyOpen(payments, all).abs();
@@ -149,11 +244,11 @@ export function movementsOf(
         _key_scf_odeme_plani,
         _key_sis_doviz: keyText(keyOf(_key_sis_doviz)),
         aciklama: aciklama ?? '',
-        dovizkuru,
+        dovizkuru: dovizkuru!,
         fisturu: PAID,
         odemeturu: paid.odemeturu ?? 'E',
-        tutar: paid.tutar,
-        yereltutar: paid.yereltutar,
+        tutar: paid.tutar!,
+        yereltutar: paid.yereltutar!,
       }),
     ),
     movement({

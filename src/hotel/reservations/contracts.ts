@@ -1,12 +1,14 @@
-import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
+import type { AgencyContract, AgencyContractRow, Reservation } from '@/core/records/hotel';
+import type { Linked } from '@/core/records/values';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import type { FieldRule, Form, Values } from '@/framework/form/types';
+import type { FieldRule, Form, NewValues } from '@/framework/form/types';
 
 interface Contract {
   key: string;
   label: string;
-  currency: unknown;
+  currency: Key;
 }
 
 /** Both prices without a contract are 0 to the server; the form keeps apart what the user has chosen. */
@@ -17,33 +19,42 @@ const WITHOUT: [string | number, string][] = [
 ];
 
 /** The contract's key, 0 without one. */
-export const contractKey = (v: Values): unknown => {
+export const contractKey = (v: Pick<NewValues<Reservation>, '_key_ote_acenta_kontrat'>): Key | 0 => {
   const key = keyOf(v._key_ote_acenta_kontrat);
   return hasKey(key) && key !== TYPED ? key : 0;
 };
 
+/** A contract as the list or a reservation has it. */
+type ListedContract = Partial<
+  Pick<AgencyContractRow, '_key' | 'baslangictarihi' | 'bitistarihi' | 'kontratno' | 'dovizadi'>
+> & { _key_sis_doviz?: Linked | Key | null };
+
 const day = (text: unknown) => String(text ?? '').slice(0, 10);
-const contractOf = (row: Values): Contract => ({
+const contractOf = (row: ListedContract): Contract => ({
   key: keyText(row._key),
   label: `${day(row.baslangictarihi)} - ${day(row.bitistarihi)} (${row.kontratno})/${row.dovizadi ?? ''}`,
   currency: keyOf(row._key_sis_doviz),
 });
 
 /** A stored reservation keeps its contract, also when that has ended since. */
-function own(form: Form): Contract | undefined {
+function own(form: Form<Reservation>): Contract | undefined {
   const stored = form.record._key_ote_acenta_kontrat;
   return hasKey(keyOf(stored))
-    ? contractOf({ _key_sis_doviz: form.record._key_sis_doviz, ...Object(stored), _key: keyOf(stored) })
+    ? contractOf({
+        _key_sis_doviz: form.record._key_sis_doviz,
+        ...(Object(stored) as Linked<AgencyContract>),
+        _key: keyOf(stored),
+      })
     : undefined;
 }
 
-const listed = (form: Form): Contract[] => {
+const listed = (form: Form<Reservation>): Contract[] => {
   const active: Contract[] = form.values.$contracts ?? [];
   const stored = sameKey(keyOf(form.record._key_ote_acenta), keyOf(form.values._key_ote_acenta)) && own(form);
   return stored && !active.some(one => one.key === stored.key) ? [...active, stored] : active;
 };
 
-export const contractChoices = (form: Form): [string | number, string][] => [
+export const contractChoices = (form: Form<Reservation>): [string | number, string][] => [
   ...WITHOUT,
   ...listed(form).map(({ key, label }): [string, string] => [key, label]),
 ];
@@ -54,8 +65,8 @@ async function contractsOf(agency: unknown, app: AppServices): Promise<Contract[
     { field: 'durum', value: 'A', operator: '=' },
     { field: '_key_ote_acenta', value: agency, operator: '=' },
   ];
-  const rows: Values[] | undefined = resultOf(
-    await app.callServer('ote_acente_kontrat_listele', { filterDefault }),
+  const rows = resultOf(
+    await app.callServer<AgencyContractRow[]>('ote_acente_kontrat_listele', { filterDefault }),
   );
   return rows?.filter(row => sameKey(keyOf(row._key_ote_acenta), agency)).map(contractOf);
 }
@@ -63,7 +74,7 @@ async function contractsOf(agency: unknown, app: AppServices): Promise<Contract[
 const BY_HAND = ['_key_ote_acenta_kontrat', '_key_sis_doviz', 'odafiyati'];
 
 /** An agency brings its contracts, the newest is taken, and that brings its currency. */
-export const contractRules: FieldRule[] = [
+export const contractRules: FieldRule<Reservation>[] = [
   {
     on: 'open',
     async run(form, app) {

@@ -3,17 +3,18 @@ import { fetchHotelDay } from '@/core/hotelDay';
 import { infoPanel, showWhileWaiting } from '@/core/infoPanel';
 import { keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
+import type { ReservationRow } from '@/core/records/hotel';
 import { appServices } from '@/framework/appServices';
 import { fetchRows } from '@/framework/list/listService';
 import { openRecord, pushScreen } from '@/framework/list/openRecord';
-import type { ListAction, ListContext, Params, RecordForm, Right, Row } from '@/framework/list/types';
+import type { ListAction, ListContext, Params, RecordForm, Right } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 import { shownKind, whose } from './states';
 
 /** The lists, by the state of their rows, that offer an entry. */
-type Entry = ListAction & { on: string };
+type Entry = ListAction<ReservationRow> & { on: string };
 
-const stay = (row: Row): Params => ({
+const stay = (row: ReservationRow): Params => ({
   keyNo: row._key,
   rezNo: row.rezno,
   rezLookupBilgi: row.rezno,
@@ -31,7 +32,7 @@ const adds = (
   text: string,
   right: Right,
   screen: string,
-  more: (row: Row) => Params = () => ({}),
+  more: (row: ReservationRow) => Params = () => ({}),
 ): Entry => ({
   on,
   key,
@@ -71,7 +72,7 @@ const slip = (
   text: string,
   right: Right,
   record: RecordForm,
-  more?: (row: Row) => Params,
+  more?: (row: ReservationRow) => Params,
 ): Entry => ({
   on: 'RK',
   key,
@@ -82,7 +83,7 @@ const slip = (
 });
 
 /** The other stays of today, whoever lives there. */
-async function transfer(row: Row, list: ListContext): Promise<void> {
+async function transfer(row: ReservationRow, list: ListContext): Promise<void> {
   const living = [{ field: 'durum', operator: '=' as const, value: 'K' }];
   const stays = await fetchRows('ote_rezervasyonkarti_listele', {
     filters: living,
@@ -140,5 +141,5 @@ const entries: Entry[] = [
   },
 ];
 
-export const entriesOf = (list: ListContext): ListAction[] =>
+export const entriesOf = (list: ListContext): ListAction<ReservationRow>[] =>
   entries.filter(({ on }) => on.includes(shownKind(list).state ?? '-'));

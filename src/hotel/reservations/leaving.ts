@@ -1,13 +1,13 @@
 import { keyText } from '@/core/keys';
 import { formatInMainCurrency, toBigOrZero } from '@/core/numbers';
+import type { Reservation, StayBalance } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import type { Values } from '@/framework/form/types';
 import { PendingRequests } from '@/framework/sending/pendingRequests';
 import type { PendingRequest } from '@/framework/sending/sendOnce';
 import { systemMayResend } from '@/platform/network';
-import { accountOf, type Balances, grown, without } from './checkOut';
+import { accountOf, type Balances, type CheckOut, type CheckOutMovement, grown, without } from './checkOut';
 
 /** A check-out that somebody has agreed to. The server forgets a balance that is closed, and only the check-out books it. */
 export interface Leaving extends PendingRequest {
@@ -36,7 +36,7 @@ const WHICH =
 /** What a room owes by now, with what was closed for it here. Undefined: only the user can tell, and he doesn't. */
 export async function owedNow(
   leaving: Leaving | undefined,
-  { _key, shown: now }: Values,
+  { _key, shown: now }: Pick<CheckOut, '_key' | 'shown'>,
   app: AppServices,
 ): Promise<Balances | undefined> {
   const isHidden = leaving?.open.some(one => accountOf(one) !== accountOf(leaving.owed));
@@ -58,7 +58,7 @@ const UNBOOKED =
 /** Another desk sees nothing to book where a balance was closed here: whoever works here next has to hear of it. */
 export async function tellUnbooked(io: Pick<AppServices, 'askUser' | 'callServer'>): Promise<void> {
   for (const [_key, { owed, open, closes, isOut }] of Object.entries(await all.readAll())) {
-    const stay = resultOf<Values>(
+    const stay = resultOf<Reservation>(
       await io.callServer('ote_rezervasyonkarti_getir', { key: _key }, { silent: true }),
     );
     if (stay?.durum !== 'A') continue;
@@ -74,7 +74,7 @@ async function close(_key: unknown, odemeturu: 'E' | 'A', send: ServerCall): Pro
   const closed = await send('ote_bakiye_kapat', { kart: { odemeturu, _key, tableWhere: [] } });
   if (closed.state === 'done') return true;
   const params = { tableWhere: [], _key, odemeturu };
-  const rows: Values[] | undefined = resultOf(await send('ote_rezervasyonkarti_bakiye_ozet', { params }));
+  const rows = resultOf(await send<StayBalance[]>('ote_rezervasyonkarti_bakiye_ozet', { params }));
   const isClosed =
     Array.isArray(rows) && rows.every(row => toBigOrZero(row.alt_borc).eq(toBigOrZero(row.alt_alacak)));
   return isClosed || closed;
@@ -90,7 +90,7 @@ const withReason = (outcome: CallOutcome, text: string): CallOutcome =>
 export async function leave(
   _key: unknown,
   { shown, ...agreed }: Omit<Leaving, 'at' | 'open'> & { shown: Balances },
-  __hareketler: readonly Values[],
+  __hareketler: readonly CheckOutMovement[],
   send: ServerCall,
 ): Promise<CallOutcome> {
   const leaving: Leaving = { ...agreed, at: Date.now(), open: [shown] };

@@ -3,10 +3,11 @@ import { isYes } from '@/core/flags';
 import { fetchHotelDay } from '@/core/hotelDay';
 import { formatInMainCurrency, toBigOrZero } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
+import type { Reservation, ReservationRow } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
-import type { ListAction, ListContext, Params, Row } from '@/framework/list/types';
+import type { ListAction, ListContext, Params } from '@/framework/list/types';
 import {
   type ConfirmationRule,
   collectConfirmationLines,
@@ -57,7 +58,7 @@ const ACCOUNTS = [
  * Nobody looks at the accounts of a stay that isn't to be: what the guest or his agency has paid for it, or still owes, would
  * just stay there.
  */
-export async function openAccount({ _key }: Row): Promise<string> {
+export async function openAccount({ _key }: Pick<ReservationRow, '_key'>): Promise<string> {
   const accounts = ACCOUNTS.map(async ([kind, debt, credit]) => {
     const owed = toBigOrZero(await fetchTotalOwed(_key, appServices.callServer, { silent: true }, kind));
     const name = owed.gt(0) ? debt : credit;
@@ -67,7 +68,7 @@ export async function openAccount({ _key }: Row): Promise<string> {
 }
 
 /** Whose stay it is, and what speaks against the move. */
-const facts: readonly ConfirmationRule<{ row: Row; to: string }>[] = [
+const facts: readonly ConfirmationRule<{ row: ReservationRow; to: string }>[] = [
   ({ row }) => large(whose(row)),
   ({ row, to }) => to === LIVING && roomDoubt({ _key: row._key_ote_oda, odano: row.odano }),
   // The stay begins on the day that was booked, whenever its guest has come.
@@ -87,7 +88,12 @@ const facts: readonly ConfirmationRule<{ row: Row; to: string }>[] = [
 ];
 
 /** What the user agreed to; nothing when he didn't. */
-async function askedFor(row: Row, list: ListContext, from: string, to: string): Promise<Params | undefined> {
+async function askedFor(
+  row: ReservationRow,
+  list: ListContext,
+  from: string,
+  to: string,
+): Promise<Params | undefined> {
   const said = await waitWithProgress(stateNames[to]!, collectConfirmationLines(facts, { row, to }));
   if (!said) return undefined;
   const asked = question(from, to);
@@ -104,9 +110,9 @@ async function askedFor(row: Row, list: ListContext, from: string, to: string): 
 }
 
 /** A colleague may have moved the guest while the question stood: whoever hands out the key reads of which room. */
-async function tellOtherRoom(row: Row): Promise<void> {
+async function tellOtherRoom(row: ReservationRow): Promise<void> {
   const args = { key: row._key };
-  const stay = resultOf<Row>(
+  const stay = resultOf<Reservation>(
     await appServices.callServer('ote_rezervasyonkarti_getir', args, { silent: true }),
   );
   const odano = stay?._key_ote_oda?.odano;
@@ -115,7 +121,13 @@ async function tellOtherRoom(row: Row): Promise<void> {
   await askUser({ type: 'Warning', title: 'Bu Arada Değişmiş', text, choices: ['Tamam'] });
 }
 
-async function run(row: Row, list: ListContext, from: string, to: string, done: string): Promise<void> {
+async function run(
+  row: ReservationRow,
+  list: ListContext,
+  from: string,
+  to: string,
+  done: string,
+): Promise<void> {
   const more = await askedFor(row, list, from, to);
   if (!more) return;
   const kart = { _key: row._key, durum: to, ...more };
@@ -137,12 +149,12 @@ async function run(row: Row, list: ListContext, from: string, to: string, done: 
 }
 
 /** Those that the state of the listed rows allows. */
-export const movesOf = (list: ListContext): ListAction[] =>
+export const movesOf = (list: ListContext): ListAction<ReservationRow>[] =>
   moves
     .filter(([, , from]) => from === shownKind(list).state)
     .map(([key, text, from, to, done]) => ({
       key,
       text,
       right: 'add',
-      run: (row: Row) => run(row, list, from, to, done),
+      run: (row: ReservationRow) => run(row, list, from, to, done),
     }));

@@ -120,9 +120,9 @@ test('the price is asked with exact keys, 0 for what is empty, and the ages that
     values: {
       gelistarihi: '2026-05-01',
       _key_ote_oda: { _key: '9223365439785136626' },
-      _key_ote_acenta_kontrat: 'elle',
+      _key_ote_acenta_kontrat: 'elle' as any,
     },
-    lines: () => [{ yasi: '7' }, { dogumtarihi: '2020-05-02' }, {}],
+    lines: (): any[] => [{ yasi: '7' }, { dogumtarihi: '2020-05-02' }, {}],
   });
   expect(kart).toMatchObject({
     _key_ote_oda: '9223365439785136626',
@@ -294,7 +294,7 @@ test.each([
 );
 
 const inCurrency = (dovizadi: string, alt_borc: string) => ({ dovizadi, alt_borc, alt_alacak: '0' });
-test.each<[string, Values[], Values]>([
+test.each<[string, ReturnType<typeof inCurrency>[], Values]>([
   ['euros alone', [inCurrency('TL', '0'), inCurrency('EUR', '50')], { name: 'EUR', amount: '50' }],
   ['lira and euros', [inCurrency('TL', '500'), inCurrency('EUR', '50')], { name: 'TL', amount: '2900' }],
   ['nothing', [inCurrency('USD', '0')], { name: 'USD', amount: '0' }],
@@ -320,7 +320,7 @@ test("an agency's euros are booked as euros; the guest's balance only once it wa
     },
   ]);
   // Half of it was paid at the desk.
-  const half = { ...paid, odemeturu: 'A', yereltutar: '240.5' };
+  const half = { ...paid, odemeturu: 'A' as const, yereltutar: '240.5' };
   expect(movementsOf([half], owed, closing)).toMatchObject([
     { fisturu: 'OTAH', odemeturu: 'A', yereltutar: '240.5' },
     { fisturu: 'K', tutar: '5', yereltutar: '240.5', dovizkuru: '48.1000000000' },

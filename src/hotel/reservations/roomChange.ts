@@ -3,10 +3,11 @@ import { infoPanel } from '@/core/infoPanel';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
+import type { ReservationRow, RoomRow } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
 import { pushScreen } from '@/framework/list/openRecord';
-import type { ListAction, ListContext, Params, Row } from '@/framework/list/types';
+import type { ListAction, ListContext, Params } from '@/framework/list/types';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { openedAs, whose } from './states';
 
@@ -15,7 +16,7 @@ const MOVABLE = ['R', 'K', 'B'];
 const CLEAN = 'T';
 
 /** Which rooms a guest may move to. Rooms of other types come behind those of his own, where the hotel gives them out at all. */
-export function roomsFor({ odatipi, durum }: Row): Params {
+export function roomsFor({ odatipi, durum }: Pick<ReservationRow, 'odatipi' | 'durum'>): Params {
   const isOpen = [1, 2].includes(Number(parameter('ote.rezkart.odatipikontrol')));
   const own = { field: 'odatipi', operator: '=', value: odatipi };
   // Whoever is here tonight needs a room that is free tonight.
@@ -27,7 +28,7 @@ export function roomsFor({ odatipi, durum }: Row): Params {
   };
 }
 
-async function agreesTo(room: Row): Promise<boolean> {
+async function agreesTo(room: RoomRow): Promise<boolean> {
   if (room.odadurum === CLEAN) return true;
   const text = `${room.odano} numaralı oda Temiz değildir, yine de devam edecekmisiniz ?`;
   return (await askUser({ type: 'Warning', title: 'Uyarı', text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
@@ -42,16 +43,16 @@ const reported = new Map<string, number>();
  * Whether the user still has to be told. If he has tried twice because the first answer took long, both tries find the guest
  * in his new room.
  */
-function isNews(card: Row, room: Row, begun: number): boolean {
+function isNews(card: ReservationRow, room: RoomRow, begun: number): boolean {
   const move = [card._key, room._key].map(keyText).join('>');
   if ((reported.get(move) ?? 0) > begun) return false;
   reported.set(move, ++clock);
   return true;
 }
 
-async function chooseGuest(list: ListContext): Promise<Row | undefined> {
+async function chooseGuest(list: ListContext): Promise<ReservationRow | undefined> {
   infoPanel.updatePanel('Şimdi Seçim Yapınız !', 'Success');
-  return navigation.openScreen<Row>('Ote1000', {
+  return navigation.openScreen<ReservationRow>('Ote1000', {
     screenName: 'Ote1000',
     title: openedAs(list).title,
     isLookup: true,
@@ -59,14 +60,14 @@ async function chooseGuest(list: ListContext): Promise<Row | undefined> {
 }
 
 /** One road: who moves, into which room, and for a stay the record of it. Back at any step ends it unchanged. */
-async function changeRoom(list: ListContext, guest?: Row): Promise<void> {
+async function changeRoom(list: ListContext, guest?: ReservationRow): Promise<void> {
   const begun = ++clock;
   const card = guest ?? (await chooseGuest(list));
   if (!card) return;
   if (!MOVABLE.includes(card.durum))
     return infoPanel.updatePanel('Bu rezervasyonun odası değiştirilemez.', 'Warning');
   const living = card.durum === 'K';
-  const room = await navigation.openScreen<Row>('Ote9000', { screenName: 'Ote9000', ...roomsFor(card) });
+  const room = await navigation.openScreen<RoomRow>('Ote9000', { screenName: 'Ote9000', ...roomsFor(card) });
   if (!room || !(await agreesTo(room))) return;
   const programtarihi = (await fetchHotelDay(appServices.callServer)) || undefined;
   const kart = {
@@ -78,7 +79,7 @@ async function changeRoom(list: ListContext, guest?: Row): Promise<void> {
     rezno: card.rezno,
     programtarihi,
   };
-  const livesThere = (now: Row | null) => sameKey(now?._key_ote_oda, room._key);
+  const livesThere = (now: Partial<ReservationRow> | null) => sameKey(now?._key_ote_oda, room._key);
   const told = `${whose(card)}: ${translate._('yeni oda')} ${room.odano}`;
   if (
     !(await list.sendRowChange(
@@ -110,5 +111,5 @@ export const roomChange = (list: ListContext): ListAction<void>[] =>
     : [];
 
 /** In the guest's own menu. */
-export const roomChangeOf = (row: Row): ListAction[] =>
+export const roomChangeOf = (row: ReservationRow): ListAction<ReservationRow>[] =>
   MOVABLE.includes(row.durum) ? [{ ...entry, run: (card, list) => changeRoom(list, card) }] : [];

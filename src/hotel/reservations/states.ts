@@ -1,4 +1,5 @@
-import type { Condition, ListContext, Row } from '@/framework/list/types';
+import type { ReservationRow } from '@/core/records/hotel';
+import type { Condition, ListContext } from '@/framework/list/types';
 import { pickOption } from '@/ui/dialogs/dialogs';
 
 /** What state a reservation is in, by its `durum`. */
@@ -57,5 +58,10 @@ export const askBeginning = (title: string): Promise<string | undefined> =>
   pickOption({ title, options: beginnings.map(([state, text]) => [state, text] as const) });
 
 /** Who it is about, for questions that can't be taken back: several guests wait at the desk. */
-export const whose = ({ rezno, misafirsoyadiadi, misafiradisoyadi, odano }: Row): string =>
+export const whose = ({
+  rezno,
+  misafirsoyadiadi,
+  misafiradisoyadi,
+  odano,
+}: Partial<Pick<ReservationRow, 'rezno' | 'misafirsoyadiadi' | 'misafiradisoyadi' | 'odano'>>): string =>
   [rezno, misafirsoyadiadi || misafiradisoyadi, odano && `Oda ${odano}`].filter(Boolean).join(' · ');

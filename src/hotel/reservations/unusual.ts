@@ -1,22 +1,22 @@
 import { keyOf, sameKey } from '@/core/keys';
 import { formatInMainCurrency } from '@/core/numbers';
+import type { DepositSlipRow } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { listArguments, type ServerCall } from '@/core/webservice';
-import type { Form, Values } from '@/framework/form/types';
 import { type ConfirmationRule, type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { warnIfOtherCurrency } from '@/framework/records/cashBox';
 import { paidFor } from '../folio/deposits';
-import { balances, isClosed, openOf, PAYMENTS } from './checkOut';
+import { balances, type CheckOutForm, isClosed, openOf, PAYMENTS } from './checkOut';
 import { isCash } from './Ote1000CoutOdeme';
 
 /** What a guest has left for towels or keys and hasn't got back; undefined when nobody can say. */
-export async function depositsOf(key: unknown, send: ServerCall): Promise<Values[] | undefined> {
+export async function depositsOf(key: unknown, send: ServerCall): Promise<DepositSlipRow[] | undefined> {
   const filters = [
     { field: '_key_ote_rezervasyonkarti', operator: '=', value: key },
     { field: 'durum', operator: '=', value: 'B' },
   ];
   const query = listArguments({ filters, sorts: [], params: {}, limit: 25, offset: 0 });
-  const answer = await send<Values[]>('ote_depozito_fisi_listele', query, { silent: true });
+  const answer = await send<DepositSlipRow[]>('ote_depozito_fisi_listele', query, { silent: true });
   // Who may not see any doesn't give them back either.
   if (answer.state !== 'done') return answer.state === 'refused' ? [] : undefined;
   const rows = answer.reply.result ?? [];
@@ -24,18 +24,18 @@ export async function depositsOf(key: unknown, send: ServerCall): Promise<Values
 }
 
 /** Closing his account books as cash what a guest owes himself, though nobody has given it. */
-export function unpaid(form: Form): RuleAnswer {
+export function unpaid(form: CheckOutForm): RuleAnswer {
   const open = openOf('E', form.lines(PAYMENTS), balances(form));
   const text = 'Misafir %s ödemedi: kasaya girmiş sayılacak';
   return open.gt(0) && warning(translate._(text, { r: [formatInMainCurrency(open.toFixed())] }));
 }
 
 /** What the last question before a check-out says beside what is booked. */
-export const oddities: readonly ConfirmationRule<Form>[] = [
+export const oddities: readonly ConfirmationRule<CheckOutForm>[] = [
   form => isClosed(form) && unpaid(form),
   ({ record: { deposits } }) =>
     deposits
-      ? deposits.map((row: Values) => warning(`${translate._('Bekleyen depozito')}: ${paidFor(row)}`))
+      ? deposits.map(row => warning(`${translate._('Bekleyen depozito')}: ${paidFor(row)}`))
       : warning('Bekleyen depozito olup olmadığı okunamadı'),
   form =>
     form

@@ -1,4 +1,6 @@
 import { data } from '@/core/data';
+import type { Room, RoomFault, RoomFaultRow } from '@/core/records/hotel';
+import type { Linked } from '@/core/records/values';
 import { defineForm } from '@/framework/form/defineForm';
 import { valueName } from '@/framework/form/template';
 import type { FormDefinition } from '@/framework/form/types';
@@ -6,7 +8,7 @@ import { lockedWhen } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { pushScreen } from '@/framework/list/openRecord';
 import { newRecordAction, recordForm, reportAction, standardRights } from '@/framework/list/standardActions';
-import { type Choice, type ListContext, NO_RESTRICTION, type Row } from '@/framework/list/types';
+import { type Choice, type ListContext, NO_RESTRICTION } from '@/framework/list/types';
 import { grid } from '../grid';
 import { openedRoom, reportedAnew, reportedNow } from './room';
 
@@ -16,10 +18,10 @@ const STATES: Choice[] = [
   ['Ç', 'Çözüldü'],
   ['X', 'Çözülemiyor'],
 ];
-const ofFault = ({ _key, fisno, adi }: Row) => ({ fisno: { _key, fisno }, adi: { _key, adi } });
+const ofFault = ({ _key, fisno, adi }: RoomFaultRow) => ({ fisno: { _key, fisno }, adi: { _key, adi } });
 
 /** What waits to be mended. A room opens it for itself and shows all that ever broke there. */
-export const Ote3200 = defineList<Row>({
+export const Ote3200 = defineList<RoomFaultRow>({
   code: 'Ote3200',
   title: 'Arıza Bakım Formu Listesi',
   method: 'ote_arizaformu_listele',
@@ -72,9 +74,9 @@ export const Ote3200 = defineList<Row>({
 const fault = {
   title,
   template: ['ote3201', 'SHS'],
-} satisfies Partial<FormDefinition>;
+} satisfies Partial<FormDefinition<RoomFault>>;
 
-export const Ote3201 = defineForm({
+export const Ote3201 = defineForm<RoomFault>({
   ...fault,
   code: 'Ote3201',
   leadingFields: ['_key_ote_oda', 'arizaaciklama'],
@@ -90,8 +92,11 @@ export const Ote3201 = defineForm({
   rules: [reportedAnew('tarih', 'saat', () => ({ bildiren: data.user_name, durum: 'B' }))],
 });
 
+/** A fault in several rooms; a stored one is about one of them. */
+type FaultInRooms = Omit<RoomFault, '_key_ote_oda'> & { _key_ote_oda: Linked<Room> | Linked<Room>[] };
+
 /** The same fault in many rooms: one form, a record for each. */
-export const Ote3201Toplu = defineForm({
+export const Ote3201Toplu = defineForm<FaultInRooms>({
   ...fault,
   code: 'Ote3201Toplu',
   listScreen: 'Ote3200',

@@ -1,9 +1,10 @@
+import type { HousekeepingCheck, RoomStateChangeRow } from '@/core/records/hotel';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, reportAction } from '@/framework/list/standardActions';
 import { grid } from '../grid';
 
 /** What state a room was in, and since when. A room opens it for itself. */
-export const Ote3010 = defineList({
+export const Ote3010 = defineList<RoomStateChangeRow>({
   code: 'Ote3010',
   title: 'Oda Durum Listesi',
   method: 'ote_oda_durumtarihcesi_listele',
@@ -22,7 +23,7 @@ export const Ote3010 = defineList({
   rowMenu: [designAction],
 });
 
-export const Ote3020 = defineList({
+export const Ote3020 = defineList<HousekeepingCheck>({
   code: 'Ote3020',
   title: 'Housekeeper Kontrol Formları',
   method: 'ote_hk_kontrolfisi_listele',

@@ -1,4 +1,5 @@
 import { keyOf } from '@/core/keys';
+import type { LostItem, LostItemRow } from '@/core/records/hotel';
 import { defineForm } from '@/framework/form/defineForm';
 import { lockedWhen } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
@@ -16,7 +17,7 @@ const STATES: Choice[] = [
 ];
 
 /** What guests lost, what was found, and what was handed back. */
-export const Ote3100 = defineList({
+export const Ote3100 = defineList<LostItemRow>({
   code: 'Ote3100',
   title: 'Kayıp Bulundu Listesi',
   method: 'ote_kayipesya_listele',
@@ -50,7 +51,7 @@ export const Ote3100 = defineList({
   },
 });
 
-export const Ote3101 = defineForm({
+export const Ote3101 = defineForm<LostItem>({
   code: 'Ote3101',
   leadingFields: ['kayipesyabilgisi'],
   title,

@@ -1,3 +1,4 @@
+import type { PeriodicRoomTask, PeriodicRoomTaskRow } from '@/core/records/hotel';
 import { defineForm } from '@/framework/form/defineForm';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
@@ -7,7 +8,7 @@ import { grid } from '../grid';
 const title = 'Periyodik Oda İşlemleri';
 
 /** What is done in the rooms again and again. */
-export const Ote3400 = defineList({
+export const Ote3400 = defineList<PeriodicRoomTaskRow>({
   code: 'Ote3400',
   title,
   method: 'ote_oda_periyodikislemler_listele',
@@ -22,7 +23,7 @@ export const Ote3400 = defineList({
   remove: { method: 'ote_oda_periyodikislemler_sil', entityName: title },
 });
 
-export const Ote3401 = defineForm({
+export const Ote3401 = defineForm<PeriodicRoomTask>({
   code: 'Ote3401',
   title,
   template: ['ote3401', 'SHS'],

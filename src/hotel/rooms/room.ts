@@ -1,9 +1,11 @@
 import { currentTime, formatTime } from '@/core/days';
 import { hasKey } from '@/core/keys';
+import type { Room } from '@/core/records/hotel';
+import type { Linked } from '@/core/records/values';
 import type { FieldRule, Form, Values } from '@/framework/form/types';
 
 /** Whoever stands in a room opens a form for it: `odaKey` and `odaNo`. */
-export const openedRoom = ({ screenParams }: Form): Values =>
+export const openedRoom = ({ screenParams }: Form): { _key_ote_oda?: Linked<Room> } =>
   hasKey(screenParams.odaKey)
     ? { _key_ote_oda: { _key: screenParams.odaKey, odano: screenParams.odaNo } }
     : {};

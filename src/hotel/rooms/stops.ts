@@ -1,3 +1,4 @@
+import type { StopSale, StopSaleRow } from '@/core/records/hotel';
 import { defineForm } from '@/framework/form/defineForm';
 import { clearWhenChanged } from '@/framework/form/optionEntries';
 import { defineList } from '@/framework/list/defineList';
@@ -7,7 +8,7 @@ import { grid } from '../grid';
 const title = 'Acente Satış Durdurma Kartı';
 
 /** Rooms of a contract that an agency may not sell for some time. */
-export const Ote2200 = defineList({
+export const Ote2200 = defineList<StopSaleRow>({
   code: 'Ote2200',
   title: 'Satış Durdurma Listesi',
   method: 'ote_acente_kontrat_satisdurdurma_listele',
@@ -25,7 +26,7 @@ export const Ote2200 = defineList({
   remove: { method: 'ote_acente_kontrat_satisdurdurma_sil', entityName: title },
 });
 
-export const Ote2201 = defineForm({
+export const Ote2201 = defineForm<StopSale>({
   code: 'Ote2201',
   // A new one lets the sales go on until somebody chooses otherwise.
   leadingFields: ['islem', '_key_ote_acenta', 'konaklamabaslangic', 'konaklamabitis'],
