@@ -20,11 +20,12 @@ const FIELDS_BY_KIND: Record<string, [missing: string, lockedLater: string]> = {
   SNT_MST: [`${BANK_FIELDS} ${OWN_BANK_ACCOUNT}`, 'senettarihi'],
   SNT_KND: [`${BANK_FIELDS} ${GUARANTOR_FIELDS} ${MATERIAL_LINK} ${OWN_BANK_ACCOUNT}`, 'senettarihi'],
 };
-const fieldsOfKind = (form: Form): [missing: string, lockedLater: string] =>
-  FIELDS_BY_KIND[form.row.turu ?? form.record.turu] ?? ['', ''];
+const fieldsOfKind = (form: Form<Cheque>): [missing: string, lockedLater: string] =>
+  FIELDS_BY_KIND[form.row.turu ?? form.record.turu ?? ''] ?? ['', ''];
 
 /** Returns whether the cheque is on further slips than the one that it came with. Then its amount and dates are locked. */
-const wasPassedOn = (form: Form): boolean => form.mode === 'Modify' && Number(form.row.bordrosayisi) > 1;
+const wasPassedOn = (form: Form<Cheque>): boolean =>
+  form.mode === 'Modify' && Number(form.row.bordrosayisi) > 1;
 
 /** Adds a field for the amount in the main currency, in place, because the server's template has none. */
 function addTotalField(pages: Page[]): void {

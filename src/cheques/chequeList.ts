@@ -13,7 +13,7 @@ import { chequeParameter, VIEW_MOVEMENTS_RIGHT } from './chequeMovementList';
 
 /** Creates the menu entry that opens a cheque's movements in this screen. */
 const createMovementsAction = (screen: string) =>
-  screenAction(
+  screenAction<ChequeRow>(
     screen,
     'Çek-Senet Hareketleri',
     ({ _key, portfoyno }) => ({ parameters: { dataScreen: { _key, portfoyno } } }),

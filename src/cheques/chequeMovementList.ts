@@ -1,19 +1,25 @@
 import { hasKey } from '@/core/keys';
-import type { ChequeMovement } from '@/core/records/bank';
+import type { ChequeMovement, ChequeRow } from '@/core/records/bank';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { actionsOnRecord, designAction, reportAction } from '@/framework/list/standardActions';
-import type { ListContext, Params, Row } from '@/framework/list/types';
+import type { ListContext, Params } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The right to see the movements of cheques. */
 export const VIEW_MOVEMENTS_RIGHT = 'bcs.bcs2000.05';
 
+/** What lists and reports need to know of a cheque. */
+type ChequeSummary = Pick<ChequeRow, '_key' | 'portfoyno'>;
+
 /** Returns the cheque that the list was opened for. */
-const chequeOf = ({ screenParams }: ListContext): Row | undefined => screenParams.parameters?.dataScreen;
+const chequeOf = ({ screenParams }: ListContext): ChequeSummary | undefined =>
+  screenParams.parameters?.dataScreen;
 
 /** For `reportAction`: returns the report's parameter for the cheque in this row. */
-export const chequeParameter = ({ _key, portfoyno }: Row): Params => ({ portfoyno: { _key, portfoyno } });
+export const chequeParameter = ({ _key, portfoyno }: ChequeSummary): Params => ({
+  portfoyno: { _key, portfoyno },
+});
 
 const statementAction = reportAction('bcs2010a', 'Çek-Senet Ekstresi', chequeParameter, VIEW_MOVEMENTS_RIGHT);
 

@@ -1,8 +1,9 @@
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
-import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { formatInMainCurrency, integerPart, sumField, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import type { AccountRow } from '@/core/records/accounts';
 import type { Cheque, ChequeSlip } from '@/core/records/bank';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
@@ -19,7 +20,15 @@ import {
   rateRule,
 } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
-import type { FieldRule, Form, FormPatch, LinkedFields, Values } from '@/framework/form/types';
+import type {
+  FieldRule,
+  Form,
+  FormPatch,
+  FormValues,
+  LinkedFields,
+  ValueName,
+  Values,
+} from '@/framework/form/types';
 import {
   CHANGE_DATE_RIGHT,
   closeWithoutOperationRight,
@@ -50,23 +59,26 @@ const HIDDEN_FIELDS: Record<string, string> = {
 };
 
 /** Returns the kind of the slip and that of its cheques. Some screens pass the slip's title in place of the codes. */
-function kindCodesOf({ screenParams }: Form): { turu: string | undefined; kalemturu: string } {
+function kindCodesOf({ screenParams }: Pick<Form, 'screenParams'>): {
+  turu: string | undefined;
+  kalemturu: string;
+} {
   const { turu, kalemturu, helperTitle } = screenParams;
   const kind = helperTitle && chequeSlipKinds.find(({ title }) => title.startsWith(helperTitle));
   return { turu: turu || kind?.turu, kalemturu: kalemturu ?? kind?.kalemturu ?? '' };
 }
 
 /** Returns the slip's date, today if it has none. Also takes the form of a line. */
-const slipDateOf = (form: Form): unknown =>
+const slipDateOf = (form: Pick<Form<ChequeSlip>, 'values' | 'parentForm' | 'defaults'>): unknown =>
   (form.parentForm ?? form).values.bordrotarihi || form.defaults.today;
 /** Returns the slip's account as the user has picked it, with its name and currency; {} if none is chosen. */
-const accountOf = ({ values }: Form): Values => values.$hesap ?? {};
+const accountOf = ({ values }: Form<ChequeSlip>): Partial<AccountRow> => values.$hesap ?? {};
 
 /**
  * Adds fields for the computed amounts to the lines, in place, because the server's template has none. In a new slip the
  * bank of a cheque also becomes a lookup.
  */
-function addMissingFields(pages: Page[], form: Form): void {
+function addMissingFields(pages: Page[], form: Form<ChequeSlip>): void {
   const fields = pages.find(page => page.tagname === LINES)?.alanlar ?? [];
   const indexOf = (name: string) => fields.findIndex(({ fieldname }) => valueName(fieldname) === name);
   const precision = decimalsFor('doviz', form.parameter);
@@ -90,7 +102,7 @@ function addMissingFields(pages: Page[], form: Form): void {
 
 const RATE_FIELD = 'dovizkuru_iliski';
 /** The amount of a cheque, the same in the main currency, and in that of the slip's account. */
-const linkedFields: LinkedFields[] = [
+const linkedFields: LinkedFields<Cheque, ChequeSlip>[] = [
   {
     ...linkToMainCurrency('tutar', 'toplamtutar', RATE_FIELD),
     applies: form => 'toplamtutar' in form.values,
@@ -105,7 +117,7 @@ const linkedFields: LinkedFields[] = [
  * Returns whether a cheque's amounts depend on the slip's date: the cheque or the slip's account has a foreign currency.
  * False without an amount.
  */
-const dependsOnDate = (line: Values): boolean =>
+const dependsOnDate = (line: FormValues<Cheque>): boolean =>
   !integerPart(line.tutar).eq(0) &&
   [line[RATE_FIELD], line.$carikuru ?? 1].some(rate => !integerPart(rate).eq(1));
 
@@ -114,9 +126,9 @@ const dependsOnDate = (line: Values): boolean =>
  * rate or no answer.
  */
 async function fetchRateOnSlipDate(
-  form: Form,
+  form: Form<ChequeSlip>,
   app: AppServices,
-  currency: unknown,
+  currency: Key,
 ): Promise<string | undefined> {
   const date = slipDateOf(form);
   const rate = await fetchDayRate(form, app, currency, date);
@@ -127,15 +139,15 @@ async function fetchRateOnSlipDate(
  * Rule: when the user chooses another account, the cheques that are entered already get its name as their debtor and its
  * currency. Debtors that the user has typed stay.
  */
-const updateLinesWithAccount: FieldRule = {
+const updateLinesWithAccount: FieldRule<ChequeSlip> = {
   on: '_key_kodu',
   run(form, app, { row }) {
     if (!row) return undefined;
     const accountBefore = accountOf(form);
     const currency = keyText(keyOf(row._key_sis_doviz));
-    const hasOtherCurrency = (line: Values) =>
+    const hasOtherCurrency = (line: FormValues<Cheque>) =>
       !!currency && !sameKey(keyOf(line._key_sis_doviz_cari), currency);
-    const fetchFurtherChanges = async (): Promise<FormPatch> => {
+    const fetchFurtherChanges = async (): Promise<FormPatch<ChequeSlip>> => {
       const salesperson = await salespersonFromAccount(form, app, row);
       const $carikuru =
         (form.lines(LINES).some(hasOtherCurrency) && (await fetchRateOnSlipDate(form, app, currency))) ||
@@ -230,7 +242,8 @@ export const ChequeSlipForm = defineForm<ChequeSlip>({
     form => {
       const lines = form.lines(LINES);
       // The amount for the account is null if the rate of its currency wasn't found.
-      const hasAmounts = (line: Values) => toBigOrZero(line.tutar).gt(0) && line.tutar_cari !== null;
+      const hasAmounts = (line: FormValues<Cheque>) =>
+        toBigOrZero(line.tutar).gt(0) && line.tutar_cari !== null;
       return lines.length && lines.every(hasAmounts) ? undefined : 'Tüm kayıtların tutarı girilmelidir!';
     },
     'requiredFields',
@@ -248,13 +261,13 @@ export const ChequeSlipForm = defineForm<ChequeSlip>({
 });
 
 /** Values that the next cheque takes over, because all cheques of a cheque book have them in common. */
-const CHEQUE_BOOK_FIELDS = [
-  ...BANK_FIELDS.split(' '),
-  ...['muhabirsube', OWN_BANK_ACCOUNT, 'bankahesapdovizi', '$hesapdovizi', '_key_sis_doviz'],
+const CHEQUE_BOOK_FIELDS: ValueName<Cheque>[] = [
+  ...(['bankaadi', 'subekodu', 'hesapno', 'iban', 'muhabirsube'] as const),
+  ...([OWN_BANK_ACCOUNT, 'bankahesapdovizi', '$hesapdovizi', '_key_sis_doviz'] as const),
 ];
 
 /** Returns all cheques of the slip except the one in this line form. */
-const otherLinesOf = (form: Form): Values[] =>
+const otherLinesOf = (form: Form<Cheque, ChequeSlip>): FormValues<Cheque>[] =>
   form.parentForm?.lines(LINES).filter((_, at) => at !== form.lineIndex) ?? [];
 
 /** One cheque or bond of a slip. */

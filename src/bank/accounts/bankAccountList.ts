@@ -3,7 +3,7 @@ import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { type BankAccountSummary, statementAction, VIEW_MOVEMENTS_RIGHT } from './bankAccountStatement';
+import { statementAction, VIEW_MOVEMENTS_RIGHT } from './bankAccountStatement';
 
 /** Opens what has gone in and out of the bank account. */
 const movementsAction = screenAction<BankAccountRow>(

@@ -1,12 +1,8 @@
-import type { Key } from '@/core/keys';
+import type { BankAccountRow } from '@/core/records/bank';
 import { reportAction } from '@/framework/list/standardActions';
 
 /** What lists and reports need to know of a bank account. */
-export interface BankAccountSummary {
-  _key: Key;
-  hesapkodu: string;
-  hesapadi?: string;
-}
+export type BankAccountSummary = Pick<BankAccountRow, '_key' | 'hesapkodu' | 'hesapadi'>;
 
 /** The right to see the movements of bank accounts. */
 export const VIEW_MOVEMENTS_RIGHT = 'bcs.bcs1000.05';

@@ -10,7 +10,7 @@ import { yesNoOption } from '@/framework/list/commonOptions';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, viewAction } from '@/framework/list/standardActions';
-import type { ListContext, RecordForm, RequestPart, Row } from '@/framework/list/types';
+import type { ListContext, RecordForm, RequestPart } from '@/framework/list/types';
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -31,14 +31,14 @@ function createBaseRequest(list: ListContext): RequestPart {
 /** Opens the bank slip of a movement. Its lines can be changed, too. */
 const bankSlipForm = {
   ...recordForms.bankSlip,
-  parameters: (row?: Row) => ({ fisTur: row?.turu, bcsfisiDuzenlenebilir: true }),
+  parameters: (row?: BankMovement) => ({ fisTur: row?.turu, bcsfisiDuzenlenebilir: true }),
 };
 
 /**
  * Returns the form of the slip that a movement comes from: a bank slip, a cheque slip or, for cash that was paid in or
  * drawn, a cash slip.
  */
-function formOfRow(row: Row | undefined): RecordForm | undefined {
+function formOfRow(row: BankMovement | undefined): RecordForm | undefined {
   if (row?.bilgi === 'Ç') return { ...recordForms.chequeSlip, title: row.turu };
   return row?.tip === 'KASAISLEM' ? formOfMovement(row) : bankSlipForm;
 }
@@ -60,7 +60,7 @@ export const BankMovementList = defineList<BankMovement>({
     nameField: 'fisno',
     valueTexts: { turu: slipKindNames },
     // A bank slip and a cheque slip can have the same key.
-    identityOf: (row: Row) => `${row.bilgi}/${movementId(row)}`,
+    identityOf: row => `${row.bilgi}/${movementId(row)}`,
     design: rowDesign(
       ['fisno #1F4068 14 left 3', 'subeadi #1E8CCC 10 center 4', 'tarih #1C2733 12 right 2'],
       ['turu #1C2733 14 left 8', 'yok', 'detay #1C2733 11 right 4'],
@@ -84,7 +84,7 @@ export const BankMovementList = defineList<BankMovement>({
   reports: [
     {
       ...statementAction,
-      run: (_: Row, list: ListContext) => statementAction.run(bankAccountOf(list)!, list),
+      run: (_, list) => statementAction.run(bankAccountOf(list)!, list),
     },
   ],
 });

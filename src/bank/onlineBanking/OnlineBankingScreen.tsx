@@ -6,6 +6,7 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import type { OnlineBank, OnlineBankAccount } from '@/core/records/bank';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf, webservice } from '@/core/webservice';
@@ -21,13 +22,12 @@ import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import {
   accountTitle,
+  type BankBalances,
   findBanks,
   formatBalance,
   formatBalances,
   formatTotal,
   iconFileName,
-  type OnlineAccount,
-  type OnlineBank,
   totalsByCurrency,
   withoutBalances,
 } from './onlineAccounts';
@@ -74,7 +74,7 @@ export function OnlineBankingScreen({
   componentId: string;
   title?: string;
 }) {
-  const [banks, setBanks] = useState<readonly OnlineBank[]>([]);
+  const [banks, setBanks] = useState<readonly BankBalances[]>([]);
   const [problem, setProblem] = useState<string>();
   const [isLoading, setIsLoading] = useState(true);
   const [branch, setBranch] = useState(ALL_BRANCHES);
@@ -190,7 +190,7 @@ export function OnlineBankingScreen({
 }
 
 interface BankProps {
-  bank: OnlineBank;
+  bank: BankBalances;
   /** Decides on the colour: every second row is darker. */
   rowIndex: number;
   isOpen: boolean;
@@ -242,7 +242,7 @@ function BankWithAccounts({ bank, rowIndex, isOpen, onToggle }: BankProps) {
 /** By the type of the account: current account, fixed deposit, credit card. */
 const ACCOUNT_ICONS: Record<string, string> = { 0: 'cash', 1: 'clock', 2: 'card' };
 
-function AccountRow({ account, rowIndex }: { account: OnlineAccount; rowIndex: number }) {
+function AccountRow({ account, rowIndex }: { account: OnlineBankAccount; rowIndex: number }) {
   const icon = ACCOUNT_ICONS[String(account.hesapturu)];
   return (
     <Pressable

@@ -1,9 +1,10 @@
+import type { OnlineBankAccount } from '@/core/records/bank';
 import {
+  type BankBalances,
   findBanks,
   formatBalances,
   formatTotal,
   iconFileName,
-  type OnlineBank,
   totalsByCurrency,
 } from './onlineAccounts';
 
@@ -19,24 +20,26 @@ test.each([
   expect(formatBalances(balances as any)).toBe(text);
 });
 
-const createAccount = (bankasubeismi: string, dovizadi: string, bakiye: number | string) => ({
+const createAccount = (bankasubeismi: string, dovizadi: string, bakiye: string): OnlineBankAccount => ({
   _key: 9223365439785130001n,
   bankahesapno: '12-3',
   bankasubeismi,
   dovizadi,
   bakiye,
+  durum: 'A',
+  hesapturu: '0',
 });
-const banks: OnlineBank[] = [
+const banks: BankBalances[] = [
   {
     _key: 9223365439785130001n,
     aciklama: 'Göl Bankası (Ana)',
     bakiyeler: { TL: 1250.5, USD: 10 },
-    hesaplar: [createAccount('Şişli Şube', 'TL', 1000.5), createAccount('Çarşı', 'USD', 10)],
+    hesaplar: [createAccount('Şişli Şube', 'TL', '1000.5'), createAccount('Çarşı', 'USD', '10')],
   },
   {
     _key: 9223365439785130002n,
     aciklama: 'Dağ Bankası',
-    hesaplar: [createAccount('Çarşı', 'TL', 250), createAccount('Köy', 'TL', 0.1)],
+    hesaplar: [createAccount('Çarşı', 'TL', '250'), createAccount('Köy', 'TL', '0.1')],
   },
   { _key: 9223365439785130003n, aciklama: 'Boş Banka' },
 ];

@@ -1,30 +1,12 @@
-import type { Key } from '@/core/keys';
 import { Big, formatNumber, toBigOrZero, truncateDecimals } from '@/core/numbers';
+import type { OnlineBank, OnlineBankAccount } from '@/core/records/bank';
 import { normalizeForSearch } from '@/core/text';
 
-/** An account at an online bank, as the bank has last reported it. */
-export interface OnlineAccount {
-  _key: Key;
-  bankahesapno: string;
-  bankasubeismi: string;
-  /** "B": blocked at the bank. */
-  durum?: string;
-  dovizadi: string;
-  bakiye?: number | string;
-  hesapturu?: string | number;
-}
-/** A bank whose accounts the server reads online. */
-export interface OnlineBank {
-  _key: Key;
-  aciklama: string;
-  ebanka_adi?: string;
-  /** The bank's balances, by the currency's name. */
-  bakiyeler?: Record<string, number | string>;
-  hesaplar?: OnlineAccount[];
-}
+/** A bank with its accounts. Balances are missing for users who may not see them. */
+export type BankBalances = Pick<OnlineBank, '_key' | 'aciklama'> & Partial<OnlineBank>;
 
 /** Returns the bank without all balances, for users who may not see them. */
-export const withoutBalances = ({ bakiyeler, hesaplar, ...bank }: OnlineBank): OnlineBank => ({
+export const withoutBalances = ({ bakiyeler, hesaplar, ...bank }: OnlineBank): BankBalances => ({
   ...bank,
   hesaplar: hesaplar?.map(({ bakiye, ...account }) => account),
 });
@@ -48,7 +30,7 @@ export const formatBalances = (balances: Record<string, unknown> = {}): string =
 export const formatTotal = (sum: Big): string => formatNumber(sum, undefined, NUMBER_FORMAT);
 
 /** Returns the sum of all accounts' balances, by the currency's name. Accounts without a balance are left out. */
-export function totalsByCurrency(banks: readonly OnlineBank[]): Map<string, Big> {
+export function totalsByCurrency(banks: readonly BankBalances[]): Map<string, Big> {
   const totals = new Map<string, Big>();
   for (const { dovizadi, bakiye } of banks.flatMap(bank => bank.hesaplar ?? []))
     if (bakiye !== undefined)
@@ -57,17 +39,17 @@ export function totalsByCurrency(banks: readonly OnlineBank[]): Map<string, Big>
 }
 
 /** Returns number and branch of an account: "12-3 / Çarşı", with " [B]" if the bank has blocked it. */
-export const accountTitle = ({ bankahesapno, bankasubeismi, durum }: OnlineAccount): string =>
+export const accountTitle = ({ bankahesapno, bankasubeismi, durum }: OnlineBankAccount): string =>
   `${bankahesapno} / ${bankasubeismi}${durum === 'B' ? ' [B]' : ''}`;
 /** Formats an account's balance with its currency: "250,00 TL". */
-export const formatBalance = ({ dovizadi, bakiye }: OnlineAccount): string =>
+export const formatBalance = ({ dovizadi, bakiye }: OnlineBankAccount): string =>
   formatBalances({ [dovizadi]: bakiye });
 
 /**
  * Finds the banks that have this text in their name or balances, with all their accounts. Other banks come with those of
  * their accounts that contain it. Ignores case and Turkish accents. All banks if the text is empty.
  */
-export function findBanks(banks: readonly OnlineBank[], search: string): readonly OnlineBank[] {
+export function findBanks(banks: readonly BankBalances[], search: string): readonly BankBalances[] {
   const wanted = normalizeForSearch(search);
   if (!wanted) return banks;
   const contains = (...texts: string[]) => texts.some(text => normalizeForSearch(text).includes(wanted));

@@ -1,7 +1,6 @@
 import type { BankSlipLineRow } from '@/core/records/bank';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, removeAction, viewAction, viewOnTap } from '@/framework/list/standardActions';
-import type { Row } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -24,7 +23,7 @@ export const BankSlipLineList = defineList<BankSlipLineRow>({
   },
   record: recordForms.bankSlip,
   tapAction: viewOnTap,
-  rowMenu: (_: Row, list) => [
+  rowMenu: (_, list) => [
     ...(list.hasRight('bcs.bcs1000.04') ? [removeAction] : []),
     viewAction,
     designAction,

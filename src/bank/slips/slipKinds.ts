@@ -54,8 +54,9 @@ export const findKindCode = (turu: unknown): BankSlip['turu'] =>
     String(turu ?? '')) as BankSlip['turu'];
 
 /** Returns the code of the slip's kind. Also takes the form of a line. */
-export const kindCodeOf = (form: Form<BankSlip>): BankSlip['turu'] =>
-  findKindCode(form.screenParams.fisTur ?? (form.parentForm ?? form).values.turu);
+export const kindCodeOf = (
+  form: Pick<Form<BankSlip>, 'values' | 'parentForm' | 'screenParams'>,
+): BankSlip['turu'] => findKindCode(form.screenParams.fisTur ?? (form.parentForm ?? form).values.turu);
 
 /** Returns the key of a row's bank slip, also if the row is a movement or line of that slip. */
 export const slipKeyOf = (row: Pick<BankMovement, '_key' | '_key_bcs_banka_fisi'>): Key =>

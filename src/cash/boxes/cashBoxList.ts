@@ -3,7 +3,7 @@ import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { type CashBoxSummary, statementActions, VIEW_MOVEMENTS_RIGHT } from './cashBoxStatements';
+import { statementActions, VIEW_MOVEMENTS_RIGHT } from './cashBoxStatements';
 
 /** Opens what has gone in and out of the cash box. */
 const movementsAction = screenAction<CashBoxRow>(

@@ -1,13 +1,9 @@
-import type { Key } from '@/core/keys';
+import type { CashBoxRow } from '@/core/records/cash';
 import { reportAction } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
 
 /** What lists and reports need to know of a cash box. */
-export interface CashBoxSummary {
-  _key: Key;
-  kasakartkodu: string;
-  adi: string;
-}
+export type CashBoxSummary = Pick<CashBoxRow, '_key' | 'kasakartkodu' | 'adi'>;
 
 /** The right to see the movements of cash boxes. */
 export const VIEW_MOVEMENTS_RIGHT = 'scf.scf3000.05';

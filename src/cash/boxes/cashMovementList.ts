@@ -6,7 +6,7 @@ import type { CashBoxMovement } from '@/core/records/cash';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/standardActions';
-import type { ListContext, RequestPart, Row } from '@/framework/list/types';
+import type { ListContext, RequestPart } from '@/framework/list/types';
 import { exchangeFormOf, formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { type CashBoxSummary, statementActions } from './cashBoxStatements';
@@ -51,7 +51,7 @@ export const CashMovementList = defineList<CashBoxMovement>({
   row: {
     nameField: 'fisno',
     // A slip and an exchange can have the same key.
-    identityOf: (row: Row) => `${row.bilgi}/${movementId(row)}`,
+    identityOf: row => `${row.bilgi}/${movementId(row)}`,
     valueTexts: { turu: cashRowKindNames },
     design: rowDesign(
       [

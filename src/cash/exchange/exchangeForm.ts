@@ -1,4 +1,4 @@
-import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import type { CurrencyExchange } from '@/core/records/cash';
 import { REPORTING_RATES, updateRatesWithDate, warnOfUnusualRates } from '@/framework/form/dateChange';
 import { defineForm } from '@/framework/form/defineForm';
@@ -24,7 +24,7 @@ const EXCHANGE_RATES = { dovizkuru: RECEIVED_CURRENCY, dovizkuru2: GIVEN_CURRENC
  * Returns why the user may not save this exchange, as a text for him; undefined if he may. The rights of cash slips
  * count, as exchanges have none of their own.
  */
-function describeMissingRight(form: Form): string | undefined {
+function describeMissingRight(form: Form<CurrencyExchange>): string | undefined {
   const [right, name] =
     form.mode === 'New' || form.isCopy
       ? ['scf.scf3100.02', 'Kasa Fişi Ekleme']
@@ -36,8 +36,10 @@ function describeMissingRight(form: Form): string | undefined {
  * Returns the key of the currency that the cash box should have: the foreign one, as both sides go through one cash box.
  * If both are foreign, the one received. Undefined if no currency is chosen.
  */
-const currencyForCashBox = (form: Form): unknown => {
-  const chosenFields = [RECEIVED_CURRENCY, GIVEN_CURRENCY].filter(name => hasKey(keyOf(form.values[name])));
+const currencyForCashBox = (form: Form<CurrencyExchange>): Key | undefined => {
+  const chosenFields = ([RECEIVED_CURRENCY, GIVEN_CURRENCY] as const).filter(name =>
+    hasKey(keyOf(form.values[name])),
+  );
   const currencyField = chosenFields.find(name => !isInMainCurrency(form, name)) ?? chosenFields[0];
   return currencyField && keyOf(form.values[currencyField]);
 };
@@ -46,7 +48,7 @@ const currencyForCashBox = (form: Form): unknown => {
  * Returns the received currency for a new exchange after the user has chosen a cash box in a foreign currency: that of
  * the cash box, or the main one if the cash box's currency is given out. Undefined if he has chosen one himself.
  */
-function receiveCurrencyOfBox(form: Form): Maybe<FormPatch> {
+function receiveCurrencyOfBox(form: Form<CurrencyExchange>): Maybe<FormPatch<CurrencyExchange>> {
   const { $kasadovizi: boxCurrency, [GIVEN_CURRENCY]: givenCurrency } = form.values;
   const mainCurrency = form.defaults.currency;
   if (

@@ -7,7 +7,7 @@ import {
   reportAction,
   standardRights,
 } from '@/framework/list/standardActions';
-import type { Params, Row } from '@/framework/list/types';
+import type { Params } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The right to see the movements of accounts. */
@@ -18,7 +18,7 @@ const instalmentReport = (code: string, text: string, right: string) =>
   reportAction(
     code,
     text,
-    ({ _key, numarasi, _key_scf_carikart, carikartkodu, carikodu }: Row): Params => ({
+    ({ _key, numarasi, _key_scf_carikart, carikartkodu, carikodu }: InstalmentRow): Params => ({
       numarasi: { _key, numarasi },
       carikartkodu: { _key: _key_scf_carikart, carikartkodu: carikartkodu ?? carikodu },
     }),

@@ -1,12 +1,13 @@
 import { data } from '@/core/data';
 import { findRowByKey, hasKey, keyOf } from '@/core/keys';
 import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
+import type { AccountRow } from '@/core/records/accounts';
+import type { Invoice } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { hasNamedCustomer } from '@/framework/payment/saleRequest';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
-import type { Row } from '@/framework/session/editingSession';
 
 /** What a customer has paid in advance, such as the deposit on an order. */
 export interface CustomerCredit {
@@ -22,7 +23,7 @@ export const NO_CREDIT: CustomerCredit = { amount: new Big(0) };
  * Fetches what the customer of an invoice has paid in advance. Returns `NO_CREDIT` if he owes money himself, or isn't
  * known by name. Without an answer in three seconds the amount is 0, and `text` tells the user to check it.
  */
-export async function fetchCustomerCredit(app: AppServices, invoice: Row): Promise<CustomerCredit> {
+export async function fetchCustomerCredit(app: AppServices, invoice: Invoice): Promise<CustomerCredit> {
   const key = keyOf(invoice._key_scf_carikart);
   if (!hasKey(key) || !hasNamedCustomer(invoice)) return NO_CREDIT;
   const query = listArguments({
@@ -32,7 +33,10 @@ export async function fetchCustomerCredit(app: AppServices, invoice: Row): Promi
     limit: 1,
     offset: 0,
   });
-  const outcome = await app.callServer<Row[]>('scf_carikart_listele', query, { silent: true, ms: 3000 });
+  const outcome = await app.callServer<AccountRow[]>('scf_carikart_listele', query, {
+    silent: true,
+    ms: 3000,
+  });
   if (outcome.state === 'unknown')
     return { ...NO_CREDIT, text: translate._('Müşterinin alacağı okunamadı, kontrol edin') };
   const account = findRowByKey(rowsOf(outcome), key);

@@ -141,8 +141,8 @@ export function withRemainderIn(
 
 /** Decides which users may see a record. */
 export interface AuthorityCode {
-  key: unknown;
-  kodu: unknown;
+  key: Key;
+  kodu: string;
 }
 
 interface InvoiceCurrency {
@@ -155,6 +155,9 @@ interface InvoiceCurrency {
   /** Decimals of the booked amounts. */
   decimals: number;
 }
+
+/** A payment as the server wants it when the invoice is saved. */
+export type PaymentLine = ReturnType<typeof createPaymentLines>[number];
 
 /**
  * Returns the payments as the server wants them when the invoice is saved: a line for each method by which something is

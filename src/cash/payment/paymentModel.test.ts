@@ -2,6 +2,7 @@ import { serverKind } from '@/core/backgroundData';
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { Observable } from '@/core/observable';
+import type { Invoice, InvoiceLine } from '@/core/records/documents';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { createTestServices, type TestSetup } from '@/framework/form/testing';
 import { pendingSales } from '@/framework/payment/pendingSales';
@@ -66,7 +67,7 @@ async function openPayment(
     }
     return { state: 'done', reply: { code: 200, result: { ...document } } };
   };
-  const session = new EditingSession(protocol, call);
+  const session = new EditingSession<Invoice, InvoiceLine>(protocol, call);
   await session.open({ key: '0' });
   const app = createTestServices({
     replies: {

@@ -1,4 +1,4 @@
-import { data } from '@/core/data';
+import { type CurrencyRateRow, data } from '@/core/data';
 import { findSubKind } from '@/core/documentKinds';
 import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
@@ -7,8 +7,10 @@ import { methods } from '@/core/methods';
 import { Big, divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
+import type { Account, PaymentPlan, PaymentPlanLine, PaymentPlanRow } from '@/core/records/accounts';
+import type { Invoice, InvoiceLine } from '@/core/records/documents';
 import { translate } from '@/core/translate';
-import { type CallOptions, resultOf } from '@/core/webservice';
+import { type CallArguments, type CallOptions, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { isPaidLater, shareDueLater } from '@/framework/payment/paymentPlans';
 import { fetchHasTerminalApp } from '@/framework/payment/pendingSales';
@@ -20,13 +22,14 @@ import {
 } from '@/framework/payment/saleRequest';
 import { describeTakenPayment, takePayment } from '@/framework/payment/takePayment';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
-import type { EditingSession, Row } from '@/framework/session/editingSession';
+import type { EditingSession } from '@/framework/session/editingSession';
 import { fetchCustomerCredit, NO_CREDIT } from './customerCredit';
 import {
   type AuthorityCode,
   amountDueLater,
   amountWithUnknownDueDates,
   createPaymentLines,
+  type PaymentLine,
   type PaymentMethod,
   type Payments,
   paymentOfRemainder,
@@ -47,7 +50,7 @@ export interface PaymentProps {
   /** The invoice was saved before and is being corrected. */
   isStored?: boolean;
   /** The session of the open invoice. Without one nothing can be paid. */
-  session?: EditingSession;
+  session?: EditingSession<Invoice, InvoiceLine>;
   /** Keeps the payments after this screen has closed. The document screen stores them in the invoice's draft. */
   entered?: Observable<EnteredPayments | undefined>;
 }
@@ -65,8 +68,14 @@ export const AMOUNT_DECIMALS = 2;
 const CASH_BY_CURRENCY = 'scf.sif.hizlisatis.odemeplanikutulari';
 /** Groups of authority codes, by a plan's payment type: K for cards, N for cash. */
 const AUTHORITY_GROUPS: Record<string, number> = { K: 12, N: 14 };
-const authorityGroupOf = (plan: Row | undefined): number | undefined =>
-  AUTHORITY_GROUPS[plan?.m_kalemler?.[0]?.odemetipi];
+const authorityGroupOf = (plan: PaymentPlan | undefined): number | undefined =>
+  AUTHORITY_GROUPS[plan?.m_kalemler?.[0]?.odemetipi ?? ''];
+
+const dayRatesOf = ({ kur1, kur2, kur3, kur4 }: CurrencyRateRow) => [kur1, kur2, kur3, kur4];
+
+/** What the screen needs to know of a payment plan. `doviz` is missing in the plan of the open invoice. */
+type PlanSummary = Pick<PaymentPlanRow, '_key'> &
+  Partial<Pick<PaymentPlanRow, 'aciklama' | 'kodu' | 'doviz' | 'ilksatirodemetipi'>>;
 
 /**
  * The state of the payment screen: by which methods an invoice can be paid, and how much is paid by each. It hands the
@@ -89,7 +98,7 @@ export class PaymentModel {
   customerCredit = NO_CREDIT;
   private hasTerminalApp = false;
   private latestLoad = 0;
-  private readonly planRequests = new Map<string, Promise<Row | undefined>>();
+  private readonly planRequests = new Map<string, Promise<PaymentPlan | undefined>>();
 
   /**
    * Takes over the payments entered before if the invoice's plan and currency are still the same. Reads nothing: call
@@ -98,7 +107,7 @@ export class PaymentModel {
   constructor(
     private readonly props: PaymentProps,
     private readonly app: AppServices,
-    private readonly closeWithAnswer: (answer: { _odemeler: Row[]; uuid: string }) => void,
+    private readonly closeWithAnswer: (answer: { _odemeler: PaymentLine[]; uuid: string }) => void,
   ) {
     const { entered, selectedOdemePlani, parameters } = props;
     const terms = [selectedOdemePlani, parameters.fisDovizi].map(keyText).join();
@@ -133,18 +142,23 @@ export class PaymentModel {
   }
 
   /** Calls a method that reads and returns its result. Undefined after a failure. */
-  private async fetchResult(method: string, args: Row, options?: CallOptions): Promise<any> {
-    return resultOf(await this.app.callServer(method, args, options));
+  private async fetchResult<Result>(
+    method: string,
+    args: CallArguments,
+    options?: CallOptions,
+  ): Promise<Result | undefined> {
+    return resultOf(await this.app.callServer<Result>(method, args, options));
   }
 
   /**
    * Fetches a payment plan with its instalments and remembers it while the screen is open. Undefined without an answer;
    * the next call then asks the server again.
    */
-  private fetchPlan(key: Key, options?: CallOptions): Promise<Row | undefined> {
+  private fetchPlan(key: Key, options?: CallOptions): Promise<PaymentPlan | undefined> {
     const name = keyText(key);
     const request =
-      this.planRequests.get(name) ?? this.fetchResult('scf_odeme_plani_getir', { key, params: '' }, options);
+      this.planRequests.get(name) ??
+      this.fetchResult<PaymentPlan>('scf_odeme_plani_getir', { key, params: '' }, options);
     this.planRequests.set(name, request);
     void request.then(plan => plan || this.planRequests.delete(name));
     return request;
@@ -159,9 +173,9 @@ export class PaymentModel {
    * Fetches today's rates of all currencies, the main one included. [] without asking the server if the company doesn't
    * take cash by currency.
    */
-  private async fetchRates(): Promise<Row[] | undefined> {
+  private async fetchRates(): Promise<CurrencyRateRow[] | undefined> {
     if (!isYes(this.parameter(CASH_BY_CURRENCY))) return [];
-    const rates = await this.fetchResult(methods.dovizKurlari, {});
+    const rates = await this.fetchResult<CurrencyRateRow[]>(methods.dovizKurlari, {});
     return rates && withMainCurrency(rates);
   }
 
@@ -169,12 +183,12 @@ export class PaymentModel {
    * Returns the rate that was negotiated for the invoice's lines in this currency. Undefined if it has no such lines, if
    * their rates differ, or if theirs is one of the day's four rates.
    */
-  private negotiatedRate(currency: Row): Big | undefined {
+  private negotiatedRate(currency: CurrencyRateRow): Big | undefined {
     const lines = this.props.session!.lines.filter(line =>
       sameKey(keyOf(line._key_sis_doviz), currency._key),
     );
     const [rate, ...others] = lines.map(line => toBigOrZero(line.dovizkuru));
-    const isDayRate = [1, 2, 3, 4].some(n => rate?.eq(toBigOrZero(currency[`kur${n}`])));
+    const isDayRate = dayRatesOf(currency).some(one => rate?.eq(toBigOrZero(one)));
     return rate?.gt(0) && !isDayRate && others.every(one => one.eq(rate)) ? rate : undefined;
   }
 
@@ -182,9 +196,9 @@ export class PaymentModel {
    * Returns a payment method for cash in each of these currencies, at the negotiated rate if there is one, else at the
    * day's. Leaves out currencies without a rate.
    */
-  private createCashMethods(currencies: Row[]): PaymentMethod[] {
+  private createCashMethods(currencies: CurrencyRateRow[]): PaymentMethod[] {
     const { fisDovizi, fisDovizkuru } = this.props.parameters;
-    const rateField = `kur${Number(this.parameter('sis.doviz.cikis') ?? 0) + 1}`;
+    const rateIndex = Number(this.parameter('sis.doviz.cikis') ?? 0);
     const invoiceCurrency = this.isInForeignCurrency ? fisDovizi : this.app.userSettings().defaults.currency;
     const invoiceRate = this.isInForeignCurrency ? toBigOrZero(fisDovizkuru) : new Big(1);
     const decimals = decimalsFor('doviz', this.parameter);
@@ -193,7 +207,7 @@ export class PaymentModel {
       const negotiatedRate = isInvoiceCurrency ? undefined : this.negotiatedRate(currency);
       const rate = isInvoiceCurrency
         ? new Big(1)
-        : divideOrZero(negotiatedRate ?? toBigOrZero(currency[rateField]), invoiceRate);
+        : divideOrZero(negotiatedRate ?? toBigOrZero(dayRatesOf(currency)[rateIndex]), invoiceRate);
       if (!rate.gt(0)) return [];
       // The text names the more valuable currency first: "1 EUR = 48 TL".
       const names = [currency.adi, this.currencyName];
@@ -210,7 +224,7 @@ export class PaymentModel {
   }
 
   /** Fetches the active payment plans that are offered in the mobile app, 50 at most. Undefined without an answer. */
-  private async fetchPlans(): Promise<Row[] | undefined> {
+  private async fetchPlans(): Promise<PaymentPlanRow[] | undefined> {
     return this.fetchResult('scf_odeme_plani_listele', {
       filters: [
         { field: 'elt', operator: '=', value: 't' },
@@ -227,10 +241,13 @@ export class PaymentModel {
    * Returns a payment method for each of these plans, and one for the invoice's own plan, even if that isn't offered in
    * the app. `ownInstalments`: the instalments of the invoice's own plan, if they were read.
    */
-  private createPlanMethods(plans: Row[], ownInstalments: Row[] | undefined): PaymentMethod[] {
+  private createPlanMethods(
+    plans: PaymentPlanRow[],
+    ownInstalments: PaymentPlanLine[] | undefined,
+  ): PaymentMethod[] {
     const { selectedOdemePlani: _key, session } = this.props;
     const isOffered = !hasKey(_key) || plans.some(plan => sameKey(plan._key, _key));
-    const ownPlan = { ...session?.document?._key_scf_odeme_plani, _key };
+    const ownPlan: PlanSummary = { ...session?.document?._key_scf_odeme_plani, _key };
     return [...(isOffered ? [] : [ownPlan]), ...plans].map(plan => ({
       id: `plan ${plan._key}`,
       title: plan.aciklama || plan.kodu || translate._('Ödeme Planı'),
@@ -248,7 +265,7 @@ export class PaymentModel {
    * Returns 1 for a plan whose first payment is due later, or that doesn't say how it is paid. Undefined for one that
    * begins with a payment at once, because further instalments may follow.
    */
-  private shareDueLaterByType = (plan: Row): Big | undefined =>
+  private shareDueLaterByType = (plan: PlanSummary): Big | undefined =>
     (isPaidLater(plan) ?? true) ? new Big(1) : undefined;
 
   /**
@@ -415,7 +432,9 @@ export class PaymentModel {
         return this.showRefusal('Yemek Kartı Multinet ya da Metropol olmalıdır!');
       paid.push({ plan, amount: payment.amount });
     }
-    const account = await this.fetchResult('scf_carikart_getir', { key: document._key_scf_carikart?._key });
+    const account = await this.fetchResult<Account>('scf_carikart_getir', {
+      key: document._key_scf_carikart?._key,
+    });
     if (hasNamedCustomer(document) && !account?.m_adresler?.length)
       return this.showRefusal('Cari kartın adresi okunamadı, ödeme başlatılmadı.');
     return createSaleRequest(document, account ?? {}, paid);

@@ -201,8 +201,8 @@ const hasLinks =
 export const CashSlipForm = defineForm<CashSlip>({
   code: 'Scf3101',
   leadingFields: [
-    ...[ACCOUNT, '_key_ote_rezervasyonkarti', BANK_ACCOUNT, '_key_scf_hizmetkart'],
-    ...['turu', 'odemeturu', 'borc', 'borc_cari', 'alacak', 'alacak_cari', CASH_BOX],
+    ...([ACCOUNT, '_key_ote_rezervasyonkarti', BANK_ACCOUNT, '_key_scf_hizmetkart'] as const),
+    ...(['turu', 'odemeturu', 'borc', 'borc_cari', 'alacak', 'alacak_cari', CASH_BOX] as const),
   ],
   confirmationRules: [
     form =>

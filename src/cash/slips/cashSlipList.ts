@@ -1,11 +1,11 @@
 import { hasKey, keyOf } from '@/core/keys';
-import type { CashSlipRow } from '@/core/records/cash';
+import type { CashSlip, CashSlipRow } from '@/core/records/cash';
 import { resultOf } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { movementBranchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { newRecordAction, standardRights } from '@/framework/list/standardActions';
-import type { RecordForm, Row } from '@/framework/list/types';
+import type { RecordForm } from '@/framework/list/types';
 import { exchangeFormOf } from '@/framework/records/formOfMovement';
 import { fetchCheckedOutWarning } from '@/framework/records/hotelStay';
 import { recordReportAction } from '@/framework/records/menuActions';
@@ -18,14 +18,17 @@ import { cashRowKindNames, slipKinds } from './slipKinds';
 /** Opens the invoice of a row, if that was paid in cash. */
 const cashInvoiceForm = {
   ...linkedRecordForm(recordForms.invoice, '_key_scf_fatura'),
-  parameters: (row?: Row) => ({ sifTur: row?.turu, sifType: 'FAT', isKasaFisi: true }),
-  addRight: (row: Row) => cashInvoiceRights.get(String(row.turu)),
+  parameters: (row?: CashSlipRow) => ({ sifTur: row?.turu, sifType: 'FAT', isKasaFisi: true }),
+  addRight: (row: CashSlipRow) => cashInvoiceRights.get(row.turu),
 };
 
-const cashSlipForm = { ...recordForms.cashSlip, addRight: (row: Row) => slipKinds[row.turu]?.addRight };
+const cashSlipForm = {
+  ...recordForms.cashSlip,
+  addRight: (row: CashSlipRow) => slipKinds[row.turu]?.addRight,
+};
 
 /** Returns the form for a row, which is a currency exchange, an invoice that was paid in cash, or a cash slip. */
-function formOfRow(row: Row | undefined): RecordForm {
+function formOfRow(row: CashSlipRow | undefined): RecordForm {
   return exchangeFormOf(row) ?? (hasKey(row?._key_scf_fatura) ? cashInvoiceForm : cashSlipForm);
 }
 
@@ -33,7 +36,7 @@ function formOfRow(row: Row | undefined): RecordForm {
  * Returns the parameters for deleting a row, and deletes nothing itself. For an invoice, asks the user whether its
  * dispatch notes are deleted, too; undefined if he leaves or cancels.
  */
-async function askWhatToDelete(row: Row): Promise<{ deleteIrsaliyeler: boolean } | undefined> {
+async function askWhatToDelete(row: CashSlipRow): Promise<{ deleteIrsaliyeler: boolean } | undefined> {
   if (!hasKey(row._key_scf_fatura)) return { deleteIrsaliyeler: false };
   const answer = await askUser({
     type: 'Warning',
@@ -48,9 +51,9 @@ async function askWhatToDelete(row: Row): Promise<{ deleteIrsaliyeler: boolean }
  * Returns a warning for whoever deletes a hotel payment of a guest who has checked out, because his account is closed.
  * '' for all other slips, and if the server doesn't answer.
  */
-async function fetchStayWarning({ _key, turu }: Pick<CashSlipRow, 'turu'> & Row): Promise<string> {
+async function fetchStayWarning({ _key, turu }: CashSlipRow): Promise<string> {
   if (turu !== 'OTAH' && turu !== 'OODM') return '';
-  const slip = resultOf<Row>(
+  const slip = resultOf<CashSlip>(
     await appServices.callServer('scf_kasaislemleri_getir', { key: _key }, { silent: true }),
   );
   return fetchCheckedOutWarning(keyOf(slip?._key_ote_rezervasyonkarti), appServices.callServer);

@@ -428,14 +428,27 @@ export interface AccountRow extends Listed<Account> {
   subeadi: string;
 }
 
-/** An item in `m_kalemler` of `scf_odeme_plani_getir`. */
+/** A company that issues meal cards. */
+interface MealCardCompany {
+  _key: Key;
+  /** Name. */
+  aciklama: string;
+}
+
+/** An instalment: an item in `m_kalemler` of `scf_odeme_plani_getir`. */
 export interface PaymentPlanLine {
-  /** Kind of payment. */
+  /** How the instalment is paid. N: cash, K: card, G: meal card, A: later, on the customer's account. There are more. */
   odemetipi: string;
+  /** Part of the amount, in percent. */
+  yuzde: Decimal;
+  /** Days until it is due. */
+  gun: number;
+  /** The company whose meal card is taken, if `odemetipi` is G. */
+  _key_scf_yemekceki_tanimi: Linked<MealCardCompany>;
   _key: Key;
 }
 
-/** A payment plan, as `scf_odeme_plani_getir` sends it. */
+/** When and how an invoice is paid, as `scf_odeme_plani_getir` sends it. */
 export interface PaymentPlan {
   _key: Key;
   /** Code. */
@@ -444,9 +457,9 @@ export interface PaymentPlan {
   aciklama: string;
   /** The currency. */
   _key_sis_doviz: Linked<Currency>;
-  /** Kind of the first payment. */
+  /** How the first instalment is paid, as `odemetipi` in its lines. */
   ilksatirodemetipi: string;
-  /** Whether the plan can be used on handheld devices, so in this app. */
+  /** Whether the plan is offered in the mobile app. */
   elt: TrueFalse;
   /** The same as `elt`: "Evet" (yes) or "Hayır" (no). */
   elt_txt: string;
@@ -454,7 +467,7 @@ export interface PaymentPlan {
   fiyatgrupaciklamalari: string;
   /** State. A: active, P: passive. */
   durum: 'A' | 'P';
-  /** Lines. */
+  /** Instalments. */
   m_kalemler: PaymentPlanLine[];
 }
 

@@ -33,10 +33,10 @@ export const CURRENCY_AND_RATE = '_key_sis_doviz dovizkuru';
 export const REPORTING_CURRENCY_AND_RATE = '_key_sis_doviz_raporlama raporlamadovizkuru';
 
 /** The fields that hold an amount, its rate, and the amount in the main currency. */
-type ConversionFields = readonly [
-  amountField: string,
-  rateField: string,
-  mainAmountField: string,
+type ConversionFields<Name extends string = string> = readonly [
+  amountField: Name,
+  rateField: Name,
+  mainAmountField: Name,
   currencyField?: string,
 ];
 
@@ -44,12 +44,12 @@ type ConversionFields = readonly [
  * Returns the name of the field that is computed from the other two: the foreign amount if nobody has given it; else
  * the amount in the main currency, or the rate if the user typed that amount later than the rate.
  */
-export function fieldToCompute(
+export function fieldToCompute<Name extends string>(
   { values, record }: Form,
-  [amountField, rateField, mainAmountField, currencyField = '_key_sis_doviz']: ConversionFields,
+  [amountField, rateField, mainAmountField, currencyField = '_key_sis_doviz']: ConversionFields<Name>,
   given: readonly string[],
   origins: Origins,
-): string {
+): Name {
   const isSet = (name: string) => !toBigOrZero(values[name]).eq(0);
   const isEmptied = given.find(name => name === amountField || name === mainAmountField) === amountField;
   if (!given.includes(amountField) || !(isSet(amountField) || isEmptied)) return amountField;

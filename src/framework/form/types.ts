@@ -22,6 +22,8 @@ export type Values = Record<string, any>;
  * emptied is null. Names that begin with $ are the form's own. Without a type for `R` any name is accepted.
  */
 export type FormValues<R> = { [F in keyof R]?: R[F] | null } & { [formOnly: `$${string}`]: any };
+/** Name of a value: a field of the record, or one of the form's own. */
+export type ValueName<R> = (keyof R & string) | `$${string}`;
 /** Values of one line of `Lines`, the type of a field that holds lines. */
 export type LineValues<Lines> = FormValues<LineOf<Lines>>;
 type LineOf<Lines> = Lines extends readonly unknown[] ? Lines[number] : any;
@@ -480,7 +482,7 @@ export interface FormDefinition<R = Values> extends FormBase<R> {
   /** Returns the record as the form needs it. Called whenever the record was read. */
   convertRecord?(record: Values, app: AppServices): Values | Promise<Values>;
   /** Names of values that are empty in a copy. */
-  emptiedInCopy?: string[];
+  emptiedInCopy?: ValueName<R>[];
   /**
    * Reasons for which a record can't be changed: a function that returns something true, and title and text of the
    * message. Copies are only locked if `copies` is true.
