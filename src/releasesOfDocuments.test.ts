@@ -7,7 +7,7 @@ import { give, offerStarts, START, serverOrder } from '@/dealers/orders';
 import { documentSession } from '@/documents/documentSession';
 import { lineEditor } from '@/documents/lines/lineEditor';
 import { type DocumentProps, OpenDocument } from '@/documents/page/openDocument';
-import { isSent, type Operation, operate } from '@/edocuments/operations';
+import { type EDocumentAction, isSent, runAction } from '@/edocuments/operations';
 import type { AppServices } from '@/framework/appServices';
 import {
   call,
@@ -373,14 +373,14 @@ documents.push([
 // ---- what goes out by itself -----------------------------------------------------------------------
 
 const SEND = 'efa_efatura_gonder';
-const send: Operation = {
+const send: EDocumentAction = {
   key: 'gonder',
   text: 'Gönder',
   method: SEND,
-  number: 'faturano',
-  params: row => ({ keys: [row._key] }),
-  place: { method: 'efa_efatura_listele', filters: [['durum', '=', '2']] },
-  became: row => isSent(row, '_key_ent_fatura'),
+  numberField: 'faturano',
+  createParams: row => ({ keys: [row._key] }),
+  mustBeIn: { method: 'efa_efatura_listele', filters: [['durum', '=', '2']] },
+  isDone: row => isSent(row, '_key_ent_fatura'),
 };
 const einvoice = (): Row => demoCompany.find('efa_efatura', 'faturano', 'YLD2026000000008') as Row;
 const mailTo = () =>
@@ -398,13 +398,13 @@ const others: ReleaseCase[] = [
     'an e-invoice without an answer',
     async () => {
       demoCompany.fault({ kind: 'silent', method: SEND });
-      await operate(send, einvoice(), { ...createTestServices(), callServer: call });
+      await runAction(send, einvoice(), { ...createTestServices(), callServer: call });
     },
     async () => {
       const row = einvoice();
       demoCompany.send(SEND, { params: { keys: [row._key] } });
       const app = createTestServices();
-      return [await operate(send, row, { ...app, callServer: call }), app.messages];
+      return [await runAction(send, row, { ...app, callServer: call }), app.messages];
     },
     [true, ['Yanıt gelmedi, ama işlem yapılmış.']],
   ],

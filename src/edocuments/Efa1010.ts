@@ -6,84 +6,90 @@ import { designAction } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { accept, reject, sureToAccept } from './answers';
-import { archivedFor, invoiceBehind, invoicePicture, opens, stateGround } from './boxes';
-import { creditFor } from './credit';
-import { archiveInvoice } from './Efa1030';
-import { operation } from './operations';
+import { acceptParams, acceptQuestion, rejectParams } from './answers';
+import {
+  archivedOptionFor,
+  invoicePdfAction,
+  linkedInvoiceForm,
+  stateBackground,
+  viewLinkedAction,
+} from './boxes';
+import { creditHeader } from './credit';
+import { archiveInvoiceAction } from './Efa1030';
+import { eDocumentAction } from './operations';
 
 const METHOD = 'efa_efatura_listele';
-const VIEW = 'efa.efa1000.01';
-const [ACCEPT, REJECT] = ['efa.efa1010.11', 'efa.efa1010.12'];
+const VIEW_RIGHT = 'efa.efa1000.01';
+const [ACCEPT_RIGHT, REJECT_RIGHT] = ['efa.efa1010.11', 'efa.efa1010.12'];
 
-const numbered = (row: AnyElectronicDocumentRow) => ({ extraInfo: row.faturano });
-const answer = {
+const numberParam = (row: AnyElectronicDocumentRow) => ({ extraInfo: row.faturano });
+const commonToAnswers = {
   method: 'efa_efatura_redkabul',
-  number: 'faturano' as const,
-  place: { method: METHOD, filters: [] },
+  numberField: 'faturano' as const,
+  mustBeIn: { method: METHOD, filters: [] },
 };
-const accepting = operation<EInvoiceRow>({
-  ...answer,
+const acceptAction = eDocumentAction<EInvoiceRow>({
+  ...commonToAnswers,
   key: 'kabul',
   text: 'Kabul Et',
-  ask: sureToAccept,
-  params: accept(numbered),
-  done: 'kodlu e-fatura kabul edildi',
+  question: acceptQuestion,
+  createParams: acceptParams(numberParam),
+  successText: 'kodlu e-fatura kabul edildi',
 });
-const rejecting = operation<EInvoiceRow>({
-  ...answer,
+const rejectAction = eDocumentAction<EInvoiceRow>({
+  ...commonToAnswers,
   key: 'reddet',
   text: 'Reddet',
-  params: reject('faturano', numbered),
-  done: 'kodlu e-fatura reddedildi..',
+  createParams: rejectParams('faturano', numberParam),
+  successText: 'kodlu e-fatura reddedildi..',
 });
 
-const answering: ListAction<EInvoiceRow> = {
+const answerAction: ListAction<EInvoiceRow> = {
   key: 'kabulred',
   text: 'Kabul/Ret',
   async run(row, list) {
     const choices = [
-      ...(list.hasRight(ACCEPT) ? ['Kabul Et'] : []),
-      ...(list.hasRight(REJECT) ? ['Reddet'] : []),
+      ...(list.hasRight(ACCEPT_RIGHT) ? ['Kabul Et'] : []),
+      ...(list.hasRight(REJECT_RIGHT) ? ['Reddet'] : []),
       'Vazgeç',
     ];
     const text = [row.faturano, list.describeRow(row), translate._('web00006')].filter(Boolean).join('\n');
     const chosen = await askUser({ type: 'Warning', title: 'Uyarı!', text, choices });
-    if (chosen === 'Kabul Et') await accepting.run(row, list);
-    if (chosen === 'Reddet') await rejecting.run(row, list);
+    if (chosen === 'Kabul Et') await acceptAction.run(row, list);
+    if (chosen === 'Reddet') await rejectAction.run(row, list);
   },
 };
 
-const cancelMark = operation<EInvoiceRow>({
+const markCancelledAction = eDocumentAction<EInvoiceRow>({
   key: 'iptaledildi',
   text: 'İptal Edildi Olarak İşaretle',
   right: 'efa.efa1010.15',
-  number: 'faturano',
-  ask: 'efa0188',
+  numberField: 'faturano',
+  question: 'efa0188',
   method: 'efa_iptal_et',
-  params: row => ({ efaturakeys: [row._key] }),
-  done: 'numaralı fatura iptal edilmiştir.',
-  fails(row, app) {
+  createParams: row => ({ efaturakeys: [row._key] }),
+  successText: 'numaralı fatura iptal edilmiştir.',
+  findFailure(row, app) {
     if (row.faturalamadurumu !== 'F') return undefined;
     void app.askUser('Uyarı!', 'efa00010', ['Tamam'], 'Error');
     return 'kodlu e-fatura iptal edilemedi.';
   },
 });
 
-const picture = invoicePicture('E-Fatura', 'efa.efa1000.08', 'efa1009');
-const view = opens('_key_scf_fatura', VIEW, 'efa0187', picture);
+const pdfAction = invoicePdfAction('E-Fatura', 'efa.efa1000.08', 'efa1009');
+const viewAction = viewLinkedAction('_key_scf_fatura', VIEW_RIGHT, 'efa0187', pdfAction);
 
 /** E-invoices that came in. */
-export const Efa1010 = defineList<EInvoiceRow>({
+export const ReceivedEInvoiceList = defineList<EInvoiceRow>({
   code: 'Efa1010',
   title: 'E-Fatura Gelen Kutusu',
   method: METHOD,
   fieldListCode: 'efa1009',
   filterStorageName: 'Efa1009',
   storageName: 'Efa1010Cevap',
-  rights: { list: 'efa.efa1000.00', view: VIEW },
+  rights: { list: 'efa.efa1000.00', view: VIEW_RIGHT },
   baseRequest: { filters: [['turu', 'IN', '1, 4, 7']] },
-  options: [archivedFor('efa.efa1010.16')],
+  options: [archivedOptionFor('efa.efa1010.16')],
   searchFields: ['faturano'],
   row: {
     nameField: 'faturano',
@@ -105,18 +111,18 @@ export const Efa1010 = defineList<EInvoiceRow>({
         'nettutar+dovizturu black 10 bold right 1 para',
       ],
     ),
-    backgroundColor: stateGround,
+    backgroundColor: stateBackground,
   },
-  record: invoiceBehind(VIEW),
-  tapAction: view,
+  record: linkedInvoiceForm(VIEW_RIGHT),
+  tapAction: viewAction,
   rowMenu: (_, list) => [
-    view,
-    ...(list.hasRight(ACCEPT) || list.hasRight(REJECT) ? [answering] : []),
-    archiveInvoice('efa.efa1010.09'),
-    cancelMark,
+    viewAction,
+    ...(list.hasRight(ACCEPT_RIGHT) || list.hasRight(REJECT_RIGHT) ? [answerAction] : []),
+    archiveInvoiceAction('efa.efa1010.09'),
+    markCancelledAction,
     designAction,
   ],
-  reports: [picture],
+  reports: [pdfAction],
   addMenu: [],
-  headers: [creditFor('e-fatura')],
+  headers: [creditHeader('e-fatura')],
 });

@@ -5,130 +5,137 @@ import type { EInvoiceRow } from '@/core/records/edocuments';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, openMenuOnTap } from '@/framework/list/standardActions';
 import type { Condition } from '@/framework/list/types';
-import { archivedFor, inquiry, invoiceBehind, invoicePicture, opens, sentRow } from './boxes';
-import { creditFor } from './credit';
-import { isSent, operation } from './operations';
-import { cameBack, newEnvelope } from './resend';
+import {
+  archivedOptionFor,
+  eDocumentRow,
+  inquiryParams,
+  invoicePdfAction,
+  linkedInvoiceForm,
+  viewLinkedAction,
+} from './boxes';
+import { creditHeader } from './credit';
+import { eDocumentAction, isSent } from './operations';
+import { hasDeliveryFailed, resendParams } from './resend';
 
 const METHOD = 'efa_efatura_listele';
-const KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 10'];
-const READY: Condition[] = [
-  KINDS,
+const SALES_KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 10'];
+const INVOICES_TO_SEND: Condition[] = [
+  SALES_KINDS,
   ['efaturasenaryosu', 'IN', '0,1,8,9,5,4'],
   ['iptal', '=', '-'],
   ['efaturahazirlanacak', '=', 't'],
 ];
-const DRAFTS: Condition[] = [['durum', 'IN', '2, I'], KINDS, ['_key_ent_fatura', '=', 0]];
-const SENT: Condition[] = [['durum', '!', '2, I'], KINDS, ['_key_ent_fatura', '!', 0]];
+const DRAFTS: Condition[] = [['durum', 'IN', '2, I'], SALES_KINDS, ['_key_ent_fatura', '=', 0]];
+const SENT: Condition[] = [['durum', '!', '2, I'], SALES_KINDS, ['_key_ent_fatura', '!', 0]];
 
-const VIEW = 'efa.efa1000.08';
-const list = 'efa.efa1000.00';
-const key = (row: EInvoiceRow) => ({ keys: [row._key] });
+const VIEW_RIGHT = 'efa.efa1000.08';
+const listRight = 'efa.efa1000.00';
+const keyParam = (row: EInvoiceRow) => ({ keys: [row._key] });
 
-const create = operation<InvoiceRow>({
+const createAction = eDocumentAction<InvoiceRow>({
   key: 'gonder',
   text: 'E-Fatura Oluştur',
-  number: 'belgeno2',
-  ask: "Fatura imzalanmadan E-Fatura 'ya dönüştürülsün mü?",
+  numberField: 'belgeno2',
+  question: "Fatura imzalanmadan E-Fatura 'ya dönüştürülsün mü?",
   method: 'efa_efatura_olustur',
-  params: row => ({ faturakeys: [row._key], _key_xsltfile: data.ontanimli__efaturaxsltkey }),
-  done: row => `Fatura ${row.belgeno2} imzalanmadan E-Fatura'ya dönüştürüldü`,
-  place: { method: 'scf_fatura_listele', filters: READY },
-  became: row => !isYes(row.efaturahazirlanacak),
-  credit: true,
+  createParams: row => ({ faturakeys: [row._key], _key_xsltfile: data.ontanimli__efaturaxsltkey }),
+  successText: row => `Fatura ${row.belgeno2} imzalanmadan E-Fatura'ya dönüştürüldü`,
+  mustBeIn: { method: 'scf_fatura_listele', filters: INVOICES_TO_SEND },
+  isDone: row => !isYes(row.efaturahazirlanacak),
+  changesCredit: true,
 });
-const send = operation<EInvoiceRow>({
+const sendAction = eDocumentAction<EInvoiceRow>({
   key: 'gonderEfatura',
   text: 'E-Fatura Gönder',
   right: 'efa.efa1000.02',
-  number: 'faturano',
-  ask: 'Entegratör sunucusuna aktarılsın mı?',
+  numberField: 'faturano',
+  question: 'Entegratör sunucusuna aktarılsın mı?',
   method: 'efa_efatura_gonder',
-  params: key,
-  done: 'kodlu e-fatura entegratöre aktarıldı.',
-  place: { method: METHOD, filters: DRAFTS },
-  became: row => isSent(row, '_key_ent_fatura'),
-  credit: true,
+  createParams: keyParam,
+  successText: 'kodlu e-fatura entegratöre aktarıldı.',
+  mustBeIn: { method: METHOD, filters: DRAFTS },
+  isDone: row => isSent(row, '_key_ent_fatura'),
+  changesCredit: true,
 });
-const removeDraft = operation<EInvoiceRow>({
+const removeDraftAction = eDocumentAction<EInvoiceRow>({
   key: 'taslakSil',
   text: 'Taslağı Sil',
-  number: 'faturano',
-  ask: 'Taslak silinsin mi?',
+  numberField: 'faturano',
+  question: 'Taslak silinsin mi?',
   method: 'efa_efatura_sil',
-  params: key,
-  done: 'kodlu e-fatura taslaklar listesinden silindi',
+  createParams: keyParam,
+  successText: 'kodlu e-fatura taslaklar listesinden silindi',
 });
-const resend = operation<EInvoiceRow>({
+const resendAction = eDocumentAction<EInvoiceRow>({
   key: 'modal',
   text: 'Tekrar Zarfla ve Gönder',
-  number: 'faturano',
+  numberField: 'faturano',
   method: 'efa_efatura_gonder',
-  params: newEnvelope('faturano', 'efa_kayitli_kullanici_sorgula', () => data.efatura_entegrator_gbpk),
-  place: { method: METHOD, filters: SENT },
-  became: row => !cameBack(row),
-  credit: true,
+  createParams: resendParams('faturano', 'efa_kayitli_kullanici_sorgula', () => data.efatura_entegrator_gbpk),
+  mustBeIn: { method: METHOD, filters: SENT },
+  isDone: row => !hasDeliveryFailed(row),
+  changesCredit: true,
 });
-const inquire = operation<EInvoiceRow>({
+const inquireAction = eDocumentAction<EInvoiceRow>({
   key: 'durumSorgula',
   text: 'Durum Sorgula',
-  number: 'faturano',
+  numberField: 'faturano',
   method: 'efa_fatura_durum_sorgula',
-  params: inquiry('_key_ent_fatura', 'faturano', 'efa0186'),
-  done: 'nolu e-fatura durumu güncellendi.',
+  createParams: inquiryParams('_key_ent_fatura', 'faturano', 'efa0186'),
+  successText: 'nolu e-fatura durumu güncellendi.',
 });
-export const archiveInvoice = (right?: string) =>
-  operation<EInvoiceRow>({
+export const archiveInvoiceAction = (right?: string) =>
+  eDocumentAction<EInvoiceRow>({
     key: 'arsivle',
     text: 'Faturayı Arşivle',
-    number: 'faturano',
+    numberField: 'faturano',
     right,
-    ask: 'efa0199',
+    question: 'efa0199',
     method: 'efa_fatura_arsivle',
-    params: row => ({ efaturakeys: [row._key], extraInfo: row.faturano }),
-    done: 'kodlu e-fatura arşivlendi.',
+    createParams: row => ({ efaturakeys: [row._key], extraInfo: row.faturano }),
+    successText: 'kodlu e-fatura arşivlendi.',
   });
 
-const view = opens('_key_scf_fatura', VIEW, 'efa0187');
+const viewAction = viewLinkedAction('_key_scf_fatura', VIEW_RIGHT, 'efa0187');
 
 /** The company's e-invoices: still to be made, made, and sent. */
-export const Efa1030 = defineList<EInvoiceRow>({
+export const SentEInvoiceList = defineList<EInvoiceRow>({
   code: 'Efa1030',
   title: 'E-Fatura Giden Kutusu',
   method: METHOD,
   fieldListCode: 'efa1009',
   filterStorageName: 'Efa1009',
-  rights: { list, view: 'efa.efa1000.01' },
+  rights: { list: listRight, view: 'efa.efa1000.01' },
   searchFields: ['faturano'],
-  row: sentRow('faturano'),
-  record: invoiceBehind(VIEW),
-  reports: [invoicePicture('E-Fatura', VIEW, 'efa1009')],
+  row: eDocumentRow('faturano'),
+  record: linkedInvoiceForm(VIEW_RIGHT),
+  reports: [invoicePdfAction('E-Fatura', VIEW_RIGHT, 'efa1009')],
   addMenu: [],
-  headers: [creditFor('e-fatura')],
+  headers: [creditHeader('e-fatura')],
   tabs: [
     {
       label: 'efa0179',
       listScreen: 'Scf2220',
       storageName: 'Efa1030Gonderilecek',
-      rights: { list },
-      baseRequest: { filters: READY },
+      rights: { list: listRight },
+      baseRequest: { filters: INVOICES_TO_SEND },
       tapAction: openMenuOnTap,
-      rowMenu: [create, designAction],
+      rowMenu: [createAction, designAction],
     },
     {
       label: 'efa0180',
       storageName: 'Efa1030Taslak',
       baseRequest: { filters: DRAFTS },
       tapAction: openMenuOnTap,
-      rowMenu: [send, removeDraft, designAction],
+      rowMenu: [sendAction, removeDraftAction, designAction],
     },
     {
       label: 'efa0181',
       storageName: 'Efa1030Giden',
       baseRequest: { filters: SENT },
-      options: [archivedFor('efa.efa1000.10')],
-      tapAction: view,
-      rowMenu: [view, resend, inquire, archiveInvoice(), designAction],
+      options: [archivedOptionFor('efa.efa1000.10')],
+      tapAction: viewAction,
+      rowMenu: [viewAction, resendAction, inquireAction, archiveInvoiceAction(), designAction],
     },
   ],
 });

@@ -2,41 +2,47 @@ import type { EArchiveInvoiceRow } from '@/core/records/edocuments';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import type { Condition } from '@/framework/list/types';
-import { archivedFor, invoiceBehind, invoicePicture, opens, sentRow } from './boxes';
-import { creditFor } from './credit';
-import { operation } from './operations';
+import {
+  archivedOptionFor,
+  eDocumentRow,
+  invoicePdfAction,
+  linkedInvoiceForm,
+  viewLinkedAction,
+} from './boxes';
+import { creditHeader } from './credit';
+import { eDocumentAction } from './operations';
 
 const METHOD = 'efa_earsiv_listele';
-const VIEW = 'efa.efa2000.08';
-const WAITING: Condition[] = [['durum', 'IN', 'B, X']];
+const VIEW_RIGHT = 'efa.efa2000.08';
+const NOT_SENT: Condition[] = [['durum', 'IN', 'B, X']];
 
-const send = operation<EArchiveInvoiceRow>({
+const sendAction = eDocumentAction<EArchiveInvoiceRow>({
   key: 'gonder',
   text: 'E-Arşiv Gönder',
   right: 'efa.efa2000.01',
-  number: 'faturano',
-  ask: 'Fatura entegratöre gönderilsin mi?',
+  numberField: 'faturano',
+  question: 'Fatura entegratöre gönderilsin mi?',
   method: 'efa_earsiv_gonder',
-  params: row => ({ earsivkeys: [row._key] }),
-  done: row => `E-arşiv faturası entegratöre iletilmiştir. (Fatura No:${row.faturano})`,
-  place: { method: METHOD, filters: WAITING },
-  became: ({ durum }) => ['E', 'R'].includes(durum),
-  credit: true,
+  createParams: row => ({ earsivkeys: [row._key] }),
+  successText: row => `E-arşiv faturası entegratöre iletilmiştir. (Fatura No:${row.faturano})`,
+  mustBeIn: { method: METHOD, filters: NOT_SENT },
+  isDone: ({ durum }) => ['E', 'R'].includes(durum),
+  changesCredit: true,
 });
-const archive = operation<EArchiveInvoiceRow>({
+const archiveAction = eDocumentAction<EArchiveInvoiceRow>({
   key: 'arsivle',
   text: 'Faturayı Arşivle',
   right: 'efa.efa2000.09',
-  number: 'faturano',
-  ask: 'efa0199',
+  numberField: 'faturano',
+  question: 'efa0199',
   method: 'efa_earsiv_arsivle',
-  params: row => ({ earsivkeys: [row._key], extraInfo: row.faturano }),
-  done: 'kodlu e-fatura arşivlendi.',
+  createParams: row => ({ earsivkeys: [row._key], extraInfo: row.faturano }),
+  successText: 'kodlu e-fatura arşivlendi.',
 });
-const view = opens('_key_scf_fatura', VIEW, 'efa0187');
+const viewAction = viewLinkedAction('_key_scf_fatura', VIEW_RIGHT, 'efa0187');
 
 const row = {
-  ...sentRow('faturano', 'eposta'),
+  ...eDocumentRow('faturano', 'eposta'),
   valueTexts: {
     durum_txt: {
       0: '-',
@@ -51,25 +57,25 @@ const row = {
 };
 
 /** Invoices for everybody who isn't registered for e-invoices. */
-export const Efa2000 = defineList<EArchiveInvoiceRow>({
+export const EArchiveInvoiceList = defineList<EArchiveInvoiceRow>({
   code: 'Efa2000',
   title: 'E-Arşiv Giden Kutusu',
   method: METHOD,
-  rights: { list: 'efa.efa2000.00', view: VIEW },
+  rights: { list: 'efa.efa2000.00', view: VIEW_RIGHT },
   searchFields: ['faturano'],
   row,
-  record: invoiceBehind(VIEW),
-  tapAction: view,
-  reports: [invoicePicture('E-Arşiv', VIEW, 'efa2000')],
+  record: linkedInvoiceForm(VIEW_RIGHT),
+  tapAction: viewAction,
+  reports: [invoicePdfAction('E-Arşiv', VIEW_RIGHT, 'efa2000')],
   addMenu: [],
-  headers: [creditFor('e-arşiv')],
+  headers: [creditHeader('e-arşiv')],
   tabs: [
-    { label: 'efa0179', baseRequest: { filters: WAITING }, rowMenu: [send, view, designAction] },
+    { label: 'efa0179', baseRequest: { filters: NOT_SENT }, rowMenu: [sendAction, viewAction, designAction] },
     {
       label: 'efa0181',
       baseRequest: { filters: [['durum', 'IN', 'E, R']] },
-      options: [archivedFor('efa.efa2000.10')],
-      rowMenu: [view, archive, designAction],
+      options: [archivedOptionFor('efa.efa2000.10')],
+      rowMenu: [viewAction, archiveAction, designAction],
     },
   ],
 });

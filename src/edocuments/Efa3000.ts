@@ -5,155 +5,169 @@ import type { EDispatchNoteRow } from '@/core/records/edocuments';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, openMenuOnTap } from '@/framework/list/standardActions';
 import type { Condition } from '@/framework/list/types';
-import { ARCHIVED, inquiry, noteBehind, notePicture, opens, sentRow } from './boxes';
-import { creditFor } from './credit';
-import { isSent, type Operation, operation } from './operations';
-import { cameBack, newEnvelope } from './resend';
+import {
+  archivedOption,
+  dispatchNotePdfAction,
+  eDocumentRow,
+  inquiryParams,
+  linkedDispatchNoteForm,
+  viewLinkedAction,
+} from './boxes';
+import { creditHeader } from './credit';
+import { type EDocumentAction, eDocumentAction, isSent } from './operations';
+import { hasDeliveryFailed, resendParams } from './resend';
 
 const METHOD = 'efa_eirsaliye_listele';
-const KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 13'];
-const OWN: Condition = ['_key_efa_irsaliye_bagli', '=', 0];
-const READY: Condition[] = [
-  KINDS,
+const SALES_KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 13'];
+const NO_ANSWERS: Condition = ['_key_efa_irsaliye_bagli', '=', 0];
+const DISPATCH_NOTES_TO_SEND: Condition[] = [
+  SALES_KINDS,
   ['eirsaliyesenaryosu', 'IN', '0,1,2,3'],
   ['iptal', '=', '-'],
   ['eirsaliyehazirlanacak', '=', 't'],
   ['eirsaliyecevap', '=', 'f'],
 ];
-const DRAFTS: Condition[] = [['durum', 'IN', '2, I'], KINDS, ['_key_ent_irsaliye', '=', 0], OWN];
-const SENT: Condition[] = [['durum', '!', '2, I'], KINDS, ['_key_ent_irsaliye', '!', 0], OWN];
+const DRAFTS: Condition[] = [['durum', 'IN', '2, I'], SALES_KINDS, ['_key_ent_irsaliye', '=', 0], NO_ANSWERS];
+const SENT: Condition[] = [['durum', '!', '2, I'], SALES_KINDS, ['_key_ent_irsaliye', '!', 0], NO_ANSWERS];
 
-const [SEND, VIEW] = ['efa.efa3000.01', 'efa.efa3000.02'];
-const list = 'efa.efa1000.00';
-const key = (row: EDispatchNoteRow) => ({ keys: [row._key] });
+const [SEND_RIGHT, VIEW_RIGHT] = ['efa.efa3000.01', 'efa.efa3000.02'];
+const listRight = 'efa.efa1000.00';
+const keyParam = (row: EDispatchNoteRow) => ({ keys: [row._key] });
 
-const create = operation<DispatchNoteRow>({
+const createAction = eDocumentAction<DispatchNoteRow>({
   key: 'gonder',
   text: 'E-İrsaliye Oluştur',
-  right: SEND,
-  number: 'belgeno2',
-  ask: 'numaralı irsaliye imzalanmadan e-irsaliyeye dönüştürülecektir. Onaylıyor musunuz?',
+  right: SEND_RIGHT,
+  numberField: 'belgeno2',
+  question: 'numaralı irsaliye imzalanmadan e-irsaliyeye dönüştürülecektir. Onaylıyor musunuz?',
   method: 'efa_eirsaliye_olustur',
-  params: row => ({ irsaliyekeys: [row._key], _key_xsltfile: data.ontanimli__eirsaliyexsltkey }),
-  done: () => 'İrsaliye oluşturuldu.',
-  place: { method: 'scf_irsaliye_listele', filters: READY },
-  became: row => !isYes(row.eirsaliyehazirlanacak),
-  credit: true,
+  createParams: row => ({ irsaliyekeys: [row._key], _key_xsltfile: data.ontanimli__eirsaliyexsltkey }),
+  successText: () => 'İrsaliye oluşturuldu.',
+  mustBeIn: { method: 'scf_irsaliye_listele', filters: DISPATCH_NOTES_TO_SEND },
+  isDone: row => !isYes(row.eirsaliyehazirlanacak),
+  changesCredit: true,
 });
-const send = operation<EDispatchNoteRow>({
+const sendAction = eDocumentAction<EDispatchNoteRow>({
   key: 'gonderEirsaliye',
   text: 'E-İrsaliye Gönder',
-  right: SEND,
-  number: 'irsaliyeno',
-  ask: 'Entegratör sunucusuna aktarılsın mı?',
+  right: SEND_RIGHT,
+  numberField: 'irsaliyeno',
+  question: 'Entegratör sunucusuna aktarılsın mı?',
   method: 'efa_eirsaliye_gonder',
-  params: key,
-  done: 'kodlu e-irsaliye entegratöre aktarıldı.',
-  place: { method: METHOD, filters: DRAFTS },
-  became: row => isSent(row, '_key_ent_irsaliye'),
-  credit: true,
+  createParams: keyParam,
+  successText: 'kodlu e-irsaliye entegratöre aktarıldı.',
+  mustBeIn: { method: METHOD, filters: DRAFTS },
+  isDone: row => isSent(row, '_key_ent_irsaliye'),
+  changesCredit: true,
 });
-const removeDraft = operation<EDispatchNoteRow>({
+const removeDraftAction = eDocumentAction<EDispatchNoteRow>({
   key: 'taslakSil',
   text: 'Taslak Sil',
   right: 'efa.efa3000.05',
-  number: 'irsaliyeno',
-  ask: 'Taslak silinsin mi?',
+  numberField: 'irsaliyeno',
+  question: 'Taslak silinsin mi?',
   method: 'efa_eirsaliye_taslak_sil',
-  params: key,
-  done: () => 'Taslak silindi.',
-  credit: true,
+  createParams: keyParam,
+  successText: () => 'Taslak silindi.',
+  changesCredit: true,
 });
-const resend = operation<EDispatchNoteRow>({
+const resendAction = eDocumentAction<EDispatchNoteRow>({
   key: 'modal',
   text: 'Tekrar Gönder',
   right: 'efa.efa3000.06',
-  number: 'irsaliyeno',
+  numberField: 'irsaliyeno',
   method: 'efa_eirsaliye_gonder',
-  params: newEnvelope(
+  createParams: resendParams(
     'irsaliyeno',
     'efa_eirsaliye_kayitli_kullanici_sorgula',
     () => data.eirsaliye_entegrator_gbpk,
   ),
-  done: 'kodlu e-irsaliye tekrar gönderildi.',
-  place: { method: METHOD, filters: SENT },
-  became: row => !cameBack(row),
-  credit: true,
+  successText: 'kodlu e-irsaliye tekrar gönderildi.',
+  mustBeIn: { method: METHOD, filters: SENT },
+  isDone: row => !hasDeliveryFailed(row),
+  changesCredit: true,
 });
-const inquire = operation<EDispatchNoteRow>({
+const inquireAction = eDocumentAction<EDispatchNoteRow>({
   key: 'durumSorgula',
   text: 'Durum Sorgula',
-  right: SEND,
-  number: 'irsaliyeno',
+  right: SEND_RIGHT,
+  numberField: 'irsaliyeno',
   method: 'efa_irsaliye_durum_sorgula',
-  params: inquiry(
+  createParams: inquiryParams(
     '_key_ent_irsaliye',
     'irsaliyeno',
     'Özel entegratörden gönderilmemiş irsaliyelerin durumları sorgulanamaz!',
   ),
-  done: 'irsaliye numaralı irsaliyenin durumu güncellendi.',
-  credit: true,
+  successText: 'irsaliye numaralı irsaliyenin durumu güncellendi.',
+  changesCredit: true,
 });
-export const archiveNote = (right: string, done: Operation<EDispatchNoteRow>['done']) =>
-  operation<EDispatchNoteRow>({
+export const archiveDispatchNoteAction = (
+  right: string,
+  successText: EDocumentAction<EDispatchNoteRow>['successText'],
+) =>
+  eDocumentAction<EDispatchNoteRow>({
     key: 'irsaliyeArsivle',
     text: 'İrsaliyeyi Arşivle',
     right,
-    number: 'irsaliyeno',
+    numberField: 'irsaliyeno',
     method: 'efa_eirsaliye_arsivle',
-    params: row => ({ eirsaliyekeys: [row._key], extraInfo: row.irsaliyeno }),
-    done,
-    credit: true,
+    createParams: row => ({ eirsaliyekeys: [row._key], extraInfo: row.irsaliyeno }),
+    successText,
+    changesCredit: true,
   });
 
-const view = opens('_key_scf_irsaliye', VIEW, 'efa0202');
+const viewAction = viewLinkedAction('_key_scf_irsaliye', VIEW_RIGHT, 'efa0202');
 
 /** The company's e-dispatch notes: still to be made, made, sent, and what their receivers answered. */
-export const Efa3000 = defineList<EDispatchNoteRow>({
+export const SentEDispatchNoteList = defineList<EDispatchNoteRow>({
   code: 'Efa3000',
   title: 'E-İrsaliye Giden Kutusu',
   method: METHOD,
   fieldListCode: 'Efa3000',
-  rights: { list, view: 'efa.efa1000.01' },
+  rights: { list: listRight, view: 'efa.efa1000.01' },
   searchFields: ['irsaliyeno'],
-  row: sentRow('irsaliyeno'),
-  record: noteBehind(VIEW),
-  reports: [notePicture('E-İrsaliye Görüntüle', VIEW)],
+  row: eDocumentRow('irsaliyeno'),
+  record: linkedDispatchNoteForm(VIEW_RIGHT),
+  reports: [dispatchNotePdfAction('E-İrsaliye Görüntüle', VIEW_RIGHT)],
   addMenu: [],
-  headers: [creditFor('e-irsaliye')],
+  headers: [creditHeader('e-irsaliye')],
   tabs: [
     {
       label: 'GÖNDERİLECEK İRSALİYELER',
       listScreen: 'Scf2210',
       storageName: 'Efa3000Gonderilecek',
-      rights: { list },
-      baseRequest: { filters: READY },
+      rights: { list: listRight },
+      baseRequest: { filters: DISPATCH_NOTES_TO_SEND },
       tapAction: openMenuOnTap,
-      rowMenu: [create, designAction],
+      rowMenu: [createAction, designAction],
     },
     {
       label: 'İRSALİYE TASLAKLARI',
       storageName: 'Efa3000Taslak',
       baseRequest: { filters: DRAFTS },
       tapAction: openMenuOnTap,
-      rowMenu: [send, removeDraft, view, designAction],
+      rowMenu: [sendAction, removeDraftAction, viewAction, designAction],
     },
     {
       label: 'GİDEN KUTUSU',
       storageName: 'Efa3000Giden',
       baseRequest: { filters: SENT },
-      options: [ARCHIVED],
-      tapAction: view,
-      rowMenu: [view, resend, inquire, designAction],
+      options: [archivedOption],
+      tapAction: viewAction,
+      rowMenu: [viewAction, resendAction, inquireAction, designAction],
     },
     {
       label: 'ALINAN CEVAPLAR',
       storageName: 'Efa3000Cevap',
       baseRequest: { filters: [['turu', 'IN', '7']] },
-      options: [ARCHIVED],
+      options: [archivedOption],
       tapAction: openMenuOnTap,
-      rowMenu: [view, archiveNote(VIEW, () => 'E-irsaliye arşive kaldırıldı!'), designAction],
-      reports: [notePicture('Cevap Görüntüle', VIEW)],
+      rowMenu: [
+        viewAction,
+        archiveDispatchNoteAction(VIEW_RIGHT, () => 'E-irsaliye arşive kaldırıldı!'),
+        designAction,
+      ],
+      reports: [dispatchNotePdfAction('Cevap Görüntüle', VIEW_RIGHT)],
     },
   ],
 });

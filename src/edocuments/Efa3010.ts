@@ -1,61 +1,67 @@
 import type { EDispatchNoteRow } from '@/core/records/edocuments';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
-import { accept, reject, sureToAccept } from './answers';
-import { ARCHIVED, noteBehind, notePicture, opens, sentRow } from './boxes';
-import { creditFor } from './credit';
-import { archiveNote } from './Efa3000';
-import { operation } from './operations';
+import { acceptParams, acceptQuestion, rejectParams } from './answers';
+import {
+  archivedOption,
+  dispatchNotePdfAction,
+  eDocumentRow,
+  linkedDispatchNoteForm,
+  viewLinkedAction,
+} from './boxes';
+import { creditHeader } from './credit';
+import { archiveDispatchNoteAction } from './Efa3000';
+import { eDocumentAction } from './operations';
 
 const METHOD = 'efa_eirsaliye_listele';
-const VIEW = 'efa.efa3010.01';
-const PICTURE = 'scf.scf2210.01';
+const VIEW_RIGHT = 'efa.efa3010.01';
+const PDF_RIGHT = 'scf.scf2210.01';
 
-const answer = {
+const commonToAnswers = {
   method: 'efa_eirsaliye_redkabulkismi',
-  number: 'irsaliyeno' as const,
-  place: { method: METHOD, filters: [] },
+  numberField: 'irsaliyeno' as const,
+  mustBeIn: { method: METHOD, filters: [] },
 };
-const accepting = operation<EDispatchNoteRow>({
-  ...answer,
+const acceptAction = eDocumentAction<EDispatchNoteRow>({
+  ...commonToAnswers,
   key: 'kabul',
   text: 'Kabul Et',
-  ask: sureToAccept,
-  params: accept(),
-  done: 'kodlu e-irsaliye kabuledildi..',
+  question: acceptQuestion,
+  createParams: acceptParams(),
+  successText: 'kodlu e-irsaliye kabuledildi..',
 });
-const rejecting = operation<EDispatchNoteRow>({
-  ...answer,
+const rejectAction = eDocumentAction<EDispatchNoteRow>({
+  ...commonToAnswers,
   key: 'reddet',
   text: 'Reddet',
-  params: reject('irsaliyeno'),
-  done: 'kodlu e-irsaliye reddedildi.',
+  createParams: rejectParams('irsaliyeno'),
+  successText: 'kodlu e-irsaliye reddedildi.',
 });
-const archive = archiveNote('efa.efa3010.09', 'kodlu e-irsaliye arşive kaldırıldı!');
-const view = opens('_key_scf_irsaliye', VIEW, 'efa0202');
+const archiveAction = archiveDispatchNoteAction('efa.efa3010.09', 'kodlu e-irsaliye arşive kaldırıldı!');
+const viewAction = viewLinkedAction('_key_scf_irsaliye', VIEW_RIGHT, 'efa0202');
 
 /** E-dispatch notes that came in, and what was answered. */
-export const Efa3010 = defineList<EDispatchNoteRow>({
+export const ReceivedEDispatchNoteList = defineList<EDispatchNoteRow>({
   code: 'Efa3010',
   title: 'E-İrsaliye Gelen Kutusu',
   method: METHOD,
   fieldListCode: 'Efa3000',
   filterStorageName: 'Efa3000',
-  rights: { list: 'efa.efa3010.00', view: VIEW },
-  options: [ARCHIVED],
+  rights: { list: 'efa.efa3010.00', view: VIEW_RIGHT },
+  options: [archivedOption],
   searchFields: ['irsaliyeno'],
-  row: sentRow('irsaliyeno', 'entegrator_txt'),
-  record: noteBehind(VIEW),
-  tapAction: view,
+  row: eDocumentRow('irsaliyeno', 'entegrator_txt'),
+  record: linkedDispatchNoteForm(VIEW_RIGHT),
+  tapAction: viewAction,
   addMenu: [],
-  headers: [creditFor('e-irsaliye')],
+  headers: [creditHeader('e-irsaliye')],
   tabs: [
     {
       label: 'GELEN İRSALİYELER',
       storageName: 'Efa3010Gelen',
       baseRequest: { filters: [['turu', 'IN', '1']] },
-      rowMenu: [accepting, rejecting, view, archive, designAction],
-      reports: [notePicture('E-İrsaliye Görüntüle', PICTURE)],
+      rowMenu: [acceptAction, rejectAction, viewAction, archiveAction, designAction],
+      reports: [dispatchNotePdfAction('E-İrsaliye Görüntüle', PDF_RIGHT)],
     },
     {
       label: 'VERİLEN CEVAPLAR',
@@ -68,8 +74,8 @@ export const Efa3010 = defineList<EDispatchNoteRow>({
           ['eirsaliyecevap', '!', 'f'],
         ],
       },
-      rowMenu: [view, archive, designAction],
-      reports: [notePicture('Cevap Görüntüle', PICTURE)],
+      rowMenu: [viewAction, archiveAction, designAction],
+      reports: [dispatchNotePdfAction('Cevap Görüntüle', PDF_RIGHT)],
     },
   ],
 });

@@ -10,37 +10,39 @@ import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
 
 /** What the company still has with its integrator: one count for all boxes. */
-const credit = new Observable<unknown>(undefined);
+const remainingCredit = new Observable<unknown>(undefined);
 
-export async function readCredit(io: Pick<typeof appServices, 'callServer'> = appServices): Promise<void> {
-  const outcome = await io.callServer('efa_kontor_sayisi', {}, { silent: true });
-  credit.set(resultOf(outcome));
+export async function refreshCredit(
+  app: Pick<typeof appServices, 'callServer'> = appServices,
+): Promise<void> {
+  const outcome = await app.callServer('efa_kontor_sayisi', {}, { silent: true });
+  remainingCredit.set(resultOf(outcome));
 }
 
-const prices = { 'e-fatura': '1', 'e-arşiv': '0.6', 'e-irsaliye': '0.6' };
-type Priced = keyof typeof prices;
+const creditPerDocument = { 'e-fatura': '1', 'e-arşiv': '0.6', 'e-irsaliye': '0.6' };
+type EDocumentName = keyof typeof creditPerDocument;
 
 /** The count, and how many documents of a kind it pays for; nothing when there is no count. */
-export function worthOf(count: unknown, kind: Priced): [count: string, documents: string] {
+export function describeCredit(count: unknown, name: EDocumentName): [count: string, documents: string] {
   if (!count) return ['', ''];
-  const documents = toBigOrZero(count).div(prices[kind]).round(0, 0);
+  const documents = toBigOrZero(count).div(creditPerDocument[name]).round(0, 0);
   return [zxcommon.zxNumericEdit(toBigOrZero(count), 'para'), documents.toFixed()];
 }
 
 /** For `top`. */
-export const creditFor = (kind: Priced) =>
-  function Credit() {
-    const [count, documents] = worthOf(useObservable(credit), kind);
+export const creditHeader = (name: EDocumentName) =>
+  function CreditHeader() {
+    const [count, documents] = describeCredit(useObservable(remainingCredit), name);
     useEffect(() => {
-      credit.set(undefined);
-      void readCredit();
+      remainingCredit.set(undefined);
+      void refreshCredit();
     }, []);
     return (
       <Text style={styles.line}>
         {count}
         <Text style={styles.word}>{` ${translate._('NUV Kontör')} (`}</Text>
         {documents}
-        <Text style={styles.word}>{` ${translate._(kind)})`}</Text>
+        <Text style={styles.word}>{` ${translate._(name)})`}</Text>
       </Text>
     );
   };

@@ -3,15 +3,15 @@ import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
 import { allowedActions } from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition, Row } from '@/framework/list/types';
-import { accept, reject } from './answers';
-import { stateGround } from './boxes';
-import { worthOf } from './credit';
-import { Efa1010 } from './Efa1010';
-import { Efa1030 } from './Efa1030';
-import { Efa2000 } from './Efa2000';
-import { Efa3000 } from './Efa3000';
-import { isSent, type Operation, operate } from './operations';
-import { addresses, newEnvelope, type Route } from './resend';
+import { acceptParams, rejectParams } from './answers';
+import { stateBackground } from './boxes';
+import { describeCredit } from './credit';
+import { ReceivedEInvoiceList } from './Efa1010';
+import { SentEInvoiceList } from './Efa1030';
+import { EArchiveInvoiceList } from './Efa2000';
+import { SentEDispatchNoteList } from './Efa3000';
+import { type EDocumentAction, isSent, runAction } from './operations';
+import { addressChoices, type DeliveryAddresses, resendParams } from './resend';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
@@ -24,15 +24,15 @@ const refused: CallOutcome = { state: 'refused', reply: { code: 202 } as never, 
 const lost: CallOutcome = { state: 'unknown' };
 
 describe('a document that must not be sent twice', () => {
-  const send: Operation = {
+  const send: EDocumentAction = {
     key: 'gonder',
     text: 'Gönder',
     method: 'efa_efatura_gonder',
-    number: 'faturano',
-    params: row => ({ keys: [row._key] }),
-    done: () => 'Gönderildi',
-    place: { method: 'efa_efatura_listele', filters: [['durum', '=', '2']] },
-    became: row => isSent(row, '_key_ent_fatura'),
+    numberField: 'faturano',
+    createParams: row => ({ keys: [row._key] }),
+    successText: () => 'Gönderildi',
+    mustBeIn: { method: 'efa_efatura_listele', filters: [['durum', '=', '2']] },
+    isDone: row => isSent(row, '_key_ent_fatura'),
   };
   const draft = (_key: number): Row => ({ _key, faturano: 'YLD1', durum: '2', _key_ent_fatura: 0 });
   const sent = (_key: number): Row => ({ ...draft(_key), durum: '3', _key_ent_fatura: 7n });
@@ -101,7 +101,7 @@ describe('a document that must not be sent twice', () => {
     ['of unknown state', draft(7), [lost], done(), false, 'hiçbir şey gönderilmedi', 0],
   ])('%s', async (_, row, found, answer, result, said, sends) => {
     const app = createTestServices({ server: method => (method === send.method ? answer : found.shift()!) });
-    expect(await operate(send, row, app)).toBe(result);
+    expect(await runAction(send, row, app)).toBe(result);
     expect(app.messages.join()).toContain(said);
     if (!result) expect(app.messages).not.toContain('Gönderildi');
     expect(app.calls.filter(call => call.method === send.method)).toHaveLength(sends);
@@ -115,8 +115,8 @@ describe('a document that must not be sent twice', () => {
     };
     const app = createTestServices(around);
     const sends = () => app.calls.filter(call => call.method === send.method).length;
-    await operate(send, draft(50), app);
-    await operate(send, draft(50), app);
+    await runAction(send, draft(50), app);
+    await runAction(send, draft(50), app);
     expect([sends(), app.questionTitles]).toEqual([1, ['Uyarı!']]);
 
     let arrive = (_: CallOutcome) => {};
@@ -124,9 +124,9 @@ describe('a document that must not be sent twice', () => {
       arrive = resolve;
     });
     around.answers = {} as never;
-    const first = operate(send, draft(50), app);
+    const first = runAction(send, draft(50), app);
     await new Promise(resolve => setTimeout(resolve));
-    expect(await operate(send, draft(50), app)).toBe(false);
+    expect(await runAction(send, draft(50), app)).toBe(false);
     arrive(done());
     expect(await first).toBe(true);
     expect(sends()).toBe(2);
@@ -139,9 +139,9 @@ describe('a document that must not be sent twice', () => {
     });
     const server = (method: string) => (method === send.method ? answer : done([draft(51)])) as CallOutcome;
     const app = createTestServices({ server });
-    const first = operate(send, draft(51), app);
-    expect(await operate(send, draft(51), app)).toBe(false);
-    const third = operate(send, draft(51), app);
+    const first = runAction(send, draft(51), app);
+    expect(await runAction(send, draft(51), app)).toBe(false);
+    const third = runAction(send, draft(51), app);
     await new Promise(resolve => setTimeout(resolve));
     arrive(done());
     expect(await Promise.all([first, third])).toEqual([true, false]);
@@ -150,7 +150,7 @@ describe('a document that must not be sent twice', () => {
   });
 });
 
-test.each<[Row, Row[], Route | undefined, unknown]>([
+test.each<[Row, Row[], DeliveryAddresses | undefined, unknown]>([
   // Its envelope has arrived, or is on its way: 1300, and what has no state yet.
   [{ zarfdurum: '1300' }, [{ postakutusuadresi: 'a' }], undefined, undefined],
   [{ zarfdurum: '' }, [{ postakutusuadresi: 'a' }], undefined, undefined],
@@ -164,14 +164,14 @@ test.each<[Row, Row[], Route | undefined, unknown]>([
 ])('a new envelope for %j', async (row, found, route, expected) => {
   const choose = jest.fn(async () => route);
   const app = createTestServices({ replies: { sorgula: found } });
-  const make = newEnvelope('faturano', 'sorgula', () => ({ gblist: ['gb'] }), choose);
+  const make = resendParams('faturano', 'sorgula', () => ({ gblist: ['gb'] }), choose);
   expect(await make({ _key: 9, ...row }, app)).toEqual(expected);
   expect(choose.mock.calls).toEqual(expected ? [['Kavakönlü\nYLD1', ['own', 'new'], ['gb']]] : []);
 });
 
 test('every address can be chosen once, the document’s own first', () => {
-  expect(addresses('b', ['a', 'b', '', 'c'])).toEqual(['b', 'a', 'c']);
-  expect(addresses(undefined, [])).toEqual([]);
+  expect(addressChoices('b', ['a', 'b', '', 'c'])).toEqual(['b', 'a', 'c']);
+  expect(addressChoices(undefined, [])).toEqual([]);
 });
 
 test('a refused answer is none, whatever a colleague has answered meanwhile', async () => {
@@ -179,35 +179,35 @@ test('a refused answer is none, whatever a colleague has answered meanwhile', as
   const rows = [[invoice], [{ ...invoice, durum: '7' }]];
   const server = (method: string) => (method === 'efa_efatura_redkabul' ? refused : done(rows.shift()));
   const app = createTestServices({ server, typed: { Reddet: ['Eksik geldi'] } });
-  const rejecting: Operation = {
+  const rejecting: EDocumentAction = {
     key: 'reddet',
     text: 'Reddet',
-    number: 'faturano',
+    numberField: 'faturano',
     method: 'efa_efatura_redkabul',
-    place: { method: 'efa_efatura_listele', filters: [] },
-    params: reject('faturano'),
-    done: 'reddedildi',
+    mustBeIn: { method: 'efa_efatura_listele', filters: [] },
+    createParams: rejectParams('faturano'),
+    successText: 'reddedildi',
   };
-  expect(await operate(rejecting, invoice, app)).toBe(false);
+  expect(await runAction(rejecting, invoice, app)).toBe(false);
   expect(app.messages.join()).not.toContain('reddedildi');
 });
 
 test('only what waits for an answer takes one, and a reason that was typed is offered again', async () => {
   const app = createTestServices({ typed: { Reddet: ['Eksik geldi'] } });
-  expect(accept()({ _key: 1, durum: '1' }, app)).toBeUndefined();
+  expect(acceptParams()({ _key: 1, durum: '1' }, app)).toBeUndefined();
   expect(app.questionTitles).toEqual(['Uyarı!']);
-  expect(accept()({ _key: 1, durum: 'H' }, app)).toMatchObject({ keys: [1], responsecode: 'KABUL' });
-  expect(await reject('faturano')({ _key: 1, durum: '6' }, app)).toMatchObject({
+  expect(acceptParams()({ _key: 1, durum: 'H' }, app)).toMatchObject({ keys: [1], responsecode: 'KABUL' });
+  expect(await rejectParams('faturano')({ _key: 1, durum: '6' }, app)).toMatchObject({
     responsedesc: 'Eksik geldi',
   });
   const askForText = jest.fn(async () => undefined);
-  expect(await reject('faturano')({ _key: 2, durum: '6' }, { ...app, askForText })).toBeUndefined();
-  await reject('faturano')({ _key: 2, durum: '6' }, { ...app, askForText }, 'another list');
+  expect(await rejectParams('faturano')({ _key: 2, durum: '6' }, { ...app, askForText })).toBeUndefined();
+  await rejectParams('faturano')({ _key: 2, durum: '6' }, { ...app, askForText }, 'another list');
   const offered = askForText.mock.calls.map(([{ value }]: any) => value);
   expect(offered).toEqual(['Eksik geldi', '']);
 });
 
-test.each<[unknown, Parameters<typeof worthOf>[1], string]>([
+test.each<[unknown, Parameters<typeof describeCredit>[1], string]>([
   [12.5, 'e-fatura', '12'],
   [12.5, 'e-irsaliye', '20'],
   ['3', 'e-irsaliye', '5'],
@@ -215,14 +215,14 @@ test.each<[unknown, Parameters<typeof worthOf>[1], string]>([
   [0, 'e-fatura', ''],
   [undefined, 'e-fatura', ''],
 ])('a credit of %s pays for so many documents: %s', (count, kind, documents) => {
-  expect(worthOf(count, kind)[1]).toBe(documents);
+  expect(describeCredit(count, kind)[1]).toBe(documents);
 });
 
 test.each<[string, ListDefinition, number]>([
-  ['e-invoices that came in', Efa1010.def, 0],
-  ['e-invoices', Efa1030.def, 0],
-  ['e-archive invoices', Efa2000.def, 0],
-  ['e-dispatch notes, which go with their goods', Efa3000.def, 1],
+  ['e-invoices that came in', ReceivedEInvoiceList.def, 0],
+  ['e-invoices', SentEInvoiceList.def, 0],
+  ['e-archive invoices', EArchiveInvoiceList.def, 0],
+  ['e-dispatch notes, which go with their goods', SentEDispatchNoteList.def, 1],
 ])(
   'the picture of a document shows its amounts only to whoever may see them: %s',
   (_, { reports }, shown) => {
@@ -234,7 +234,7 @@ test.each<[string, ListDefinition, number]>([
 );
 
 test('rejected, accepted, waiting and sent documents look different; what came back looks like a refusal', () => {
-  const ground = (durum_txt: string, zarfdurum = '1300') => stateGround({ durum_txt, zarfdurum });
+  const ground = (durum_txt: string, zarfdurum = '1300') => stateBackground({ durum_txt, zarfdurum });
   const refused = ground('Reddedildi');
   expect(ground('Gönderildi', '1215')).toBe(refused);
   expect(

@@ -12,56 +12,57 @@ import { ONLY_USER_KNOWS } from '@/framework/sending/findSentRecord';
 import { PendingRequests } from '@/framework/sending/pendingRequests';
 import { type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
-import { readCredit } from './credit';
+import { refreshCredit } from './credit';
 
 /** Where a document stands until something is done to it. */
-export interface Place {
+export interface DocumentQuery {
   method: string;
   filters: Condition[];
 }
 
-export interface Operation<R extends Row = Row> {
+export interface EDocumentAction<R extends Row = Row> {
   key: string;
   text: string;
   right?: Right;
   /** The column by which people know the document. */
-  number: keyof R & string;
+  numberField: keyof R & string;
   /** Asked before, under the document's number; nothing for one that it isn't meant for. */
-  ask?: string | ((row: R) => string | undefined);
+  question?: string | ((row: R) => string | undefined);
   method: string;
   /** What the call carries; without it there is no call. `list`: the opened list that asks. */
-  params(row: R, app: AppServices, list?: string): Params | undefined | Promise<Params | undefined>;
+  createParams(row: R, app: AppServices, listId?: string): Params | undefined | Promise<Params | undefined>;
   /** Said after a success, where the server's own words aren't enough; a text stands behind the document's number. */
-  done?: string | ((row: R) => string);
+  successText?: string | ((row: R) => string);
   /** Why it comes to nothing for this document, whatever the server replies: said behind its number. */
-  fails?(row: R, app: AppServices): string | undefined;
+  findFailure?(row: R, app: AppServices): string | undefined;
   /** Costs credit, or gives some back. */
-  credit?: true;
+  changesCredit?: true;
   /** The document is read again here before anything is done to it. */
-  place?: Place;
+  mustBeIn?: DocumentQuery;
   /**
    * Must not happen twice: the state by which a document shows that it has happened, whoever did it. Where there is none
    * only the server's answer tells.
    */
-  became?(row: R): boolean;
+  isDone?(row: R): boolean;
 }
 
 /** No draft any more, and known to the integrator under the key in this field. */
 export const isSent = (
   row: AnyElectronicDocumentRow,
-  integrator: '_key_ent_fatura' | '_key_ent_irsaliye',
-): boolean => !['2', 'I'].includes(String(row.durum)) && hasKey(row[integrator]);
+  integratorKeyField: '_key_ent_fatura' | '_key_ent_irsaliye',
+): boolean => !['2', 'I'].includes(String(row.durum)) && hasKey(row[integratorKeyField]);
 
 /** "YLD2026000000001 kodlu e-fatura arşivlendi." */
-const told = (row: Row, number: string, text: string): string => `${row[number]} ${translate._(text)}`;
+const textWithNumber = (row: Row, numberField: string, text: string): string =>
+  `${row[numberField]} ${translate._(text)}`;
 
 /** How a question names a document: whose it is, and its number, which the question's text can go on from. */
-export const nameIn = (row: Row, number: string): string =>
-  [ownerName(row, row[number]), row[number]].filter(Boolean).join('\n');
+export const describeEDocument = (row: Row, numberField: string): string =>
+  [ownerName(row, row[numberField]), row[numberField]].filter(Boolean).join('\n');
 
 /** The document as it is now; null when it has left its place, undefined when nobody can say. */
-async function find<R extends Row>(
-  { method, filters }: Place,
+async function fetchCurrentRow<R extends Row>(
+  { method, filters }: DocumentQuery,
   row: Row,
   app: AppServices,
 ): Promise<R | null | undefined> {
@@ -80,87 +81,102 @@ async function find<R extends Row>(
 interface SentDocument extends PendingRequest {
   row: Row;
 }
-const unheard = new PendingRequests<SentDocument>('edocument', 'E-Belge');
-const sending = new Set<string>();
+const pendingRequests = new PendingRequests<SentDocument>('edocument', 'E-Belge');
+const idsBeingSent = new Set<string>();
 
-const LOST = 'Önceki gönderimin yanıtı gelmedi ve belge hâlâ burada görünüyor. Yeniden gönderilsin mi?';
+const SEND_AGAIN_QUESTION =
+  'Önceki gönderimin yanıtı gelmedi ve belge hâlâ burada görünüyor. Yeniden gönderilsin mi?';
 
 /** False: nothing has changed, or nobody knows. */
-export async function operate<R extends Row>(
-  o: Operation<R>,
+export async function runAction<R extends Row>(
+  action: EDocumentAction<R>,
   row: R,
   app: AppServices,
-  list?: string,
+  listId?: string,
 ): Promise<boolean> {
-  const id = `${o.method} ${keyText(row._key)}`;
-  if (sending.has(id)) {
+  const id = `${action.method} ${keyText(row._key)}`;
+  if (idsBeingSent.has(id)) {
     app.showMessage('Bu belge için işlem sürüyor.');
     return false;
   }
-  const { place, became } = o;
-  const once = !!became;
-  const about = (question: string) => `${nameIn(row, o.number)}\n${translate._(question)}`;
-  const question = typeof o.ask === 'function' ? o.ask(row) : o.ask;
-  if (question && (await app.askUser('Uyarı!', about(question), ['Evet', 'Vazgeç'], 'Warning')) !== 'Evet')
+  const { mustBeIn, isDone } = action;
+  const isSentOnceOnly = !!isDone;
+  const withDocument = (question: string) =>
+    `${describeEDocument(row, action.numberField)}\n${translate._(question)}`;
+  const question = typeof action.question === 'function' ? action.question(row) : action.question;
+  if (
+    question &&
+    (await app.askUser('Uyarı!', withDocument(question), ['Evet', 'Vazgeç'], 'Warning')) !== 'Evet'
+  )
     return false;
 
-  let now: R | null | undefined = row;
+  let currentRow: R | null | undefined = row;
   let params: Params | undefined;
-  const fate = await sendOnce<SentDocument>({
-    earlierTry: once ? await unheard.read(id) : undefined,
+  const result = await sendOnce<SentDocument>({
+    earlierTry: isSentOnceOnly ? await pendingRequests.read(id) : undefined,
     async prepare() {
-      if (place) now = await waitWithProgress('Belge Yükleniyor', find<R>(place, row, app));
-      if (now === undefined)
+      if (mustBeIn)
+        currentRow = await waitWithProgress('Belge Yükleniyor', fetchCurrentRow<R>(mustBeIn, row, app));
+      if (currentRow === undefined)
         app.showMessage('Belgenin son durumu okunamadı, hiçbir şey gönderilmedi.', 'Error');
-      if (now === null) app.showMessage('Belge artık burada değil: işlem yapılmış ya da belge değişmiş.');
-      params = now ? await o.params(now, app, list) : undefined;
-      if (!now || !params || sending.has(id)) return undefined;
-      sending.add(id);
+      if (currentRow === null)
+        app.showMessage('Belge artık burada değil: işlem yapılmış ya da belge değişmiş.');
+      params = currentRow ? await action.createParams(currentRow, app, listId) : undefined;
+      if (!currentRow || !params || idsBeingSent.has(id)) return undefined;
+      idsBeingSent.add(id);
       return { row: { _key: row._key } };
     },
     notePending: async sent => {
-      if (once) await unheard.set(id, sent);
+      if (isSentOnceOnly) await pendingRequests.set(id, sent);
     },
-    send: () => showWhileSending(app.callServer(o.method, { params })),
+    send: () => showWhileSending(app.callServer(action.method, { params })),
     async find(sent) {
-      const after = place && became && (await find<R>({ ...place, filters: [] }, sent.row, app));
-      return after && became!(after) ? { matches: [after] } : ONLY_USER_KNOWS;
+      const rowAfterwards =
+        mustBeIn && isDone && (await fetchCurrentRow<R>({ ...mustBeIn, filters: [] }, sent.row, app));
+      return rowAfterwards && isDone!(rowAfterwards) ? { matches: [rowAfterwards] } : ONLY_USER_KNOWS;
     },
     askWhichRecord: async () =>
-      (await app.askUser('Uyarı!', about(LOST), ['Gönder', 'Vazgeç'], 'Warning')) === 'Gönder'
+      (await app.askUser('Uyarı!', withDocument(SEND_AGAIN_QUESTION), ['Gönder', 'Vazgeç'], 'Warning')) ===
+      'Gönder'
         ? 'missing'
         : undefined,
   });
   // Nothing went out from here: if it is on its way, another tap has sent it.
-  if (fate.state === 'stopped') return now === null;
-  sending.delete(id);
-  const failure = params && o.fails?.(now!, app);
-  if (failure) app.showMessage(told(row, o.number, failure));
+  if (result.state === 'stopped') return currentRow === null;
+  idsBeingSent.delete(id);
+  const failure = params && action.findFailure?.(currentRow!, app);
+  if (failure) app.showMessage(textWithNumber(row, action.numberField, failure));
   // What the server refuses says the call itself.
-  if (fate.state === 'refused' && !fate.reply.code) app.showMessage(fate.reasons, 'Error');
-  if (fate.state === 'stored' && once) await unheard.set(id);
-  if (failure || fate.state === 'refused' || fate.state === 'unsent') return false;
-  if (fate.state === 'unknown') {
-    app.showMessage(['Yanıt gelmedi: yapıldı mı, belgenin durumuna bakın.', nameIn(row, o.number)], 'Error');
+  if (result.state === 'refused' && !result.reply.code) app.showMessage(result.reasons, 'Error');
+  if (result.state === 'stored' && isSentOnceOnly) await pendingRequests.set(id);
+  if (failure || result.state === 'refused' || result.state === 'unsent') return false;
+  if (result.state === 'unknown') {
+    app.showMessage(
+      ['Yanıt gelmedi: yapıldı mı, belgenin durumuna bakın.', describeEDocument(row, action.numberField)],
+      'Error',
+    );
     return false;
   }
-  const reply = fate.recoveredRecord ? 'Yanıt gelmedi, ama işlem yapılmış.' : fate.reply.msg;
-  const said = typeof o.done === 'string' ? told(row, o.number, o.done) : o.done?.(row);
-  app.showMessage(said || reply || 'İşlem tamamlandı.', 'Success');
+  const reply = result.recoveredRecord ? 'Yanıt gelmedi, ama işlem yapılmış.' : result.reply.msg;
+  const successText =
+    typeof action.successText === 'string'
+      ? textWithNumber(row, action.numberField, action.successText)
+      : action.successText?.(row);
+  app.showMessage(successText || reply || 'İşlem tamamlandı.', 'Success');
   return true;
 }
 
 /** As an entry of a row's menu. The list is read again whatever came of it: the rows tell best. */
-export const operation = <R extends Row>(o: Operation<R>): ListAction<R> => ({
-  key: o.key,
-  text: o.text,
-  right: o.right ?? true,
-  rowState: o.place && 'listed',
+export const eDocumentAction = <R extends Row>(action: EDocumentAction<R>): ListAction<R> => ({
+  key: action.key,
+  text: action.text,
+  right: action.right ?? true,
+  rowState: action.mustBeIn && 'listed',
   async run(row, list: ListContext) {
     const app = servicesForPeriod(appServices, list.fiscalPeriod);
-    const done = await operate(o, row, app, list.componentId);
-    if (done) savedChanges.reloadLists();
+    const isDone = await runAction(action, row, app, list.componentId);
+    if (isDone) savedChanges.reloadLists();
     list.reload();
-    if (done && o.credit) await readCredit(app);
+    if (isDone && action.changesCredit) await refreshCredit(app);
   },
 });

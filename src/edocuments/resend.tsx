@@ -12,35 +12,35 @@ import type { Params } from '@/framework/list/types';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
-import { nameIn } from './operations';
+import { describeEDocument } from './operations';
 
 /** Envelopes that are on their way or have arrived. All others came back, and their document may go out again. */
-const ON_THEIR_WAY = ['', 'UNKN', '1000', '1100', '1200', '1210', '1220', '1300', '1163'];
-export const cameBack = ({ zarfdurum }: AnyElectronicDocumentRow): boolean =>
-  !ON_THEIR_WAY.includes(String(zarfdurum ?? ''));
+const STATES_WITHOUT_FAILURE = ['', 'UNKN', '1000', '1100', '1200', '1210', '1220', '1300', '1163'];
+export const hasDeliveryFailed = ({ zarfdurum }: AnyElectronicDocumentRow): boolean =>
+  !STATES_WITHOUT_FAILURE.includes(String(zarfdurum ?? ''));
 
 /** The document's own address first, each one once. */
-export const addresses = (own: unknown, others: unknown[]): string[] => [
-  ...new Set([own, ...others].map(one => String(one ?? '')).filter(Boolean)),
+export const addressChoices = (usedAddress: unknown, otherAddresses: unknown[]): string[] => [
+  ...new Set([usedAddress, ...otherAddresses].map(one => String(one ?? '')).filter(Boolean)),
 ];
 
-export interface Route extends Pick<ElectronicDocument, 'postakutusu' | 'gondericibirim'> {}
+export interface DeliveryAddresses extends Pick<ElectronicDocument, 'postakutusu' | 'gondericibirim'> {}
 
 const optionsOf = (texts: string[]) => texts.map((text, at) => [at, text] as const);
 
-function RouteBox({
-  about,
-  boxes,
-  units,
+function DeliveryAddressesDialog({
+  documentText,
+  mailboxes,
+  senderAddresses,
   close,
 }: {
-  about: string;
-  boxes: string[];
-  units: string[];
-  close: (route?: Route) => void;
+  documentText: string;
+  mailboxes: string[];
+  senderAddresses: string[];
+  close: (chosen?: DeliveryAddresses) => void;
 }) {
-  const [box, setBox] = useState(0);
-  const [unit, setUnit] = useState(0);
+  const [mailboxIndex, setMailboxIndex] = useState(0);
+  const [senderIndex, setSenderIndex] = useState(0);
   return (
     <DialogBox
       title="efa0185"
@@ -48,24 +48,49 @@ function RouteBox({
         {
           text: 'Gönder',
           color: colors.ACTIONPOSITIVE,
-          onPress: () => close({ postakutusu: boxes[box]!, gondericibirim: units[unit] ?? '' }),
+          onPress: () =>
+            close({
+              postakutusu: mailboxes[mailboxIndex]!,
+              gondericibirim: senderAddresses[senderIndex] ?? '',
+            }),
         },
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
       ]}
     >
-      <Text style={styles.about}>{about}</Text>
-      <NuvCombo label="Posta Kutusu" options={optionsOf(boxes)} value={box} onChange={setBox} />
-      <NuvCombo label="efa0184" options={optionsOf(units)} value={unit} onChange={setUnit} />
+      <Text style={styles.documentText}>{documentText}</Text>
+      <NuvCombo
+        label="Posta Kutusu"
+        options={optionsOf(mailboxes)}
+        value={mailboxIndex}
+        onChange={setMailboxIndex}
+      />
+      <NuvCombo
+        label="efa0184"
+        options={optionsOf(senderAddresses)}
+        value={senderIndex}
+        onChange={setSenderIndex}
+      />
     </DialogBox>
   );
 }
 
-type AskRoute = (about: string, boxes: string[], units: string[]) => Promise<Route | undefined>;
-const askRoute: AskRoute = (about, boxes, units) =>
-  openDialog<Route>('efa0185', close => <RouteBox about={about} boxes={boxes} units={units} close={close} />);
+type AskForAddresses = (
+  documentText: string,
+  mailboxes: string[],
+  senderAddresses: string[],
+) => Promise<DeliveryAddresses | undefined>;
+const askForAddresses: AskForAddresses = (documentText, mailboxes, senderAddresses) =>
+  openDialog<DeliveryAddresses>('efa0185', close => (
+    <DeliveryAddressesDialog
+      documentText={documentText}
+      mailboxes={mailboxes}
+      senderAddresses={senderAddresses}
+      close={close}
+    />
+  ));
 
 const styles = StyleSheet.create({
-  about: {
+  documentText: {
     fontSize: fonts.FONTSIZETEXTMODAL,
     lineHeight: 24,
     color: colors.TEXTMODAL,
@@ -75,34 +100,38 @@ const styles = StyleSheet.create({
 });
 
 /** A document whose envelope came back goes out in a new one, to a mailbox that its receiver has. */
-export const newEnvelope =
+export const resendParams =
   (
-    number: keyof AnyElectronicDocumentRow,
-    method: string,
-    senders: () => unknown,
-    choose: AskRoute = askRoute,
+    numberField: keyof AnyElectronicDocumentRow,
+    mailboxMethod: string,
+    integratorSettings: () => unknown,
+    askForDelivery: AskForAddresses = askForAddresses,
   ) =>
   async (row: AnyElectronicDocumentRow, app: AppServices): Promise<Params | undefined> => {
-    if (!cameBack(row)) {
+    if (!hasDeliveryFailed(row)) {
       void app.askUser('Uyarı!', 'efa0182', ['Tamam'], 'Error');
       return undefined;
     }
     const vergitcno = row.cariverginumarasi || row.caritckimlikno;
-    const known = await waitWithProgress(
+    const outcome = await waitWithProgress(
       'Posta Kutusu Yükleniyor',
-      app.callServer<ElectronicMailbox[]>(method, { vergitcno }),
+      app.callServer<ElectronicMailbox[]>(mailboxMethod, { vergitcno }),
     );
-    if (known?.state !== 'done') return undefined;
-    const found = known.reply.result ?? [];
-    const boxes = addresses(
+    if (outcome?.state !== 'done') return undefined;
+    const registeredMailboxes = outcome.reply.result ?? [];
+    const mailboxes = addressChoices(
       row.postakutusu,
-      found.map(one => one.postakutusuadresi),
+      registeredMailboxes.map(one => one.postakutusuadresi),
     );
-    if (!boxes.length) {
+    if (!mailboxes.length) {
       app.showMessage('Alıcının kayıtlı bir posta kutusu yok.');
       return undefined;
     }
-    const units = (senders() as { gblist?: unknown[] } | undefined)?.gblist ?? [];
-    const route = await choose(nameIn(row, number), boxes, addresses(row.gondericibirim, units));
-    return route && { keys: [row._key], tekrarGonder: true, ...route };
+    const senderAddresses = (integratorSettings() as { gblist?: unknown[] } | undefined)?.gblist ?? [];
+    const chosen = await askForDelivery(
+      describeEDocument(row, numberField),
+      mailboxes,
+      addressChoices(row.gondericibirim, senderAddresses),
+    );
+    return chosen && { keys: [row._key], tekrarGonder: true, ...chosen };
   };

@@ -5,7 +5,7 @@ import { designAction, standardRights } from '@/framework/list/standardActions';
 import type { ListDefinition } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-const templates = (code: string, method: string): ListDefinition<EInvoiceTemplateRow> => ({
+const templateList = (code: string, method: string): ListDefinition<EInvoiceTemplateRow> => ({
   code,
   title: 'Xml Şablonları',
   method,
@@ -26,5 +26,5 @@ const templates = (code: string, method: string): ListDefinition<EInvoiceTemplat
   addMenu: [],
 });
 
-export const Efa1040 = defineList(templates('Efa1040', 'efa_sablon_listele'));
-export const Efa3040 = defineList(templates('Efa3040', 'efa_irsaliye_sablon_listele'));
+export const EInvoiceTemplateList = defineList(templateList('Efa1040', 'efa_sablon_listele'));
+export const EDispatchNoteTemplateList = defineList(templateList('Efa3040', 'efa_irsaliye_sablon_listele'));

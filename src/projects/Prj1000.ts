@@ -11,7 +11,7 @@ import {
 } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-const movements = screenAction<ProjectRow>(
+const movementsAction = screenAction<ProjectRow>(
   'Prj1010',
   'Proje Hareketleri',
   ({ _key, kodu, aciklama }) => ({ parameters: { dataScreen: { _key, kodu, aciklama } } }),
@@ -19,7 +19,7 @@ const movements = screenAction<ProjectRow>(
 );
 
 /** Projects and distribution templates are cards alike. */
-export const cardRow = {
+export const codeAndNameRow = {
   nameField: 'kodu' as const,
   valueTexts: { durum: ACTIVE_TEXTS },
   design: rowDesign(
@@ -28,16 +28,16 @@ export const cardRow = {
   ),
 };
 
-export const Prj1000 = defineList<ProjectRow>({
+export const ProjectList = defineList<ProjectRow>({
   code: 'Prj1000',
   title: 'Proje Listesi',
   method: 'prj_proje_listele',
   rights: standardRights('prj.prj1000'),
   options: [statusOption('Aktif-Pasif')],
   searchFields: ['aciklama', 'kodu', 'tarih_baslangic'],
-  row: cardRow,
+  row: codeAndNameRow,
   record: recordForm('Prj1001', 'Proje Kartı'),
-  tapAction: movements,
-  rowMenu: defaultMenu(movements, filesAction('prj1000')),
+  tapAction: movementsAction,
+  rowMenu: defaultMenu(movementsAction, filesAction('prj1000')),
   remove: { method: 'prj_proje_sil', entityName: 'Proje Kartı' },
 });

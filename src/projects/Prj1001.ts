@@ -5,7 +5,7 @@ import type { FormDefinition } from '@/framework/form/types';
 import { statesFor } from '@/framework/form/vouchers';
 
 /** A card is valid for the accounting period until somebody says otherwise. */
-export const validity: Pick<FormDefinition<Project>, 'initialValues' | 'fieldStates'> = {
+export const validityDates: Pick<FormDefinition<Project>, 'initialValues' | 'fieldStates'> = {
   initialValues: () => ({
     tarih_baslangic: data.donem_baslangic_tarihi,
     tarih_bitis: data.donem_bitis_tarihi,
@@ -13,12 +13,12 @@ export const validity: Pick<FormDefinition<Project>, 'initialValues' | 'fieldSta
   fieldStates: () => statesFor('tarih_baslangic tarih_bitis', { clearable: false }),
 };
 
-export const Prj1001 = defineForm<Project>({
+export const ProjectForm = defineForm<Project>({
   code: 'Prj1001',
   leadingFields: ['aciklama'],
   title: 'Proje Kartı',
   template: ['prj1001', 'SHS'],
   api: 'prj_proje',
-  ...validity,
+  ...validityDates,
   emptiedInCopy: ['kodu'],
 });

@@ -11,45 +11,50 @@ import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The opener knows the project's key; its name may have changed since. */
-async function load({ screenParams }: ListContext): Promise<Project> {
+async function fetchProject({ screenParams }: ListContext): Promise<Project> {
   const { dataScreen } = screenParams.parameters ?? {};
   return { ...dataScreen, ...(await fetchForLoad('prj_proje_getir', { key: dataScreen?._key })) };
 }
 
 /** Without a project the list would show everybody's documents. */
-const ofProject = ({ loadedData }: ListContext<Project>): RequestPart =>
+const projectCondition = ({ loadedData }: ListContext<Project>): RequestPart =>
   hasKey(loadedData?._key)
     ? { searchTrees: [['_key_prj_proje', '=', loadedData._key]] }
     : { matchesNothing: true };
 
 /** The list of one kind of document, for this project. `name` is what row designs of the tab are kept under. */
-const borrowed = (label: string, listScreen: string, name: string, more: Partial<ListTab> = {}): ListTab => ({
+const documentTab = (
+  label: string,
+  listScreen: string,
+  designName: string,
+  options: Partial<ListTab> = {},
+): ListTab => ({
   label,
   listScreen,
-  storageName: `Prj1010${name}`,
-  ...more,
+  storageName: `Prj1010${designName}`,
+  ...options,
 });
 
-const statement = reportAction<Project>('prj1010a', 'Proje Ekstresi', ({ _key, kodu, aciklama }) => ({
+const statementReport = reportAction<Project>('prj1010a', 'Proje Ekstresi', ({ _key, kodu, aciklama }) => ({
   kodu: { _key, kodu, aciklama },
 }));
 
 const rights = { list: 'prj.prj3000.00', view: 'prj.prj3000.01' };
 
 /** Everything that was booked on one project, a tab for each kind of document. */
-export const Prj1010 = defineList<ProjectMovement, Project>({
+export const ProjectMovementList = defineList<ProjectMovement, Project>({
   code: 'Prj1010',
   title: 'Proje Hareketleri',
   method: 'prj_proje_hareket_listele',
   fieldListCode: 'prj3000',
   rights,
-  load,
+  load: fetchProject,
   headers: [
     createHeading(({ loadedData }) =>
       loadedData?.kodu ? [`[${loadedData.kodu}] - ${loadedData.aciklama}`] : undefined,
     ),
   ],
-  baseRequest: ofProject,
+  baseRequest: projectCondition,
   searchFields: ['fisno'],
   row: {
     nameField: 'fisno',
@@ -70,32 +75,32 @@ export const Prj1010 = defineList<ProjectMovement, Project>({
   tapAction: viewOnTap,
   rowMenu: [designAction],
   options: [fiscalPeriodOption],
-  addMenu: (_, { loadedData }) => actionsOnRecord([statement], loadedData, 'document-text-outline'),
+  addMenu: (_, { loadedData }) => actionsOnRecord([statementReport], loadedData, 'document-text-outline'),
   addButton: { label: 'Raporlar', icon: 'reader' },
   tabs: [
     {
       label: 'HAREKETLER',
       rights,
-      baseRequest: list => ({ ...ofProject(list), params: { _key: list.loadedData?._key } }),
+      baseRequest: list => ({ ...projectCondition(list), params: { _key: list.loadedData?._key } }),
       options: [documentKindsOption],
     },
-    borrowed('FATURA', 'Scf2220', 'Fatura'),
-    borrowed('İRSALİYE', 'Scf2210', 'Irsaliye'),
-    borrowed('SİPARİŞ', 'Scf2200', 'Siparis'),
-    borrowed('TEKLİF', 'Scf2500', 'Teklif'),
-    borrowed('TALEP', 'Scf2250', 'Talep'),
-    borrowed('MALZEME FİŞLERİ', 'Scf2700', 'MalzemeFisi'),
-    borrowed('CARİ HESAP FİŞLERİ', 'Scf1300', 'CariHesapFisi'),
-    borrowed('KASA İŞLEMLERİ', 'Scf3100', 'KasaFisi'),
-    borrowed('BANKA FİŞLERİ', 'Bcs1100', 'BankaFisi'),
+    documentTab('FATURA', 'Scf2220', 'Fatura'),
+    documentTab('İRSALİYE', 'Scf2210', 'Irsaliye'),
+    documentTab('SİPARİŞ', 'Scf2200', 'Siparis'),
+    documentTab('TEKLİF', 'Scf2500', 'Teklif'),
+    documentTab('TALEP', 'Scf2250', 'Talep'),
+    documentTab('MALZEME FİŞLERİ', 'Scf2700', 'MalzemeFisi'),
+    documentTab('CARİ HESAP FİŞLERİ', 'Scf1300', 'CariHesapFisi'),
+    documentTab('KASA İŞLEMLERİ', 'Scf3100', 'KasaFisi'),
+    documentTab('BANKA FİŞLERİ', 'Bcs1100', 'BankaFisi'),
     // Payrolls have no list right of their own.
-    borrowed('ÇEK-SENET BORDROSU', 'Bcs2100', 'CekSenetBordro', { rights: { list: 'bcs.bcs2100.01' } }),
-    borrowed('AMORTİSMAN', 'Dmr1100', 'Amortisman'),
-    borrowed('REZERVASYON FİŞLERİ', 'Rez1100', 'Rezervasyonfisi'),
-    borrowed('PERSONEL PUANTAJ', 'Per2000', 'Puantaj', { tapAction: null }),
-    borrowed('GÖREVLER', 'Gts1000', 'Gorevler'),
-    borrowed('GÖRÜŞME NOTLARI', 'Gts2000', 'Gorusme'),
-    borrowed('SERVİS FORMLARI', 'Shy1000', 'Servis', { tapAction: null }),
-    borrowed('FIRSAT', 'Miy1100', 'Firsat'),
+    documentTab('ÇEK-SENET BORDROSU', 'Bcs2100', 'CekSenetBordro', { rights: { list: 'bcs.bcs2100.01' } }),
+    documentTab('AMORTİSMAN', 'Dmr1100', 'Amortisman'),
+    documentTab('REZERVASYON FİŞLERİ', 'Rez1100', 'Rezervasyonfisi'),
+    documentTab('PERSONEL PUANTAJ', 'Per2000', 'Puantaj', { tapAction: null }),
+    documentTab('GÖREVLER', 'Gts1000', 'Gorevler'),
+    documentTab('GÖRÜŞME NOTLARI', 'Gts2000', 'Gorusme'),
+    documentTab('SERVİS FORMLARI', 'Shy1000', 'Servis', { tapAction: null }),
+    documentTab('FIRSAT', 'Miy1100', 'Firsat'),
   ],
 });

@@ -2,16 +2,16 @@ import type { ProjectDistributionRow } from '@/core/records/projects';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
-import { cardRow } from './Prj1000';
+import { codeAndNameRow } from './Prj1000';
 
-export const Prj2000 = defineList<ProjectDistributionRow>({
+export const ProjectDistributionList = defineList<ProjectDistributionRow>({
   code: 'Prj2000',
   title: 'Proje Dağıtım Şablonları Listesi',
   method: 'prj_proje_dagitim_listele',
   rights: standardRights('prj.prj2000'),
   options: [statusOption('Aktif-Pasif')],
   searchFields: ['aciklama', 'kodu', 'tarih_baslangic'],
-  row: cardRow,
+  row: codeAndNameRow,
   record: recordForm('Prj2001', 'Proje Dağıtım Şablonu'),
   remove: { method: 'prj_proje_dagitim_sil', entityName: 'Proje Dağıtım Şablonu' },
 });

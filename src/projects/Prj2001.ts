@@ -7,66 +7,66 @@ import { valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { validity } from './Prj1001';
+import { validityDates } from './Prj1001';
 
 const LINES = 'm_kalemler';
 const [BRANCHES, WAREHOUSES] = ['_key_sis_sube_list', '_key_sis_depo_list'];
 /** Key of the box that ticks all the others. */
-const ALL = '0';
+const ALL_BOX = '0';
 
-const boxes = (all: string, rows: [unknown, string][]) => [
-  ['1', ALL, all],
+const checkboxesWithAll = (allText: string, rows: [unknown, string][]) => [
+  ['1', ALL_BOX, allText],
   ...rows.map(([key, name], at) => [`1.${at}`, keyText(key), name]),
 ];
-const choices: Record<string, () => unknown[][]> = {
+const choicesByField: Record<string, () => unknown[][]> = {
   [BRANCHES]: () =>
-    boxes(
+    checkboxesWithAll(
       'Tüm Şubeler',
       data.subeler.map(row => [row._key, row.subeadi]),
     ),
   [WAREHOUSES]: () =>
-    boxes(
+    checkboxesWithAll(
       'Tüm Depolar',
       data.depolar.map(row => [row._key, row.depoadi]),
     ),
 };
 
 /** Some costs are shared out among projects: all of it should arrive somewhere. */
-function shared(form: Form<ProjectDistribution>): RuleAnswer {
+function warnOfWrongSum(form: Form<ProjectDistribution>): RuleAnswer {
   const sum = sumField(form.lines(LINES), 'oran');
   return !sum.eq(100) && warning(`Oranların toplamı %${formatNumber(sum.toFixed())}, %100 değil`);
 }
 
 /** Keys go as texts, and the box for all in one of the two lists at most. */
-function ticked(body: Values): Values {
+function prepareTickedKeys(body: Values): Values {
   const [branches, warehouses] = [BRANCHES, WAREHOUSES].map(name => body[name!]?.map(String));
-  const isAll = branches?.[0] === ALL;
+  const isAll = branches?.[0] === ALL_BOX;
   // What the form doesn't show stays as it is stored.
   return {
     ...body,
     ...(branches && { [BRANCHES!]: isAll ? branches.slice(1) : branches }),
     ...(warehouses && {
-      [WAREHOUSES!]: !isAll && warehouses[0] === ALL ? warehouses.slice(1) : warehouses,
+      [WAREHOUSES!]: !isAll && warehouses[0] === ALL_BOX ? warehouses.slice(1) : warehouses,
     }),
   };
 }
 
-export const Prj2001 = defineForm<ProjectDistribution>({
+export const ProjectDistributionForm = defineForm<ProjectDistribution>({
   code: 'Prj2001',
   title: 'Proje Dağıtım Şablonu',
   template: ['prj2001', 'SHS'],
   api: 'prj_proje_dagitim',
-  ...validity,
+  ...validityDates,
   adaptPages(pages) {
     for (const field of pages.flatMap(page => page.alanlar)) {
-      const rows = choices[valueName(field.fieldname)];
+      const rows = choicesByField[valueName(field.fieldname)];
       if (rows) Object.assign(field, { widgetinit: rows(), default: [] });
     }
   },
   emptiedInCopy: ['kodu'],
   saveChecks: [form => (form.lines(LINES).length ? undefined : 'Oran girilmelidir!')],
-  confirmationRules: [shared],
-  prepareBody: ticked,
+  confirmationRules: [warnOfWrongSum],
+  prepareBody: prepareTickedKeys,
   tabs: [
     {
       linesField: LINES,
@@ -82,7 +82,7 @@ export const Prj2001 = defineForm<ProjectDistribution>({
   ],
 });
 
-export const Prj2001Kalemler = defineLineForm<ProjectDistributionLine, ProjectDistribution>({
+export const ProjectDistributionLineForm = defineLineForm<ProjectDistributionLine, ProjectDistribution>({
   code: 'Prj2001Kalemler',
   saveChecks: [
     'requiredFields',

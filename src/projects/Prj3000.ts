@@ -6,7 +6,7 @@ import { standardRights } from '@/framework/list/standardActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Prj3000 = defineList<ProjectSlipRow>({
+export const ProjectSlipList = defineList<ProjectSlipRow>({
   code: 'Prj3000',
   title: 'Proje Fişi Listesi',
   method: 'prj_proje_fisi_listele',

@@ -17,7 +17,7 @@ import { type RuleAnswer, warning } from '@/framework/question/confirmationRules
 import { currencyName } from '@/framework/records/cashBox';
 
 /** The lists that a linked document is picked from, by the number of its kind, and what names it there. */
-const documents: Record<string, [list: string, code: string]> = {
+const LOOKUP_BY_DOCUMENT_KIND: Record<string, [list: string, code: string]> = {
   1: ['scf2500', 'fisno'],
   2: ['scf2200', 'fisno'],
   3: ['scf2210', 'fisno'],
@@ -37,7 +37,7 @@ const documents: Record<string, [list: string, code: string]> = {
   17: ['rez1100', 'fisno'],
 };
 
-const moved: FieldRule<ProjectSlip> = {
+const changeWarehouseWithBranch: FieldRule<ProjectSlip> = {
   on: '_key_sis_sube',
   run: (form, _, { value }) => ({
     set: { _key_sis_depo: defaultWarehouseIn(value, form.record._key_sis_depo) ?? null },
@@ -45,7 +45,7 @@ const moved: FieldRule<ProjectSlip> = {
 };
 
 /** Keeps the currency of the linked document, as far as its list names it. */
-const rememberCurrency: FieldRule<ProjectSlip> = {
+const rememberLinkedCurrency: FieldRule<ProjectSlip> = {
   on: '_key_belge',
   run: (_form, _app, { row = {} }) => {
     const byName = data.dovizKurList.find(({ adi }) => adi === row.dovizturu)?._key;
@@ -55,17 +55,18 @@ const rememberCurrency: FieldRule<ProjectSlip> = {
 
 /** Warns if the linked document is in another currency than the slip: its amount may have been copied from there. */
 function warnOfOtherCurrency(form: LiveForm<ProjectSlip>): RuleAnswer {
-  const { _key_belge: linked, $belgedovizi: currency, _key_sis_doviz: own } = form.values;
-  const [theirs, ours] = [currency, own].map(currencyName);
-  if (!hasKey(keyOf(linked)) || !hasKey(currency) || theirs === ours) return undefined;
-  const apply = () => form.setAsUser('_key_sis_doviz', currency);
-  return warning(translate._('Bağlı belge %s, tutar %s', { r: [theirs!, ours!] }), {
-    text: `${theirs} ${translate._('Yap')}`,
+  const { _key_belge: linked, $belgedovizi: linkedCurrency, _key_sis_doviz: slipCurrency } = form.values;
+  const [linkedCurrencyName, slipCurrencyName] = [linkedCurrency, slipCurrency].map(currencyName);
+  if (!hasKey(keyOf(linked)) || !hasKey(linkedCurrency) || linkedCurrencyName === slipCurrencyName)
+    return undefined;
+  const apply = () => form.setAsUser('_key_sis_doviz', linkedCurrency);
+  return warning(translate._('Bağlı belge %s, tutar %s', { r: [linkedCurrencyName!, slipCurrencyName!] }), {
+    text: `${linkedCurrencyName} ${translate._('Yap')}`,
     apply,
   });
 }
 
-export const Prj3001 = defineForm<ProjectSlip>({
+export const ProjectSlipForm = defineForm<ProjectSlip>({
   code: 'Prj3001',
   title: 'Proje İşlem Fişi',
   template: ['prj3001', 'SHS'],
@@ -79,7 +80,7 @@ export const Prj3001 = defineForm<ProjectSlip>({
   }),
   fieldStates(form) {
     const kind = form.values.belgeturu;
-    const [lookupScreen, lookupField] = documents[String(keyOf(kind))] ?? [];
+    const [lookupScreen, lookupField] = LOOKUP_BY_DOCUMENT_KIND[String(keyOf(kind))] ?? [];
     return {
       ...statesFor('tarih saat', { clearable: false }),
       _key_sis_sube: { choices: data.subeler.map(row => [row._key, row.subeadi]) },
@@ -95,9 +96,9 @@ export const Prj3001 = defineForm<ProjectSlip>({
   confirmationRules: [warnOfOtherCurrency],
   mergeTogether: [`tutar ${CURRENCY_AND_RATE}`, REPORTING_CURRENCY_AND_RATE],
   rules: [
-    moved,
+    changeWarehouseWithBranch,
     clearWhenChanged('belgeturu', '_key_belge'),
-    rememberCurrency,
+    rememberLinkedCurrency,
     // A stored slip keeps the rates that it was booked with, as long as it keeps its day.
     rateRule('_key_sis_doviz', 'dovizkuru', { hasDateField: true }),
     rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { hasDateField: true }),

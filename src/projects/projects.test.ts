@@ -9,8 +9,8 @@ import {
 } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
-import { Prj2001, Prj2001Kalemler } from './Prj2001';
-import { Prj3001 } from './Prj3001';
+import { ProjectDistributionForm, ProjectDistributionLineForm } from './Prj2001';
+import { ProjectSlipForm } from './Prj3001';
 
 const [HARBOUR, INLAND] = [11, 12];
 const depots = [5, 6, 7].map(_key => ({ _key, depoadi: `Depo ${_key}` }));
@@ -66,7 +66,7 @@ describe('a project slip', () => {
     },
   };
   const save = (edits: Values, mod = 'Modify') =>
-    saveInTest(Prj3001.def, { mod, data: mod === 'New' ? undefined : { _key: 900 } }, around, edits);
+    saveInTest(ProjectSlipForm.def, { mod, data: mod === 'New' ? undefined : { _key: 900 } }, around, edits);
 
   test.each<[string, string, Values, Values]>([
     ['keeps the rate that it was booked with', 'Modify', { fisno: 'PF2' }, { dovizkuru: '38.5' }],
@@ -114,7 +114,7 @@ describe('a project slip', () => {
       '1',
     ],
   ])('has a rate: %s', async (_, steps, dovizkuru) => {
-    const { act, save } = await openWithSlowRates(Prj3001.def, { mod: 'New' }, around);
+    const { act, save } = await openWithSlowRates(ProjectSlipForm.def, { mod: 'New' }, around);
     await act(['_key_prj_proje', { _key: 3 }], ['_key_sis_doviz', EURO], ...steps);
     expect(await save()).toMatchObject({ dovizkuru });
   });
@@ -140,7 +140,10 @@ describe('a project slip', () => {
         },
       };
       const setup = { ...around, answers };
-      const { body, open } = await saveInTest(Prj3001.def, { mod: 'New' }, setup, { ...edits, ...more });
+      const { body, open } = await saveInTest(ProjectSlipForm.def, { mod: 'New' }, setup, {
+        ...edits,
+        ...more,
+      });
       const texts = await recordConfirmationTexts(open);
       return { body, warnings: texts.filter(text => text.startsWith('Bağlı belge')) };
     };
@@ -169,7 +172,7 @@ test('what a project has cost stays in its currency when somebody else enters it
   };
   let now: Values = stored;
   const { act, save, app } = await openWithSlowRates(
-    Prj3001.def,
+    ProjectSlipForm.def,
     { mod: 'Modify', data: { _key: 900 } },
     {
       replies: {
@@ -224,7 +227,12 @@ describe('a distribution template', () => {
     },
   });
   const open = (edits: Values, more?: TestSetup, props: Values = {}) =>
-    saveInTest(Prj2001.def, { mod: 'Modify', data: { _key: 800 }, ...props }, around(more), edits);
+    saveInTest(
+      ProjectDistributionForm.def,
+      { mod: 'Modify', data: { _key: 800 }, ...props },
+      around(more),
+      edits,
+    );
 
   test('sends what is ticked, each list for itself, and one box for all at most', async () => {
     const all = ['0', '11', '12'];
@@ -242,7 +250,7 @@ describe('a distribution template', () => {
     const lost = { ...around({ answers: { Kaydet: null } }) };
     (lost.replies!.prj_proje_dagitim_getir as Values).m_kalemler[1].oran = '30';
     const { body, app, closed } = await saveInTest(
-      Prj2001.def,
+      ProjectDistributionForm.def,
       { mod: 'Modify', data: { _key: 800 } },
       lost,
       {
@@ -266,6 +274,6 @@ describe('a distribution template', () => {
       mod: 'New',
       title: 'Kalem',
     } as const;
-    expect(Boolean(await lineScreen(Prj2001Kalemler.line, edits)(opening))).toBe(taken);
+    expect(Boolean(await lineScreen(ProjectDistributionLineForm.line, edits)(opening))).toBe(taken);
   });
 });

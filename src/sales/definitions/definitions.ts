@@ -7,12 +7,12 @@ import { designAction, removeAction, reportAction, standardRights } from '@/fram
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** What documents and forms choose from. Tapped in the main menu's list, a row has nothing to open. */
-const definition = { tapAction: null, rowMenu: [designAction] };
+const withoutForm = { tapAction: null, rowMenu: [designAction] };
 
-const ofCode = ({ _key, kodu }: CampaignRow | SalesAgreementRow) => ({ kodu: { _key, kodu } });
+const codeParameter = ({ _key, kodu }: CampaignRow | SalesAgreementRow) => ({ kodu: { _key, kodu } });
 
-export const Scf2610 = defineList<CampaignRow>({
-  ...definition,
+export const CampaignList = defineList<CampaignRow>({
+  ...withoutForm,
   code: 'Scf2610',
   title: 'Kampanyalar Listesi',
   method: 'scf_kampanya_listele',
@@ -25,11 +25,11 @@ export const Scf2610 = defineList<CampaignRow>({
       ['"Başlangıç: "+bastarih black 13 left 3', 'yok', '"Bitiş: "+bittarih black 13 right 3'],
     ),
   },
-  reports: [reportAction('scf2611a', 'Kampanya Fişi', ofCode, 'scf.scf2610.00')],
+  reports: [reportAction('scf2611a', 'Kampanya Fişi', codeParameter, 'scf.scf2610.00')],
 });
 
-export const Scf2650 = defineList<SalesAgreementRow>({
-  ...definition,
+export const SalesAgreementList = defineList<SalesAgreementRow>({
+  ...withoutForm,
   code: 'Scf2650',
   title: 'Malzeme Bağlantı Listesi',
   method: 'scf_malzeme_baglantisi_listele',
@@ -47,11 +47,11 @@ export const Scf2650 = defineList<SalesAgreementRow>({
       ['"Kullanılan: "+hareketdeger black 14 left 1', 'yok', '"Kalan: "+kalandeger black 14 right 1'],
     ),
   },
-  reports: [reportAction('scf2650a', 'Malzeme Bağlantı Ekstresi', ofCode, 'scf.scf2650.00')],
+  reports: [reportAction('scf2650a', 'Malzeme Bağlantı Ekstresi', codeParameter, 'scf.scf2650.00')],
 });
 
-export const Scf2670 = defineList<PriceGroupRow>({
-  ...definition,
+export const PriceGroupList = defineList<PriceGroupRow>({
+  ...withoutForm,
   code: 'Scf2670',
   title: 'Fiyat Grubu Listesi',
   method: 'scf_fiyatgrup_listele',
@@ -65,7 +65,7 @@ export const Scf2670 = defineList<PriceGroupRow>({
 });
 
 /** What a document's foot takes off or adds. Whoever sees the cards may delete them; the server has the last word. */
-const footerCards = (
+const footerCardList = (
   code: string,
   title: string,
   table: string,
@@ -83,19 +83,25 @@ const footerCards = (
     remove: { method: `${table}_sil`, entityName },
   });
 
-export const Scf2820 = footerCards(
+export const DiscountCardList = footerCardList(
   'Scf2820',
   'İndirim Kartları',
   'scf_indirim',
   'İndirim Kartı',
   'indirimkodu',
 );
-export const Scf2840 = footerCards('Scf2840', 'Masraf Kartları', 'scf_masraf', 'Masraf Kartı', 'masrafkodu');
+export const CostCardList = footerCardList(
+  'Scf2840',
+  'Masraf Kartları',
+  'scf_masraf',
+  'Masraf Kartı',
+  'masrafkodu',
+);
 
 const planDesign = rowDesign(['kodu #FF6D00 14 left 1'], ['aciklama black 13 left 1']);
 
-export const Scf4000 = defineList<PaymentPlanRow>({
-  ...definition,
+export const PaymentPlanList = defineList<PaymentPlanRow>({
+  ...withoutForm,
   code: 'Scf4000',
   title: 'Ödeme Planı Listesi',
   method: 'scf_odeme_plani_listele',
@@ -107,8 +113,8 @@ export const Scf4000 = defineList<PaymentPlanRow>({
   row: { nameField: 'kodu', design: planDesign },
 });
 
-export const Scf4100 = defineList<BankPaymentPlanRow>({
-  ...definition,
+export const BankPaymentPlanList = defineList<BankPaymentPlanRow>({
+  ...withoutForm,
   code: 'Scf4100',
   title: 'Banka Ödeme Planı Listesi',
   method: 'scf_banka_odeme_plani_listele',

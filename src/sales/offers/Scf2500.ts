@@ -20,9 +20,9 @@ import {
 } from '@/framework/records/menuActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { isExpired, keepsApproval, toInvoice, toOrder } from './rules';
+import { approvalRefusal, hasExpiredInEarlierYear, offerToInvoice, offerToOrder } from './rules';
 
-export const Scf2500 = defineList<OfferRow>({
+export const OfferList = defineList<OfferRow>({
   code: 'Scf2500',
   title: 'Teklif Listesi',
   ...documentListBase('TEK'),
@@ -33,7 +33,7 @@ export const Scf2500 = defineList<OfferRow>({
       ...approvalTexts,
       siparisdurum: { '- Siparis Yok.': 'Sipariş yok', '+ Siparis Tamam.': 'Sipariş tamam' },
     },
-    backgroundColor: row => (isExpired(row) ? '#FFE4E4' : undefined),
+    backgroundColor: row => (hasExpiredInEarlierYear(row) ? '#FFE4E4' : undefined),
     design: rowDesign(
       ['"Fiş: "+fisno #FF6D00 14 left 2', '"Bel.:"+belgeno #FF6D00 14 center 3', 'tarih #0C6237 14 right 2'],
       ['turu_txt black 12 left 2', '__sourcesubeadi+"/"+__sourcedepoadi black 12 center 3', 'yok'],
@@ -46,10 +46,10 @@ export const Scf2500 = defineList<OfferRow>({
     removeAction,
     copyAction,
     viewAction,
-    conversionAction('sipariseaktar', 'Siparişe Aktar', 'scf.scf2500.07', toOrder),
-    conversionAction('faturala', 'Faturala', 'scf.scf2500.09', toInvoice),
+    conversionAction('sipariseaktar', 'Siparişe Aktar', 'scf.scf2500.07', offerToOrder),
+    conversionAction('faturala', 'Faturala', 'scf.scf2500.09', offerToInvoice),
     ...(list.rights.change
-      ? [changeApprovalAction('scf_teklif_onayla', 'scf.scf2500.05', keepsApproval)]
+      ? [changeApprovalAction('scf_teklif_onayla', 'scf.scf2500.05', approvalRefusal)]
       : []),
     linkedLinesAction('Scf2270', 'SIP', 'TEK', 'scf.scf2200.00'),
     linkedLinesAction('Scf2290', 'FAT', 'TEK', 'scf.scf2220.00'),

@@ -2,7 +2,7 @@ import type { OfferRow } from '@/core/records/documents';
 import { askUserWith } from '@/framework/form/testing';
 import type { Row } from '@/framework/list/types';
 import { askNewKind } from '@/framework/records/documentConversion';
-import { isExpired, toInvoice, toOrder } from './rules';
+import { hasExpiredInEarlierYear, offerToInvoice, offerToOrder } from './rules';
 
 const given: Row = {
   turu: 1,
@@ -25,7 +25,7 @@ test.each<[string, Row, answer: string | undefined, order: string | undefined, i
     showMessage: jest.fn(),
     userSettings: () => ({ par: () => undefined }) as any,
   };
-  expect([await askNewKind(toOrder, row, io), await askNewKind(toInvoice, row, io)]).toEqual([
+  expect([await askNewKind(offerToOrder, row, io), await askNewKind(offerToInvoice, row, io)]).toEqual([
     order,
     invoice,
   ]);
@@ -38,7 +38,7 @@ test.each([
 ])('an offer stays what it is: %j', async (state, text) => {
   const askUser = jest.fn(async () => undefined);
   const io = { askUser, showMessage: jest.fn(), userSettings: () => ({ par: () => undefined }) as any };
-  expect(await askNewKind(toInvoice, { ...given, ...state } as Row, io)).toBeUndefined();
+  expect(await askNewKind(offerToInvoice, { ...given, ...state } as Row, io)).toBeUndefined();
   expect(askUser).toHaveBeenCalledWith(expect.anything(), text, expect.anything(), 'Error');
   expect(askUser).toHaveBeenCalledTimes(1);
 });
@@ -50,5 +50,5 @@ test.each<[OfferRow['onay'], any, boolean]>([
   ['ANALIZ', '', false],
   ['ANALIZ', null, false],
 ])('an offer in state %s until %s is marked: %s', (onay, sontarih, marked) =>
-  expect(isExpired({ onay, sontarih }, new Date(2026, 5, 1))).toBe(marked),
+  expect(hasExpiredInEarlierYear({ onay, sontarih }, new Date(2026, 5, 1))).toBe(marked),
 );

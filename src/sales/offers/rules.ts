@@ -3,7 +3,7 @@ import { ACCEPTED, type SifType } from '@/core/documentKinds';
 import type { OfferRow } from '@/core/records/documents';
 import { type Conversion, saleKindQuestion } from '@/framework/records/documentConversion';
 
-function refusalFor(row: OfferRow): string | undefined {
+function conversionRefusal(row: OfferRow): string | undefined {
   if (row.onay !== ACCEPTED) return 'Sadece onaylanmış tekliflere işlem yapılabilir!';
   if (row.siparisdurum !== '- Siparis Yok.') return 'Tamamı Sipariş Edilmiş!';
   if (row.faturadurum !== '+ Bekleyen Miktarlar Var') return 'Tamamı faturalandırılmış!';
@@ -11,28 +11,31 @@ function refusalFor(row: OfferRow): string | undefined {
 }
 
 /** By the offer's kind: given offers become orders that the company receives, and the other way round. */
-const ORDERS: Record<string, string> = { 1: '2', 2: '1' };
+const ORDER_KIND_BY_OFFER_KIND: Record<string, string> = { 1: '2', 2: '1' };
 
-const conversion = (into: SifType, kindFor: Conversion<OfferRow>['kindFor']): Conversion<OfferRow> => ({
+const createConversion = (into: SifType, kindFor: Conversion<OfferRow>['kindFor']): Conversion<OfferRow> => ({
   from: 'TEK',
   into,
   method: 'tekliffisi',
   refusesWithDialog: true,
-  refusalFor,
+  refusalFor: conversionRefusal,
   kindFor,
 });
 
-export const toOrder = conversion('SIP', row => ORDERS[row.turu]);
-export const toInvoice = conversion('FAT', row =>
+export const offerToOrder = createConversion('SIP', row => ORDER_KIND_BY_OFFER_KIND[row.turu]);
+export const offerToInvoice = createConversion('FAT', row =>
   String(row.turu) === '1' ? saleKindQuestion('FAT') : String(row.turu) === '2' ? '1' : undefined,
 );
 
-export const keepsApproval = (row: OfferRow): string | undefined =>
+export const approvalRefusal = (row: OfferRow): string | undefined =>
   row.siparisdurum === '+ Siparis Tamam.'
     ? `Tamamı Sevk edilmiş tekliflerin Fiş No(${row.fisno})onay durumu değiştirilemez.`
     : undefined;
 
 /** The last day to accept it has passed: marked from the next year on. */
-export const isExpired = (row: Pick<OfferRow, 'onay' | 'sontarih'>, now = currentTime()): boolean =>
+export const hasExpiredInEarlierYear = (
+  row: Pick<OfferRow, 'onay' | 'sontarih'>,
+  now = currentTime(),
+): boolean =>
   ['TEKLIF', 'ANALIZ'].includes(row.onay) &&
   Number(String(row.sontarih).slice(0, 4) || 9999) < now.getFullYear();

@@ -4,7 +4,7 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Scf6000 = defineList<SalespersonRow>({
+export const SalespersonList = defineList<SalespersonRow>({
   code: 'Scf6000',
   title: 'Satış Elemanı Listesi',
   method: 'scf_satiselemani_listele',

@@ -9,30 +9,30 @@ import {
   standardRights,
 } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { MOVEMENTS, ofService, uninvoicedNotes } from './service';
+import { MOVEMENTS_RIGHT, serviceParameter, uninvoicedDispatchNotesOption } from './service';
 
-const GROUNDS: Record<string, string> = { V: '#FFE4E4', A: '#E8FDE9' };
+const BACKGROUND_BY_KIND: Record<string, string> = { V: '#FFE4E4', A: '#E8FDE9' };
 
-const movements = screenAction<ServiceItemRow>(
+const movementsAction = screenAction<ServiceItemRow>(
   'Scf2810',
   'Hizmet Hareketleri',
   row => ({
     parameters: { hizmet: { _key: row._key, hizmetkartkodu: row.hizmetkartkodu, aciklama: row.aciklama } },
   }),
-  { key: 'hizhar', right: MOVEMENTS },
+  { key: 'hizhar', right: MOVEMENTS_RIGHT },
 );
 
-export const Scf2800 = defineList<ServiceItemRow>({
+export const ServiceItemList = defineList<ServiceItemRow>({
   code: 'Scf2800',
   title: 'Hizmet Listesi',
   method: 'scf_hizmetkart_listele',
   rights: { ...standardRights('scf.scf2800'), list: true },
   searchFields: ['hizmetkartkodu', 'aciklama', 'firma'],
-  options: [uninvoicedNotes('False'), statusOption('Aktif-Pasif')],
+  options: [uninvoicedDispatchNotesOption('False'), statusOption('Aktif-Pasif')],
   row: {
     nameField: 'hizmetkartkodu',
     valueTexts: { kdvdurumu1: TAX_TEXTS },
-    backgroundColor: row => GROUNDS[row.hizmetkartturu],
+    backgroundColor: row => BACKGROUND_BY_KIND[row.hizmetkartturu],
     design: rowDesign(
       [
         'hizmetkartturuack #FF6D00 14 left 1',
@@ -48,12 +48,12 @@ export const Scf2800 = defineList<ServiceItemRow>({
     ),
   },
   record: recordForm('Scf2801', 'Hizmet Kartı Bilgileri'),
-  tapAction: movements,
-  rowMenu: defaultMenu(movements),
+  tapAction: movementsAction,
+  rowMenu: defaultMenu(movementsAction),
   reports: [
-    reportAction('scf2810a', 'Hizmet Ekstresi', ofService, MOVEMENTS),
-    reportAction('scf2120b', 'Hizmet Hesap Özeti', ofService, MOVEMENTS),
-    reportAction('scf2811a', 'Hizmet Dağılımları', ofService, 'scf.scf2800.00'),
+    reportAction('scf2810a', 'Hizmet Ekstresi', serviceParameter, MOVEMENTS_RIGHT),
+    reportAction('scf2120b', 'Hizmet Hesap Özeti', serviceParameter, MOVEMENTS_RIGHT),
+    reportAction('scf2811a', 'Hizmet Dağılımları', serviceParameter, 'scf.scf2800.00'),
   ],
   remove: { method: 'scf_hizmetkart_sil', entityName: 'Hizmet' },
 });

@@ -9,7 +9,7 @@ import {
   vatRateStates,
 } from '@/framework/form/productCards';
 
-export const Scf2801 = defineForm<ServiceItem>({
+export const ServiceItemForm = defineForm<ServiceItem>({
   code: 'Scf2801',
   leadingFields: ['aciklama'],
   title: 'Hizmet Kartı Bilgileri',
@@ -31,7 +31,7 @@ export const Scf2801 = defineForm<ServiceItem>({
   rules: [presetMainUnit, copyWithholdingRate],
 });
 
-export const Scf2801Birimler = defineLineForm<ServiceItemUnit, ServiceItem>({
+export const ServiceItemUnitForm = defineLineForm<ServiceItemUnit, ServiceItem>({
   ...unitLineForm,
   code: 'Scf2801Birimler',
 });

@@ -7,25 +7,27 @@ import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framew
 import type { ListContext } from '@/framework/list/types';
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { ofService, uninvoicedNotes } from './service';
+import { serviceParameter, uninvoicedDispatchNotesOption } from './service';
 
-const serviceOf = ({
+const openedService = ({
   screenParams,
 }: ListContext): Pick<ServiceItemRow, '_key' | 'hizmetkartkodu' | 'aciklama'> | undefined =>
   screenParams.parameters?.hizmet;
 
-const statement = reportAction('Scf2810a', 'Hizmet Ekstresi', ofService);
+const statementReport = reportAction('Scf2810a', 'Hizmet Ekstresi', serviceParameter);
 
-export const Scf2810 = defineList<ServiceMovement>({
+export const ServiceMovementList = defineList<ServiceMovement>({
   code: 'Scf2810',
   title: 'Hizmet Hareketleri',
   method: 'scf_hizmetkart_hareket_listele',
   rights: { list: true },
   // Without a card the list would show those of all.
   baseRequest: list =>
-    hasKey(serviceOf(list)?._key) ? { params: { _key: serviceOf(list)!._key } } : { matchesNothing: true },
-  headers: [createHeading(list => [serviceOf(list)?.aciklama, serviceOf(list)?.hizmetkartkodu])],
-  options: [branchOption(), uninvoicedNotes()],
+    hasKey(openedService(list)?._key)
+      ? { params: { _key: openedService(list)!._key } }
+      : { matchesNothing: true },
+  headers: [createHeading(list => [openedService(list)?.aciklama, openedService(list)?.hizmetkartkodu])],
+  options: [branchOption(), uninvoicedDispatchNotesOption()],
   row: {
     nameField: 'fisno',
     identityOf: movementId,
@@ -48,6 +50,6 @@ export const Scf2810 = defineList<ServiceMovement>({
   record: formOfMovement,
   tapAction: viewOnTap,
   rowMenu: [designAction],
-  addMenu: (_, list) => actionsOnRecord([statement], serviceOf(list)!, 'reader'),
+  addMenu: (_, list) => actionsOnRecord([statementReport], openedService(list)!, 'reader'),
   addButton: { label: 'Yazdır', icon: 'reader' },
 });
