@@ -13,8 +13,8 @@ import { type Dice, dice } from '../demo-server/dice.ts';
 import { company } from '../demo-server/testing.ts';
 import { OpenDocument } from './documents/page/openDocument';
 import { OpenLabels } from './labels/openLabels';
-import { readHouse, readRest } from './restaurant/house/house';
-import { Order } from './restaurant/order/order';
+import { Order } from './restaurant/order/pendingOrder';
+import { readHouse, readRest } from './restaurant/shared/restaurantData';
 import { OpenSlip } from './shelves/slips/openSlip';
 import { OpenStocktake } from './warehouse/stocktakes/openStocktake';
 

@@ -27,14 +27,14 @@ import { describeTakenPayment, takePayment } from '@/framework/payment/takePayme
 import { remaining } from '@/hotel/reservations/checkOut';
 import { tellUnbooked } from '@/hotel/reservations/leaving';
 import { Ote1000Cout } from '@/hotel/reservations/Ote1000Cout';
-import { choosePrinter, readHouse, readRest } from '@/restaurant/house/house';
-import type { Hall } from '@/restaurant/house/types';
-import type { OrderOpening } from '@/restaurant/order/dishes';
-import { Order } from '@/restaurant/order/order';
-import { orders } from '@/restaurant/order/orders';
-import { Collection } from '@/restaurant/payment/collection';
-import { tills } from '@/restaurant/payment/tills';
-import { withOrders } from '@/restaurant/tables/tables';
+import { withOrders } from '@/restaurant/board/boardTables';
+import type { OrderOpening } from '@/restaurant/order/orderEntry';
+import { orders } from '@/restaurant/order/orderStore';
+import { Order } from '@/restaurant/order/pendingOrder';
+import { Collection } from '@/restaurant/payment/billPayment';
+import { tills } from '@/restaurant/payment/paymentStore';
+import { choosePrinter, readHouse, readRest } from '@/restaurant/shared/restaurantData';
+import type { Hall } from '@/restaurant/shared/types';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 
 // A killed app holds no names.

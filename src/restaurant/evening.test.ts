@@ -6,15 +6,15 @@ import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
 import type { Fault } from '../../demo-server/switches.ts';
 import { aMinutePasses, company } from '../../demo-server/testing.ts';
-import { commands } from './house/commands';
-import { type House, readHouse, readRest } from './house/house';
-import { sumOf } from './house/numbers';
-import type { Hall, Row, Table } from './house/types';
-import { Order, type Typed } from './order/order';
-import { SALES } from './order/sales';
-import { Collection } from './payment/collection';
-import { readTable } from './table/read';
-import { openHalls, withOrders } from './tables/tables';
+import { openHalls, withOrders } from './board/boardTables';
+import { readTable } from './openTable/unpaidLines';
+import { SALES } from './order/findSentSale';
+import { Order, type Typed } from './order/pendingOrder';
+import { Collection } from './payment/billPayment';
+import { sumOf } from './shared/amounts';
+import { commands } from './shared/restaurantCalls';
+import { type House, readHouse, readRest } from './shared/restaurantData';
+import type { Hall, Row, Table } from './shared/types';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({

@@ -7,13 +7,13 @@ import { writeFileSync } from 'node:fs';
 import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { company, type Dice, dice } from '../../demo-server/testing.ts';
+import type { Board } from './board/board';
 import type { Deliveries } from './delivery/deliveries';
-import { alone } from './house/alone';
-import type { Row, Table } from './house/types';
-import type { OrderOpening } from './order/dishes';
-import type { Order } from './order/order';
-import type { Collection, CollectionOpening } from './payment/collection';
-import type { Board } from './tables/board';
+import type { OrderOpening } from './order/orderEntry';
+import type { Order } from './order/pendingOrder';
+import type { Collection, CollectionOpening } from './payment/billPayment';
+import { alone } from './shared/runUnlessBusy';
+import type { Row, Table } from './shared/types';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
@@ -204,15 +204,15 @@ class Phone {
 interface App {
   board: Board;
   app: AppServices;
-  orders: typeof import('./order/orders').orders;
-  readRest: typeof import('./house/house').readRest;
-  questions: typeof import('./order/questions').questions;
-  tills: typeof import('./payment/tills').tills;
-  steps: typeof import('./table/steps');
-  isComplete: typeof import('./order/leaving').isComplete;
+  orders: typeof import('./order/orderStore').orders;
+  readRest: typeof import('./shared/restaurantData').readRest;
+  questions: typeof import('./order/waiterQuestions').questions;
+  tills: typeof import('./payment/paymentStore').tills;
+  steps: typeof import('./openTable/tableActions');
+  isComplete: typeof import('./order/confirmLeaving').isComplete;
   deliveries: Deliveries;
-  boardSteps: typeof import('./tables/steps');
-  OpenTable: typeof import('./table/openTable').OpenTable;
+  boardSteps: typeof import('./board/boardActions');
+  OpenTable: typeof import('./openTable/openTable').OpenTable;
   /** The screen in front. */
   screen: { name: string; pay?: (opening: CollectionOpening) => Promise<boolean> };
   choices: string[];
@@ -289,21 +289,21 @@ function load(phone: Phone): App {
       askUser: async (_, text, offered) => answer(text, offered),
       openScreen: async (_, props) => screen.pay!(props as CollectionOpening),
     };
-    const { Board } = require('./tables/board');
+    const { Board } = require('./board/board');
     app = {
       app: services,
       screen,
       choices,
       board: new Board(services),
-      orders: require('./order/orders').orders,
-      readRest: require('./house/house').readRest,
-      questions: require('./order/questions').questions,
-      tills: require('./payment/tills').tills,
-      steps: require('./table/steps'),
+      orders: require('./order/orderStore').orders,
+      readRest: require('./shared/restaurantData').readRest,
+      questions: require('./order/waiterQuestions').questions,
+      tills: require('./payment/paymentStore').tills,
+      steps: require('./openTable/tableActions'),
       deliveries: new (require('./delivery/deliveries').Deliveries)(services),
-      isComplete: require('./order/leaving').isComplete,
-      boardSteps: require('./tables/steps'),
-      OpenTable: require('./table/openTable').OpenTable,
+      isComplete: require('./order/confirmLeaving').isComplete,
+      boardSteps: require('./board/boardActions'),
+      OpenTable: require('./openTable/openTable').OpenTable,
     };
   });
   return app;

@@ -14,22 +14,22 @@ import { zxcommon } from '@/core/zxcommon';
 import { createTestServices } from '@/framework/form/testing';
 import { paymentTerminal } from '@/platform/paymentTerminal';
 import { company } from '../../demo-server/testing.ts';
+import { openHalls } from './board/boardTables';
+import { Products } from './delivery/DeliveryLines';
 import { Deliveries } from './delivery/deliveries';
-import { Products } from './delivery/Products';
-import { commands } from './house/commands';
-import { readHouse, readRest, renewHouse } from './house/house';
-import { readParameters } from './house/parameters';
-import { dish, LIRA, tableLine, testHall, testHouse, testTable } from './house/testing';
-import type { Row, TableInfo } from './house/types';
-import { KINDS, type Kind, nameOf } from './info/accounts';
-import { Rst1000MasaBilgi } from './info/Rst1000MasaBilgi';
-import { type OrderLine, totalOf } from './order/lines';
-import { findDishes } from './order/menu';
-import { Order } from './order/order';
-import { Collection, type CollectionOpening } from './payment/collection';
-import { type BillLine, takeReceipt } from './payment/receipt';
-import { openBill, pay, restIn, waysOf } from './payment/ways';
-import { openHalls } from './tables/tables';
+import { findDishes } from './order/menuHeadings';
+import { type OrderLine, totalOf } from './order/orderLine';
+import { Order } from './order/pendingOrder';
+import { openBill, pay, restIn, waysOf } from './payment/billAmounts';
+import { Collection, type CollectionOpening } from './payment/billPayment';
+import { type BillLine, takeReceipt } from './payment/terminalPayment';
+import { commands } from './shared/restaurantCalls';
+import { readHouse, readRest, renewHouse } from './shared/restaurantData';
+import { readParameters } from './shared/restaurantParameters';
+import { dish, LIRA, tableLine, testHall, testHouse, testTable } from './shared/testing';
+import type { Row, TableInfo } from './shared/types';
+import { KINDS, type Kind, nameOf } from './tableInfo/payers';
+import { Rst1000MasaBilgi } from './tableInfo/TableInfoScreen';
 
 jest.mock('@/platform/paymentTerminal', () => ({
   paymentTerminal: {

@@ -4,10 +4,10 @@ import { keyOf } from '@/core/keys';
 import type { RestaurantOrderLine, RestaurantOrderRow } from '@/core/records/restaurant';
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
+import type { Row } from '@/restaurant/shared/types';
 import { company } from '../../../demo-server/testing.ts';
-import type { Row } from '../house/types';
 import { Deliveries } from './deliveries';
-import { FINISHED, isOnTab, MINE, WAITING, withNumber } from './rules';
+import { FINISHED, isOnTab, MINE, WAITING, withNumber } from './deliveryOrder';
 
 // Beyond what a double can hold.
 const ME = 9223365439785136701n;

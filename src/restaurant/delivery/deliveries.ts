@@ -9,8 +9,9 @@ import type { RestaurantOrder, RestaurantOrderLine, RestaurantOrderRow } from '@
 import { translate } from '@/core/translate';
 import { mayBeCarriedOut, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { alone, inTurn } from '../house/alone';
-import { commands, PATIENCE, TOO_FEW, UNANSWERED } from '../house/commands';
+import { NoteNames } from '@/restaurant/order/kitchenNotes';
+import { tills } from '@/restaurant/payment/paymentStore';
+import { commands, PATIENCE, TOO_FEW, UNANSWERED } from '@/restaurant/shared/restaurantCalls';
 import {
   ALL,
   type House,
@@ -20,13 +21,12 @@ import {
   readHouse,
   readRest,
   renewHouse,
-} from '../house/house';
-import { readParameters } from '../house/parameters';
-import type { Hall, Row } from '../house/types';
-import { NoteNames } from '../order/notes';
-import { tills } from '../payment/tills';
+} from '@/restaurant/shared/restaurantData';
+import { readParameters } from '@/restaurant/shared/restaurantParameters';
+import { alone, inTurn } from '@/restaurant/shared/runUnlessBusy';
+import type { Hall, Row } from '@/restaurant/shared/types';
+import { byNumber, FINISHED, isFound, isOnTab, MINE, type Tab, WAITING } from './deliveryOrder';
 import { Platforms } from './platforms';
-import { byNumber, FINISHED, isFound, isOnTab, MINE, type Tab, WAITING } from './rules';
 
 const TAKEN = 'Zaten kurye atanmış bir sipariş seçtiniz, işlemi yeniden yapınız.';
 

@@ -1,9 +1,9 @@
 import { data } from '@/core/data';
 import type { RestaurantOrderRow } from '@/core/records/restaurant';
 import type { AppServices } from '@/framework/appServices';
-import { ALL } from '../house/house';
-import type { Row } from '../house/types';
-import { type Platform, platformOf } from './rules';
+import { ALL } from '@/restaurant/shared/restaurantData';
+import type { Row } from '@/restaurant/shared/types';
+import { type Platform, platformOf } from './deliveryOrder';
 
 /** What becomes of an order, as the platform that it came from is told. */
 type Progress = 'OnDelivery' | 'Delivered' | 'Cancelled';

@@ -5,11 +5,11 @@ import { fonts } from '@/core/fonts';
 import { useObservable } from '@/core/observable';
 import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
+import { countText, inMain } from '@/restaurant/shared/amounts';
 import { Icon } from '@/ui/buttons/Icon';
-import { countText, inMain } from '../house/numbers';
-import { totalOf } from './lines';
-import type { Order, State } from './order';
-import { orders } from './orders';
+import { totalOf } from './orderLine';
+import { orders } from './orderStore';
+import type { Order, State } from './pendingOrder';
 
 interface Props {
   shown: Order;

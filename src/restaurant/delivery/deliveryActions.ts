@@ -1,0 +1,148 @@
+import { navigation } from '@/core/navigation';
+import { toBigOrZero } from '@/core/numbers';
+import type { RestaurantOrderLine, RestaurantOrderRow } from '@/core/records/restaurant';
+import { translate } from '@/core/translate';
+import { money, withSign } from '@/restaurant/shared/amounts';
+import { askReason } from '@/restaurant/shared/pickCancelReason';
+import { askPrinter } from '@/restaurant/shared/pickPrinter';
+import { may } from '@/restaurant/shared/restaurantData';
+import { alone } from '@/restaurant/shared/runUnlessBusy';
+import { askUser, pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
+import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
+import type { Option } from '@/ui/fields/options';
+import type { Deliveries } from './deliveries';
+import { MINE, platformOf, type Tab, WAITING } from './deliveryOrder';
+
+/** Asks for one of the house's own reasons. Undefined: the courier has changed his mind. */
+async function askWhy(deliveries: Deliveries): Promise<string | undefined> {
+  const house = await deliveries.readHouse();
+  return house && askReason(house);
+}
+
+async function cancelAtGetir(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
+  const reasons = await deliveries.platforms.reasons(order);
+  if (!reasons) return;
+  if (reasons === 'none') {
+    const choices = ['Tamam', 'Kapat'] as const;
+    const answer = await askUser({ type: 'Warning', title: 'Uyarı', text: 'rst00343', choices });
+    if (answer === 'Tamam') await deliveries.cancel(order, { local: true });
+    return;
+  }
+  const id = await pickOption({
+    title: 'İptal Nedeni Seçimi',
+    options: reasons.map((reason): Option<string> => [String(reason.id), reason.message]),
+  });
+  const reason = reasons.find(one => String(one.id) === id);
+  if (reason) await deliveries.cancelAtPlatform(order, reason);
+}
+
+async function cancel(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
+  // A courier knows his orders by their customers.
+  const whose = [order.pkadsoyad, withSign(order.tumsiparistutari)].filter(Boolean).join(' · ');
+  const text = `${order.fisno}${translate._(' Numaralı sipariş iptal edilsin mi?')}\n${whose}`;
+  const choices = ['Evet', 'Hayır'] as const;
+  if ((await askUser({ type: 'Warning', title: 'Sipariş İptal', text, choices })) !== 'Evet') return;
+  const platform = platformOf(order);
+  if (platform === 'getiryemek') return cancelAtGetir(deliveries, order);
+  const asksWhy = platform === 'yemeksepeti' && deliveries.par.reasonForTable;
+  const reason = asksWhy ? await askWhy(deliveries) : '';
+  if (reason !== undefined) await deliveries.cancel(order, { reason });
+}
+
+/** What a tap on an order offers. */
+export async function showOrderMenu(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
+  const tab = deliveries.tab.get();
+  const printer = deliveries.printer.get();
+  const steps: [key: string, text: string, isOffered: boolean, run: () => unknown][] = [
+    ['kuryeata', 'Siparişi Bana Ata', tab === WAITING, () => deliveries.takeOver(order)],
+    [
+      'teslimedildi',
+      'Teslim Edildi',
+      tab === MINE && order.durum === 'P',
+      () => deliveries.markDelivered(order),
+    ],
+    ['odemeal', 'Ödeme Al', tab === MINE && order.durum !== 'P', () => deliveries.collect(order)],
+    ['iptal', 'İptal Et', tab === MINE, () => cancel(deliveries, order)],
+    [
+      'yazdir',
+      `${translate._('Yazdır')} (${printer?.name})`,
+      tab === MINE && !!printer,
+      () => deliveries.print(order),
+    ],
+    ['urunler', 'Ürünler', true, () => deliveries.showLines(order)],
+  ];
+  const offered = steps.filter(([, , isOffered]) => isOffered);
+  const key = await pickOption({
+    title: 'Sipariş İşlemleri',
+    options: offered.map(([name, text]): Option<string> => [name, text]),
+  });
+  await offered.find(([name]) => name === key)?.[3]();
+}
+
+async function changePrinter({ printer }: Deliveries): Promise<void> {
+  const chosen = await askPrinter(printer.get());
+  if (chosen) printer.set(chosen);
+}
+
+async function takeOverMany(deliveries: Deliveries): Promise<void> {
+  await alone(deliveries.isBusy, async () => {
+    await deliveries.go(WAITING);
+    navigation.push('Rst1000TopluKuryeAta', { title: 'Toplu Kurye Ata', deliveries });
+  });
+}
+
+/** What the board's round button offers. */
+export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string) {
+  const printer = name
+    ? `${translate._('Yazıcı İstemcisi Değiştir')} (${name})`
+    : translate._('Yazıcı İstemcisi Seç');
+  const prints = tab === MINE && may('30');
+  return [
+    { key: 'yenile', value: 'Yenile', icon: 'sync', onPress: () => void deliveries.refresh() },
+    { key: 'barkod', value: 'Barkod', icon: 'barcode', onPress: () => void takeOverMany(deliveries) },
+    ...(prints
+      ? [
+          {
+            key: 'yaziciselect',
+            value: printer,
+            icon: 'print',
+            onPress: () => void changePrinter(deliveries),
+          },
+        ]
+      : []),
+  ];
+}
+
+/** Asks how many of a dish come back: a negative number if the line is negative, undefined for none. */
+async function askQuantity(line: RestaurantOrderLine): Promise<string | undefined> {
+  const count = toBigOrZero(line.miktar);
+  const all = count.abs();
+  if (all.eq(0)) return undefined;
+  let value = all.toFixed();
+  if (all.eq(1)) {
+    const question = translate._(count.gt(0) ? 'rst00033' : 'rst00034').replace('(%.2f X %s)', '');
+    const text = `${question} (${money(count)} X ${line._key_scf_stokkart?.aciklama ?? ''})`;
+    const choices = ['Tamam', 'Miktar Gir', 'Vazgeç'] as const;
+    const answer = await askUser({ type: 'WarningMulti', title: 'Satır İade', text, choices });
+    if (answer === 'Tamam') return count.toFixed();
+    if (answer !== 'Miktar Gir') return undefined;
+    value = '0';
+  }
+  const typed = toBigOrZero(await askForNumberOnKeypad({ value }));
+  if (typed.gt(all)) {
+    await showWarningDialog('İptal edilebilecek miktardan daha fazla bir miktar girdiniz.');
+    return undefined;
+  }
+  return typed.eq(0) ? undefined : typed.times(count.lt(0) ? -1 : 1).toFixed();
+}
+
+export async function returnLine(
+  deliveries: Deliveries,
+  order: RestaurantOrderRow,
+  line: RestaurantOrderLine,
+): Promise<void> {
+  const quantity = await askQuantity(line);
+  if (quantity === undefined) return;
+  const reason = deliveries.par.reasonForLine ? await askWhy(deliveries) : '';
+  if (reason !== undefined) await deliveries.returnLine(order, line, quantity, reason);
+}

@@ -1,0 +1,108 @@
+import { useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { useObservable } from '@/core/observable';
+import { usePolling } from '@/core/polling';
+import { translate } from '@/core/translate';
+import type { OrderLine } from '@/restaurant/order/orderLine';
+import { billedOf, type Order } from '@/restaurant/order/pendingOrder';
+import { countText } from '@/restaurant/shared/amounts';
+import { LineButton } from '@/restaurant/shared/LineButton';
+import { Problem } from '@/restaurant/shared/ProblemBar';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+
+const LOOK_MS = 5000;
+
+interface Props {
+  order: Order;
+  onSent: () => unknown;
+  onOpen: () => void;
+}
+
+/** Dishes that were typed for the table and aren't in the kitchen yet: a button sends them, a tap opens the order. */
+export function Added({ order, onSent, onOpen }: Props) {
+  const lines = useObservable(order.lines);
+  const state = useObservable(order.state);
+  const problem = useObservable(order.problem);
+  // Dishes that the kitchen has, until the table is read again and shows them itself.
+  const [arrived, setArrived] = useState<readonly OrderLine[]>([]);
+  usePolling(() => order.look(), LOOK_MS, state === 'unknown');
+  if (!lines.length && !arrived.length) return null;
+  const isBilled = billedOf(order.opening.table?.order, lines).length > 0;
+  const send = async () => {
+    setArrived(lines);
+    if (await order.send()) await onSent();
+    setArrived([]);
+  };
+  if (!lines.length)
+    return (
+      <View style={styles.added}>
+        <Icon name="checkmark" size={24} color={colors.ACTIONPOSITIVE} />
+        <Text style={[styles.name, styles.text]}>
+          {arrived.map(line => `${countText(line.miktar)} X ${line.stokaciklamasi}`).join(', ')}
+        </Text>
+      </View>
+    );
+  return (
+    <>
+      <Problem text={problem} />
+      <View style={styles.added}>
+        <ScrollView style={styles.lines}>
+          {lines.map(line => (
+            <View key={line.kalemid} style={styles.line}>
+              {order.isLocked(line) ? (
+                <View style={styles.button}>
+                  <Icon name="lock" size={20} color={colors.LISTGRAYDARK} />
+                </View>
+              ) : (
+                <LineButton
+                  icon="remove-circle"
+                  word="Azalt"
+                  dish={line.stokaciklamasi}
+                  onPress={() => order.less(line)}
+                />
+              )}
+              <Pressable role="button" onPress={onOpen} style={styles.text}>
+                <Text numberOfLines={1} style={styles.name}>
+                  {`+ ${countText(line.miktar)} X ${line.stokaciklamasi}`}
+                </Text>
+              </Pressable>
+            </View>
+          ))}
+        </ScrollView>
+        <NuvButton
+          text={translate._(
+            state === 'sending' ? 'Gönderiliyor ...' : isBilled ? 'Hesabı Geri Al ve Gönder' : 'Gönder',
+          )}
+          testID="Gönder"
+          color={colors.ACTIONPOSITIVE}
+          disabled={state === 'sending'}
+          style={styles.send}
+          onPress={() => void send()}
+        />
+      </View>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  added: {
+    flexDirection: 'row',
+    // Beside the order, on a wide screen, there is less room than below it.
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: 8,
+    padding: 8,
+    borderTopWidth: 2,
+    borderColor: colors.ACTIONPOSITIVE,
+    backgroundColor: '#E8F5E9',
+  },
+  lines: { flexGrow: 1, flexShrink: 1, flexBasis: 160, maxHeight: 144 },
+  line: { flexDirection: 'row' },
+  button: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  text: { flex: 1, justifyContent: 'center' },
+  name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  send: { flexGrow: 1, minWidth: 130, minHeight: 52 },
+});

@@ -1,0 +1,100 @@
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { toBigOrZero } from '@/core/numbers';
+import type { TableOrderLine } from '@/core/records/restaurant';
+import { inMain, listPrice, money, priceOfOne, quantityText, taxStateOf } from '@/restaurant/shared/amounts';
+import { pricesOf } from '@/restaurant/shared/options';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
+import { repriced } from './lineChanges';
+
+interface Answer {
+  line: TableOrderLine;
+  fiyattipi: string;
+}
+
+/** Another price or discount for a line. The line itself stays as it is until the server has the new one. */
+export const askPrice = (line: TableOrderLine, mayTreat: boolean): Promise<Answer | undefined> =>
+  openDialog<Answer>('Fiyat Değiş', close => <Price line={line} mayTreat={mayTreat} close={close} />);
+
+const plain = (value: unknown) => toBigOrZero(value).toFixed(2);
+
+function Price({
+  line: stored,
+  mayTreat,
+  close,
+}: {
+  line: TableOrderLine;
+  mayTreat: boolean;
+  close: (answer?: Answer) => void;
+}) {
+  const [fiyattipi, setKind] = useState('0');
+  const [price, setPrice] = useState(plain(stored.birimfiyati));
+  const [rate, setRate] = useState(plain(stored.indirimorani));
+  const kdvdurumu = taxStateOf(stored, fiyattipi) || stored.kdvdurumu;
+  const line = repriced({ ...stored, kdvdurumu }, plain(price), plain(rate));
+  const done = (answer: TableOrderLine) => () => close({ line: answer, fiyattipi });
+  return (
+    <DialogBox
+      title="Fiyat Değiş"
+      buttons={[
+        { text: 'Tamam', color: colors.ACTIONPOSITIVE, onPress: done(line) },
+        ...(mayTreat
+          ? [
+              {
+                text: 'İkram Yaz',
+                color: colors.NUVLOGOORANGE,
+                onPress: done(repriced(stored, plain(stored.birimfiyati), '100')),
+              },
+            ]
+          : []),
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
+      ]}
+    >
+      <View style={styles.fields}>
+        <View style={styles.head}>
+          <Text style={styles.name}>{line.stokadi}</Text>
+          <Text role="status" style={styles.sum}>
+            {`${quantityText(line.miktar)} X ${money(priceOfOne(line))} ${line.dovizadi || data.anadovizadi} = ${inMain(line.tutari)}`}
+          </Text>
+        </View>
+        <NuvCombo
+          label="Fiyat Tipi"
+          options={[['0', '...'], ...pricesOf(stored)]}
+          value={fiyattipi}
+          onChange={kind => {
+            setKind(kind);
+            if (kind !== '0') setPrice(plain(listPrice(stored, kind)));
+          }}
+        />
+        <NuvNumberInput
+          label="Birim Fiyatı"
+          decimals={2}
+          value={price}
+          onChange={text => {
+            setPrice(text ?? '');
+            setKind('0');
+          }}
+        />
+        <NuvNumberInput
+          label="İndirim %"
+          decimals={2}
+          limit={100}
+          value={rate}
+          onChange={text => setRate(text ?? '')}
+        />
+      </View>
+    </DialogBox>
+  );
+}
+
+const styles = StyleSheet.create({
+  fields: { gap: 12 },
+  head: { padding: 12, borderRadius: 8, backgroundColor: '#216565', gap: 4 },
+  name: { fontSize: fonts.FONTSIZETEXTMODAL, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  sum: { fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTLIGHT },
+});

@@ -1,0 +1,78 @@
+import { hasKey, type Key, keyText } from '@/core/keys';
+import { Big, divideOrZero, toBigOrZero } from '@/core/numbers';
+import type { OpenOrder, TableOrderLine } from '@/core/records/restaurant';
+import { costOf, discountOf, isTreat, sumOf } from '@/restaurant/shared/amounts';
+import type { Row } from '@/restaurant/shared/types';
+
+/** The course to be called next for the whole table; undefined when the kitchen has all of them. */
+export function nextCourse(
+  order: Pick<OpenOrder, 'sonyazdirilanmars'> | undefined,
+  lines: readonly Pick<TableOrderLine, 'kalemturu' | 'mars'>[],
+): number | undefined {
+  const last = Number(String(order?.sonyazdirilanmars ?? '') || -1);
+  const courses = lines.filter(line => line.kalemturu === 'S').map(line => Number(line.mars) || 0);
+  const after = courses.filter(course => course > last);
+  return after.length ? Math.min(...after) : undefined;
+}
+
+/** What a line costs in its own currency; money paid in advance is in the main one already. */
+export function ownAmount(line: TableOrderLine): string {
+  const { tutari, birimfiyati, dovizkuru, onodemebilgi } = line;
+  if (isTreat(line)) return '0.00';
+  const value = toBigOrZero(tutari).eq(0) ? toBigOrZero(birimfiyati) : toBigOrZero(tutari);
+  const rate = toBigOrZero(dovizkuru).eq(0) || hasKey(onodemebilgi) ? new Big(1) : toBigOrZero(dovizkuru);
+  return value.div(rate).toFixed(2);
+}
+
+interface Return {
+  /** In this house lines are deleted whole, without a quantity or a reason. */
+  deletes: boolean;
+  quantity: string;
+  reason: string;
+  _key_rst_salon: Key;
+  printFromMobile: boolean;
+  printerClient: Key;
+}
+
+/** What the server wants to know to take a line off a table; it depends on what the line is. */
+export function returnOf(line: TableOrderLine, { deletes, quantity, reason, ...print }: Return): Row {
+  const own = { _key: line._key, fromMobile: true };
+  const printed = { ...own, ...print };
+  if (line.kalemturu === 'O') return printed;
+  if (line.kalemturu !== 'S') return own;
+  if (deletes) return { ...own, _direksil: true };
+  const count = toBigOrZero(quantity).eq(0) ? new Big(1) : toBigOrZero(quantity);
+  const iptalmiktari = Number(toBigOrZero(line.miktar).lt(0) ? count.times(-1) : count);
+  return { ...printed, iptalmiktari, iptalnedeni: reason };
+}
+
+/**
+ * The discount that leaves just this amount to pay, in place of the one that is there. Undefined: there is nothing to discount, or
+ * more would be left.
+ */
+export function rateThatLeaves(rest: string, lines: readonly TableOrderLine[]): number | undefined {
+  const all = lines.filter(line => line.kalemturu !== 'İ');
+  // Money that was paid in advance makes nothing cheaper.
+  const ordered = sumOf(all.filter(line => line.kalemturu !== 'O'));
+  const off = sumOf(all).minus(toBigOrZero(rest));
+  return ordered.gt(0) && off.gte(0) ? Number(divideOrZero(off.times(100), ordered).toFixed(10)) : undefined;
+}
+
+/** A line with another price or discount, as it will cost. */
+export function repriced(stored: TableOrderLine, birimfiyati: string, indirimorani: string): TableOrderLine {
+  const line = { ...stored, birimfiyati, indirimorani };
+  const base = costOf({ ...line, dovizkuru: line.dovizkuru || 1 });
+  const discount = discountOf(base, indirimorani);
+  return { ...line, tutari: base.minus(discount).toFixed(2) };
+}
+
+const STEPS = [0, 1, 2, 3, 4, 5];
+
+/** A line as the server takes it when it moves: with a list of notes, and a time for every step in the kitchen. */
+export const forMove = (line: Row, now: string): Row => ({
+  ...line,
+  _key_rst_siparisnotu: Array.isArray(line._key_rst_siparisnotu) ? line._key_rst_siparisnotu : [],
+  ...Object.fromEntries(STEPS.map(step => [`surec${step}zamani`, line[`surec${step}zamani`] || now])),
+});
+
+export const isBound = (line: TableOrderLine): boolean => keyText(line._key_rst_siparis_kalemi_bagli) !== '';

@@ -1,0 +1,172 @@
+import { Observable } from '@/core/observable';
+import type { CallOutcome } from '@/core/webservice';
+import { createTestServices } from '@/framework/form/testing';
+import { tableLine, testHall, testHouse, testTable } from '@/restaurant/shared/testing';
+import type { Row } from '@/restaurant/shared/types';
+import * as dialogs from '@/ui/dialogs/dialogs';
+import { OpenTable } from './openTable';
+import { bill, callCourse, moveToPerson, moveToTable } from './tableActions';
+
+test('a bill and a course are printed where this device prints', async () => {
+  const done = (result: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
+  const order = { _key: 77, _key_rst_masa: 21 };
+  const app = createTestServices({
+    server: method =>
+      done(method === 'rst_menu_getir' ? { __siparisler: [order] } : [tableLine('Pide', 275)]),
+  });
+  const house = testHouse({}, { printer: new Observable({ _key: 8, name: 'Bar' }) });
+  const opening = { house, hall: testHall, table: testTable(order), title: '', halls: [] };
+  const open = new OpenTable(opening, app, jest.fn());
+  await open.load();
+  await bill(open, true);
+  await callCourse(open);
+  const orders = app.calls.flatMap(({ args }) => (args.params._key === 77 ? [args.params] : []));
+  const print = { fromMobile: true, printFromMobile: true, printerClient: 8 };
+  expect(orders).toMatchObject([
+    { hesapal: true, ...print },
+    { marsyazdir: true, ...print },
+  ]);
+});
+
+test('a bill that a colleague has taken meanwhile gets no more dishes', async () => {
+  const order: Row = { _key: 77, _key_rst_masa: 21, hesapalindi1: 'H', hesapalindi2: 'H' };
+  const pide = tableLine('Pide', 275);
+  const app = createTestServices({
+    server: method => ({
+      state: 'done',
+      reply: { code: 200, result: method === 'rst_menu_getir' ? { __siparisler: [{ ...order }] } : [pide] },
+    }),
+  });
+  const opening = { house: testHouse(), hall: testHall, table: testTable(order), title: '', halls: [] };
+  const open = new OpenTable(opening, app, jest.fn());
+  await open.load();
+  open.pick(pide);
+  order.hesapalindi2 = 'E';
+  await moveToPerson(open, 2);
+  expect([app.messages, app.calls.some(({ args }) => args.params.sipariskalemitasi)]).toEqual([
+    [expect.stringContaining('Hesabı alınmış')],
+    false,
+  ]);
+});
+
+test('what a colleague has taken back while it was picked doesn’t move to another bill', async () => {
+  const pide = tableLine('Pide', 275);
+  let there = [pide, tableLine('Ayran', 165, { miktar: '3' })];
+  const app = createTestServices({
+    server(method) {
+      const result =
+        method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : there;
+      return { state: 'done', reply: { code: 200, result } };
+    },
+  });
+  const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+  const open = new OpenTable(opening, app, jest.fn());
+  await open.load();
+  for (const line of there) open.pick(line);
+  there = [{ ...pide, miktar: '1', tutari: '250' }];
+  await moveToPerson(open, 2);
+  const moved = app.calls.flatMap(({ args }) => args.params.aktarilacakkalemler ?? []);
+  expect(moved).toMatchObject([{ eskikalem: { _key: pide._key, tutari: '250' }, aktarilanmiktar: 1 }]);
+});
+
+test('dishes stay when their move is called off while the other table is being read', async () => {
+  const pide = tableLine('Pide', 275);
+  const app = createTestServices({
+    server: method => ({
+      state: 'done',
+      reply: {
+        code: 200,
+        result: method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : [pide],
+      },
+    }),
+  });
+  const to = { _key_rst_masa: 22, _key_rst_salon: 11, _key_sis_sube: 1 };
+  const moves = [{ eskikalem: { _key: pide._key }, aktarilanmiktar: '1.00' }];
+  jest.spyOn(dialogs, 'openDialog').mockResolvedValue({ to, moves });
+  const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+  const open = new OpenTable(opening, app, jest.fn());
+  await open.load();
+  for (const isCalledOff of [true, false]) {
+    open.pick(pide);
+    const moved = moveToTable(open);
+    await Promise.resolve();
+    if (isCalledOff) open.picked.set(undefined);
+    await moved;
+    expect(app.calls.some(({ args }) => args.params.sipariskalemitasi)).toBe(!isCalledOff);
+  }
+});
+
+test.each([
+  ['Vazgeç', false],
+  ['Taşı', true],
+] as const)(
+  'dishes come on the bill of a table where others sit by now only if the waiter means them ("%s")',
+  async (answer, isMoved) => {
+    const pide = tableLine('Pide', 275);
+    const orders = [21, 22].map(_key_rst_masa => ({
+      _key: 56 + _key_rst_masa,
+      _key_rst_masa,
+      siparistutari: '190',
+      odenmezadsoyad: 'Personel Yemeği',
+    }));
+    const app = createTestServices({
+      server: method => ({
+        state: 'done',
+        reply: { code: 200, result: method === 'rst_menu_getir' ? { __siparisler: orders } : [pide] },
+      }),
+    });
+    const to = { _key_rst_masa: 22, _key_rst_salon: 11, _key_sis_sube: 1 };
+    const moves = [{ eskikalem: { _key: pide._key }, aktarilanmiktar: '1.00' }];
+    jest.spyOn(dialogs, 'openDialog').mockResolvedValue({ title: 'Salon - Masa: 6', to, moves });
+    const asked = jest.spyOn(dialogs, 'askUser').mockResolvedValue(answer);
+    const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+    const open = new OpenTable(opening, app, jest.fn());
+    await open.load();
+    open.pick(pide);
+    await moveToTable(open);
+    expect(asked.mock.lastCall![0].text).toContain('Salon - Masa: 6 (Personel Yemeği · ₺ 190,00)');
+    expect(app.calls.some(({ args }) => args.params.sipariskalemitasi)).toBe(isMoved);
+  },
+);
+
+test('each bill shows its own dishes, also while nobody answers; who has paid has none', async () => {
+  const soup = tableLine('Çorba', 95);
+  const pide = tableLine('Pide', 275, { kisino: '2' });
+  const done = (result: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
+  let lines: object[] | undefined = [soup, pide];
+  const app = createTestServices({
+    server(method) {
+      if (!lines) return { state: 'unknown' };
+      return done(method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : lines);
+    },
+  });
+  const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+  const open = new OpenTable(opening, app, jest.fn());
+  await open.load();
+  lines = undefined;
+  open.show(2);
+  expect(open.lines.get()).toEqual([pide]);
+  await open.load();
+  open.show(0);
+  expect(open.lines.get()).toEqual([soup, pide]);
+  open.show(2);
+  lines = [soup];
+  await open.load();
+  expect([open.person.get(), open.lines.get()]).toEqual([0, [soup]]);
+});
+
+test.each([[[]], [null]])(
+  'the last table of a hall was paid by a colleague: it closes (%p)',
+  async __siparisler => {
+    const app = createTestServices({
+      server: method => {
+        const result = method === 'rst_menu_getir' ? { __siparisler } : [];
+        return { state: 'done', reply: { code: 200, result } };
+      },
+    });
+    const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+    const onFree = jest.fn();
+    await new OpenTable(opening, app, onFree).load();
+    expect(onFree).toHaveBeenCalled();
+  },
+);

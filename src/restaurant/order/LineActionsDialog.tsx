@@ -1,0 +1,139 @@
+import { useEffect, useRef, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { toBigOrZero } from '@/core/numbers';
+import { useObservable } from '@/core/observable';
+import { translate } from '@/core/translate';
+import { isTreat } from '@/restaurant/shared/amounts';
+import { may } from '@/restaurant/shared/restaurantData';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
+import { widestWordWidth } from '@/ui/page/textWidth';
+import type { Order } from './pendingOrder';
+
+/** How a dish is wanted: portion, treat, when it comes. Open for one tap after the other. */
+export const showLineActions = (order: Order, kalemid: number, openNotes: OpenNotes) =>
+  openDialog<void>('İşlemler', close => (
+    <Actions order={order} kalemid={kalemid} openNotes={openNotes} close={() => close()} />
+  ));
+
+/** True when they are shown. `isWanted`: whether somebody still waits for them. */
+type OpenNotes = (isWanted: () => boolean) => Promise<boolean>;
+
+interface Props {
+  order: Order;
+  kalemid: number;
+  openNotes: OpenNotes;
+  close: () => void;
+}
+
+const COURSES = ['0', '1', '2', '3', '4'];
+
+function Actions({ order, kalemid, openNotes, close }: Props) {
+  const line = useObservable(order.lines).find(one => one.kalemid === kalemid);
+  const [isAsking, setAsking] = useState(false);
+  const isOpen = useRef(true);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
+  if (!line) return null;
+  async function askNotes() {
+    setAsking(true);
+    if (await openNotes(() => isOpen.current)) close();
+    setAsking(false);
+  }
+  const { par } = order.opening.house;
+  const change = (part: Partial<typeof line>) => () => order.change(kalemid, part);
+  const timing: [string, string][] = [
+    ['Ö', 'Önce'],
+    ['S', 'Sonra'],
+    ['N', 'Normal'],
+  ];
+  return (
+    <DialogBox
+      title={line.stokaciklamasi}
+      buttons={[{ text: 'Kapat', color: colors.LISTGRAYDARK, onPress: close }]}
+    >
+      <View style={styles.rows}>
+        {par.notes ? (
+          <NuvButton
+            text={translate._('Not / Çeşni')}
+            icon="create"
+            color={colors.NUVLOGOORANGE}
+            disabled={isAsking}
+            onPress={() => void askNotes()}
+          />
+        ) : null}
+        {par.portions.length ? (
+          <View style={styles.row}>
+            {par.portions.map(({ factor, label }) => (
+              <Choice
+                key={label}
+                text={label}
+                chosen={toBigOrZero(line.porsiyon).eq(toBigOrZero(factor))}
+                onPress={change({ porsiyon: factor })}
+              />
+            ))}
+          </View>
+        ) : null}
+        {par.timing ? (
+          <View style={styles.row}>
+            {may('18') ? (
+              <Choice
+                text="İkram"
+                chosen={isTreat(line)}
+                onPress={change({ indirimorani: isTreat(line) ? '0' : '100' })}
+              />
+            ) : null}
+            {par.courses
+              ? null
+              : timing.map(([key, text]) => (
+                  <Choice
+                    key={key}
+                    text={text}
+                    chosen={line.siparisgeliszamani === key}
+                    onPress={change({ siparisgeliszamani: key })}
+                  />
+                ))}
+          </View>
+        ) : null}
+        {par.courses ? (
+          <>
+            <Text style={styles.caption}>{translate._('Marş Süreci')}</Text>
+            <View style={styles.row}>
+              {COURSES.map(mars => (
+                <Choice key={mars} text={`M${mars}`} chosen={line.mars === mars} onPress={change({ mars })} />
+              ))}
+            </View>
+          </>
+        ) : null}
+      </View>
+    </DialogBox>
+  );
+}
+
+export const Choice = ({ text, chosen, onPress }: { text: string; chosen: boolean; onPress: () => void }) => (
+  <NuvButton
+    text={translate._(text)}
+    testID={text}
+    label={chosen ? `${translate._(text)}, ${translate._('seçili')}` : translate._(text)}
+    color={chosen ? colors.ACTIONPOSITIVE : colors.DISABLEDBACKGROUND}
+    textColor={chosen ? colors.TEXTLIGHT : colors.TEXTDARK}
+    style={[
+      styles.choice,
+      { minWidth: Math.max(48, 10 + widestWordWidth(translate._(text), fonts.FONTSIZEBUTTON, true)) },
+    ]}
+    onPress={onPress}
+  />
+);
+
+const styles = StyleSheet.create({
+  rows: { gap: 12 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  choice: { flex: 1, paddingHorizontal: 4 },
+  caption: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTMODAL },
+});

@@ -1,0 +1,106 @@
+import type { ReactNode } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { useObservable } from '@/core/observable';
+import { translate } from '@/core/translate';
+import { countText, isTreat, money, priceOfOne } from '@/restaurant/shared/amounts';
+import { LineButton } from '@/restaurant/shared/LineButton';
+import { portionName } from '@/restaurant/shared/restaurantParameters';
+import { Icon } from '@/ui/buttons/Icon';
+import type { OrderLine } from './orderLine';
+import { currencyName, type Order, type State } from './pendingOrder';
+
+interface Props {
+  order: Order;
+  onOpen: (line: OrderLine) => void;
+}
+
+/** What was said so far, the newest first; `children` stand below. */
+export function Lines({ order, onOpen, children }: Props & { children?: ReactNode }) {
+  const lines = useObservable(order.lines);
+  const state = useObservable(order.state);
+  return (
+    <ScrollView keyboardShouldPersistTaps="handled" style={styles.lines} testID="siparis-satirlari">
+      {lines.map(line => (
+        <Line
+          key={line.kalemid}
+          line={line}
+          order={order}
+          waits={order.isLocked(line) ? state : undefined}
+          onOpen={onOpen}
+        />
+      ))}
+      {lines.length ? null : <Text style={styles.hint}>{translate._('Henüz ürün seçilmedi.')}</Text>}
+      {children}
+    </ScrollView>
+  );
+}
+
+/** `waits`: it was sent and can't be changed until it is known what became of it. */
+function Line({ line, order, waits, onOpen }: Props & { line: OrderLine; waits?: State }) {
+  const { house } = order.opening;
+  const details = [
+    portionName(line.porsiyon, house.par),
+    isTreat(line) ? translate._('İkram') : '',
+    house.par.courses ? `M${line.mars}` : line.siparisgeliszamani === 'N' ? '' : line.siparisgeliszamani,
+    line.kisino === '1' ? '' : `${translate._('Hesap')} ${line.kisino}`,
+    line.kampanyaadi,
+  ].filter(Boolean);
+  const button = (icon: string, word: string, onPress: () => void, color?: string) => (
+    <LineButton icon={icon} word={word} dish={line.stokaciklamasi} color={color} onPress={onPress} />
+  );
+  return (
+    <View style={[styles.line, isTreat(line) && styles.treat, waits && styles.waits]}>
+      {waits ? (
+        <View style={styles.button}>
+          <Icon name="lock" size={22} color={colors.LISTGRAYDARK} />
+        </View>
+      ) : (
+        button('trash', 'Sil', () => order.remove(line.kalemid), colors.TEXTERROR)
+      )}
+      <Pressable role="button" disabled={!!waits} onPress={() => onOpen(line)} style={styles.texts}>
+        <Text
+          numberOfLines={2}
+          style={styles.name}
+        >{`${countText(line.miktar)} X ${line.stokaciklamasi}`}</Text>
+        <Text numberOfLines={2} style={styles.detail}>
+          {[`${money(priceOfOne(line))} ${currencyName(house, line._key_sis_doviz)}`, ...details].join(' · ')}
+        </Text>
+        {line.notlar ? (
+          <Text numberOfLines={2} style={styles.note}>
+            {line.notlar}
+          </Text>
+        ) : null}
+      </Pressable>
+      {waits ? (
+        <Text style={styles.fate}>{translate._(waits === 'sending' ? 'Gönderiliyor' : 'Ulaştı mı?')}</Text>
+      ) : (
+        <>
+          {button('remove-circle', 'Azalt', () => order.more(line, -1))}
+          {button('add-circle', 'Artır', () => order.more(line, 1))}
+        </>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  lines: { flexGrow: 4, flexShrink: 1, flexBasis: 0, borderTopWidth: 2, borderColor: colors.BUTTONDARK },
+  line: {
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  waits: { backgroundColor: colors.DISABLEDBACKGROUND },
+  fate: { padding: 8, fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: 'bold', color: '#8A4400' },
+  note: { fontSize: fonts.FONTSIZESMALLTEXT, fontStyle: 'italic', color: colors.TEXTDARK },
+  treat: { backgroundColor: '#FBE9E7' },
+  button: { width: 46, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  texts: { flex: 1, minHeight: 48, justifyContent: 'center', paddingVertical: 4 },
+  name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  detail: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+  hint: { padding: 24, fontSize: fonts.FONTSIZETEXT, textAlign: 'center', color: colors.LISTGRAYDARK },
+});

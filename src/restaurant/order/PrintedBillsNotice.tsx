@@ -1,0 +1,30 @@
+import { StyleSheet, Text } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import type { OpenOrder } from '@/core/records/restaurant';
+import { translate } from '@/core/translate';
+import { billMarks } from '@/restaurant/board/boardTables';
+
+/** Said before anybody types: the bill is out, and one more dish changes it. */
+export function Billed({ order, mayTakeBack }: { order?: OpenOrder; mayTakeBack: boolean }) {
+  const persons = billMarks(order).filter(mark => mark.taken);
+  if (!persons.length) return null;
+  const who = persons.map(mark => mark.person).join(', ');
+  const then = mayTakeBack
+    ? 'Yeni sipariş gönderilirken hesap geri alınır.'
+    : 'Yeni sipariş için önce hesap iptal edilmeli.';
+  return (
+    <Text role="status" style={styles.billed}>
+      {`${translate._('Hesap alındı')} (${translate._('Kişi')}: ${who}). ${translate._(then)}`}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  billed: {
+    padding: 10,
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.TEXTLIGHT,
+    backgroundColor: colors.ALERTWARNINGBACKGROUND,
+  },
+});

@@ -1,0 +1,337 @@
+import { data } from '@/core/data';
+import { isYes } from '@/core/flags';
+import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { type Big, toBigOrZero } from '@/core/numbers';
+import { Observable } from '@/core/observable';
+import type { Dish, DishCampaign, TableOrderLine } from '@/core/records/restaurant';
+import { translate } from '@/core/translate';
+import type { AppServices } from '@/framework/appServices';
+import {
+  lookupFailure,
+  type ScanEntry,
+  type ScanFailure,
+  type ScanLogEntry,
+  ScanQueue,
+} from '@/framework/barcode/scanQueue';
+import { parseWeight } from '@/framework/barcode/weightBarcodes';
+import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
+import { isTreat, mainCurrency, pieceOf } from '@/restaurant/shared/amounts';
+import { ALL, type House, needs } from '@/restaurant/shared/restaurantData';
+import type { CoverCharge, Hall, Row, Table, TableInfo } from '@/restaurant/shared/types';
+import { dishOf, newLine, type OrderLine, priced, priceOf, rateOf, withCampaign } from './orderLine';
+
+export interface OrderOpening {
+  house: House;
+  hall: Hall;
+  /** At a table, over the counter, or for an account that nobody pays. */
+  kind: 'table' | 'counter' | 'unpayable';
+  table?: Table;
+  /** Whom a new table is charged to. */
+  info?: TableInfo;
+  cover?: CoverCharge;
+}
+
+/** What holds for the next lines. */
+export interface Choices {
+  waiter: Key;
+  price: string;
+  /** Currency of the next line only. */
+  currency: Key;
+  /** Whose bill. */
+  person: string;
+  /** How many sit there; "-" until somebody says so. */
+  guests: string;
+  unpayable: Key;
+}
+
+/** What the waiter is asked before a dish is on the order. */
+export interface DishQuestions {
+  price(dish: string): Promise<string | undefined>;
+  guests(): Promise<string | undefined>;
+}
+
+function firstPrice({ house: { par }, hall, kind }: OrderOpening): string {
+  const own = String(hall.uygulanacakfiyat ?? '0');
+  const hallPrice = Number(own) ? `fiyat${own}` : undefined;
+  const usual = kind === 'counter' ? par.counterPrice : par.tablePrice;
+  const ofHall = kind === 'counter' && !par.counterTakesHallPrice ? undefined : hallPrice;
+  return ofHall ?? (usual && usual !== 'yok' ? usual : 'fiyat1');
+}
+
+export function firstChoices(opening: OrderOpening): Choices {
+  const { house, kind, table, info } = opening;
+  const guests = String(info?.kisisayisi || table?.order?.kisisayisi || '');
+  return {
+    // The one who has served a table last has sold nothing here, unless he has typed his code.
+    waiter: kind === 'counter' && !house.par.waiterGate ? data.ontanimli__key_rst_garson : house.waiter.get(),
+    price: firstPrice(opening),
+    currency: '',
+    person: '1',
+    guests: guests || (house.par.guestsNeeded && kind === 'table' ? '-' : '1'),
+    unpayable: '',
+  };
+}
+
+/** The line of a scanned dish, and how many of it are in one of what was read. */
+interface Scanned {
+  kalemid: number;
+  pieces: Big;
+}
+
+/** What is scanned takes the count that is set for the next dish, as a tapped one does. */
+class DishScans extends ScanQueue {
+  constructor(
+    send: ConstructorParameters<typeof ScanQueue>[0],
+    private readonly count: Observable<string>,
+  ) {
+    super(send, true);
+  }
+
+  override add(kind: string, entry: ScanEntry): void {
+    super.add(kind, { ...entry, miktar: entry.miktar ?? this.count.get() });
+    if (entry.miktar === undefined) this.count.set('1');
+  }
+}
+
+/** What a waiter puts on an order, by hand or with a scanner, until it goes out. */
+export abstract class Dishes {
+  /** The newest first. */
+  readonly lines = new Observable<readonly OrderLine[]>([]);
+  readonly count = new Observable('1');
+  readonly choices: Observable<Choices>;
+  readonly scans: ScanQueue = new DishScans((_, [entry]) => this.scan(entry!), this.count);
+  /** The place that the order is for, as it was read last. */
+  readonly at: Observable<OrderOpening>;
+  /** Done when the lines that an earlier visit has left are back. */
+  abstract readonly back: Promise<void>;
+  protected lastId = -1;
+  private readonly pricing = new Set<Promise<unknown>>();
+  private counting?: Promise<string | undefined>;
+
+  constructor(
+    opening: OrderOpening,
+    protected readonly app: AppServices,
+    private readonly asks: DishQuestions,
+  ) {
+    this.at = new Observable(opening);
+    this.choices = new Observable(firstChoices(opening));
+  }
+
+  get opening(): OrderOpening {
+    return this.at.get();
+  }
+  protected set opening(opening: OrderOpening) {
+    this.at.set(opening);
+  }
+
+  /** Whether the line was sent and can't be changed now. */
+  abstract isLocked: (line: Pick<OrderLine, 'kalemid'>) => boolean;
+
+  /** Called with the first dish of an order. */
+  protected abstract begins(): void;
+
+  choose(change: Partial<Choices>): void {
+    this.choices.set({ ...this.choices.get(), ...change });
+    if (change.waiter !== undefined) this.opening.house.waiter.set(change.waiter);
+    const [newest] = this.lines.get();
+    if (change.person && newest && !this.isLocked(newest))
+      this.change(newest.kalemid, { kisino: change.person });
+  }
+
+  change(kalemid: number, change: Partial<OrderLine>): void {
+    this.lines.set(
+      this.lines.get().map(line => (line.kalemid === kalemid ? priced({ ...line, ...change }) : line)),
+    );
+  }
+
+  more(line: OrderLine, by: unknown): void {
+    if (this.isLocked(line)) return;
+    const count = toBigOrZero(line.miktar).plus(toBigOrZero(by));
+    if (count.gte(0)) this.change(line.kalemid, { miktar: count.toFixed() });
+  }
+
+  /** Takes one away; with the last one the line goes. */
+  less(line: OrderLine): void {
+    if (toBigOrZero(line.miktar).gt(pieceOf(line.miktar))) this.more(line, -1);
+    else this.remove(line.kalemid);
+  }
+
+  remove(kalemid: number): void {
+    if (!this.isLocked({ kalemid }))
+      this.lines.set(this.lines.get().filter(line => line.kalemid !== kalemid));
+  }
+
+  /** Waits until all dishes are on the order with their final prices. */
+  protected async complete(): Promise<void> {
+    await this.app.waitForLookups();
+    await this.scans.waitUntilSent();
+    while (this.pricing.size) await Promise.allSettled(this.pricing);
+  }
+
+  /** The order isn't sent before this work is done. */
+  private first<T>(work: Promise<T>): Promise<T> {
+    this.pricing.add(work);
+    void work.finally(() => this.pricing.delete(work));
+    return work;
+  }
+
+  /** Puts a dish on the order, as many as are set if not given. Answers its line; undefined when there is none. */
+  add = (dish: Dish, many?: string): Promise<OrderLine | undefined> => this.first(this.take(dish, many));
+
+  private async take(dish: Dish, many?: string): Promise<OrderLine | undefined> {
+    await this.back;
+    const { house, hall, table } = this.opening;
+    if (!(await needs(house, 'currencies')) || !(await this.knowsGuests())) return undefined;
+    const { currencies, par } = house;
+    const chosen = this.choices.get();
+    const price = priceOf(dish, chosen.price, hall._key_sis_sube);
+    const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? mainCurrency();
+    const rate = rateOf(currencies, currency);
+    if (!toBigOrZero(rate).gt(0) && !isYes(table?.order?.[`hesapalindi${chosen.person}`])) {
+      this.app.showMessage('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');
+      return undefined;
+    }
+    const line = newLine(dish, {
+      ...chosen,
+      ...price,
+      _key_sis_doviz: currency,
+      rate,
+      count: many ?? this.count.get(),
+    });
+    if (!many) this.count.set('1');
+    if (hasKey(chosen.currency)) this.choose({ currency: '' });
+    if (toBigOrZero(line.birimfiyati).gt(0)) {
+      const own = this.put(line);
+      // The dish is on the order at once; a campaign's price follows when the server has answered.
+      if (par.campaigns) this.follow(own, dish);
+      return own;
+    }
+    const offered = par.campaigns ? withCampaign(line, dish, await this.campaign(dish), currencies) : line;
+    if (toBigOrZero(offered.birimfiyati).gt(0)) return this.put(offered);
+    const typed = await this.asks.price(dish.aciklama);
+    return typed === undefined ? undefined : this.put(priced({ ...offered, birimfiyati: typed }));
+  }
+
+  /** The dish as it stands on the menu. */
+  private listed = (stock: unknown): Dish | undefined =>
+    this.opening.house.menu
+      .flatMap(heading => heading.__urunler)
+      .find(dish => sameKey(dish._key, keyOf(stock)));
+
+  canRepeat = (line: TableOrderLine): boolean =>
+    line.kalemturu === 'S' && !!this.listed(line._key_scf_stokkart);
+
+  /** One more of what stands on the table, as it was wanted there. */
+  async repeat(line: TableOrderLine, notlar: string): Promise<void> {
+    const many = pieceOf(line.miktar);
+    const wanted = {
+      kisino: String(line.kisino),
+      porsiyon: toBigOrZero(line.porsiyon || 1).toFixed(),
+      _key_rst_siparisnotu: Array.isArray(line._key_rst_siparisnotu) ? line._key_rst_siparisnotu : [],
+      __cikarilacakurunler: Array.isArray(line.__cikarilacakurunler) ? line.__cikarilacakurunler : [],
+      digersiparisnotlari: line.digersiparisnotlari ?? '',
+    };
+    const isSame = (one: OrderLine) =>
+      sameKey(one._key_scf_stokkart, keyOf(line._key_scf_stokkart)) &&
+      Object.entries(wanted).every(([name, value]) => String(one[name as keyof OrderLine]) === String(value));
+    const there = this.lines.get().find(one => isSame(one) && !this.isLocked(one));
+    if (there) return this.more(there, many);
+    const own = await this.add(this.listed(line._key_scf_stokkart)!, many);
+    if (own) this.change(own.kalemid, { ...wanted, notlar });
+  }
+
+  /** Some houses want to know how many sit there before the first dish. Two quick taps ask once. */
+  protected async knowsGuests(): Promise<boolean> {
+    if (this.choices.get().guests !== '-') return true;
+    if (!this.counting) {
+      this.app.showMessage('Lütfen kişi sayısı giriniz.', 'Warning');
+      this.counting = this.asks.guests();
+    }
+    const guests = await this.counting;
+    this.counting = undefined;
+    if (guests) this.choose({ guests });
+    return !!guests;
+  }
+
+  private put(line: OrderLine): OrderLine {
+    if (!this.lines.get().length) this.begins();
+    const own = { ...line, kalemid: ++this.lastId };
+    this.lines.set([own, ...this.lines.get()]);
+    return own;
+  }
+
+  private async campaign(dish: Dish): Promise<DishCampaign | undefined> {
+    const { info, table, hall, kind } = this.opening;
+    const account = info ?? table?.order;
+    const params = {
+      _key_scf_stokkart: dish._key,
+      _key_scf_carikart: account?._key_scf_carikart ?? 0,
+      _key_ote_poskarti: account?._key_ote_poskarti ?? 0,
+      kisisayisi: kind === 'unpayable' ? 1 : Number(this.choices.get().guests) || 1,
+      siparisturu: { table: 'M', counter: 'S', unpayable: 'O' }[kind],
+      _key_rst_salon: hall._key,
+    };
+    const outcome = await this.app.callServer('rst_stok_restoran_kampanyasi_listele', { ...ALL, params });
+    return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
+  }
+
+  private follow({ kalemid }: OrderLine, dish: Dish): void {
+    /** Undefined when the waiter has taken it away meanwhile. */
+    const offered = (campaign: DishCampaign) => {
+      const line = this.lines.get().find(one => one.kalemid === kalemid);
+      const offer = line && withCampaign(line, dish, campaign, this.opening.house.currencies);
+      // He may have made it a treat: then it stays one.
+      return offer && isTreat(line) ? { ...offer, indirimorani: '100' } : offer;
+    };
+    const found = this.campaign(dish).then(async campaign => {
+      const offer = campaign && offered(campaign);
+      if (!offer) return;
+      const isFree = toBigOrZero(offer.birimfiyati).eq(0) && !isTreat(offer);
+      const birimfiyati = isFree ? await this.asks.price(dish.aciklama) : offer.birimfiyati;
+      // Without a price for the campaign the dish keeps its own.
+      if (birimfiyati !== undefined) this.change(kalemid, { ...offered(campaign), birimfiyati });
+    });
+    void this.first(found);
+  }
+
+  /** A scanned dish: more of it if it stands there, else a new line. Why not, where there is none. */
+  private async scan({ no, miktar, corrects }: ScanEntry): Promise<true | string | ScanFailure> {
+    if (corrects) return this.correct(corrects, miktar!);
+    const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
+    const outcome = await this.app.callServer(methods.barkodOku, args, { callerShowsRefusal: true });
+    if (outcome.state !== 'done') return lookupFailure(outcome);
+    const read: Row = outcome.reply.result?.[0] ?? {};
+    const { stokkart: card, birimcomboinit = [], _key_secilibirim } = read;
+    if (!card) return translate._('Ürün bulunamadı.');
+    const isRead = (key: unknown) => sameKey(key, _key_secilibirim);
+    const much = toBigOrZero(miktar).times(parseWeight(String(no), read) ?? 1);
+    // An order counts in main units: a case of water is so many bottles.
+    const pieces = mainUnitsPerUnit(card.m_birimler?.find((unit: Row) => isRead(unit._key)));
+    const many = much.times(pieces).toFixed();
+    const { person } = this.choices.get();
+    // More of a treat, of a half portion or of somebody else's dish would be charged like it.
+    const isUsual = (line: OrderLine) =>
+      !isTreat(line) && toBigOrZero(line.porsiyon).eq(1) && line.kisino === person;
+    const there = this.lines
+      .get()
+      .find(line => sameKey(line._key_scf_stokkart, card._key) && isUsual(line) && !this.isLocked(line));
+    if (there) this.more(there, many);
+    const line = there ?? (await this.add(this.listed(card._key) ?? dishOf(card), many));
+    if (!line) return translate._('Eklenmedi.');
+    const [, unit] = birimcomboinit.find(([key]: [Key]) => isRead(key)) ?? [];
+    const of: Scanned = { kalemid: line.kalemid, pieces };
+    this.scans.writeLog({ name: line.stokaciklamasi, amount: much.toFixed(), unit, code: String(no), of });
+    return true;
+  }
+
+  /** Corrects how many of a scanned dish are wanted. */
+  private correct({ id, of, amount: before }: ScanLogEntry, meant: string): true | string {
+    const { kalemid, pieces } = of as Scanned;
+    const line = this.lines.get().find(one => one.kalemid === kalemid);
+    if (!line || this.isLocked(line)) return translate._('Miktarı değiştirilemez.');
+    this.more(line, toBigOrZero(meant).minus(toBigOrZero(before)).times(pieces));
+    this.scans.writeLog({ amount: meant }, id);
+    return true;
+  }
+}

@@ -1,0 +1,37 @@
+import { translate } from '@/core/translate';
+import { inMain } from '@/restaurant/shared/amounts';
+import { GUESTS } from '@/restaurant/shared/options';
+import type { Row } from '@/restaurant/shared/types';
+import { askUser, pickOption } from '@/ui/dialogs/dialogs';
+import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
+import { MONEY_RULES } from '@/ui/fields/numberTyping';
+
+/**
+ * Asks whether this is the order whose answer was lost; without one, whether the waiter knows that it has arrived.
+ * Undefined: he doesn't know. `of` names the order's table, "Masa 5: ", as he may be at another one by now.
+ */
+export async function isThere([like]: readonly Row[], of = ''): Promise<Row | 'missing' | undefined> {
+  const what = like?.urunler
+    ? `${translate._('Masada')}: ${like.urunler}.`
+    : like &&
+      `${translate._('Saat')} ${String(like.saat ?? '').slice(0, 5)}, ${inMain(like.tumsiparistutari)}.`;
+  const question = what
+    ? 'Yanıtı gelmeyen bu mu?'
+    : 'Önceki gönderimin ulaşıp ulaşmadığına bakılamıyor. Ulaştığını biliyor musunuz?';
+  const choices = what ? (['Evet, bu', 'Hayır'] as const) : (['Evet, ulaştı', 'Hayır, ulaşmadı'] as const);
+  const text = of + [what, translate._(question)].filter(Boolean).join(' ');
+  const answer = await askUser({ type: 'Warning', title: 'Uyarı!', text, choices });
+  return answer && (answer === choices[0] ? (like ?? {}) : 'missing');
+}
+
+export const questions = {
+  async price(dish: string): Promise<string | undefined> {
+    const typed = await askForNumberOnKeypad({ title: 'Fiyat Gir', text: dish, ...MONEY_RULES });
+    if (typed === undefined || Number(typed)) return typed;
+    const text = `${dish}: ${translate._('Fiyat 0 olsun mu?')}`;
+    const answer = await askUser({ type: 'Warning', title: 'Fiyat Gir', text, choices: ['Tamam', 'Vazgeç'] });
+    return answer === 'Tamam' ? typed : undefined;
+  },
+  guests: () => pickOption({ title: 'Kişi Sayısı', options: GUESTS }),
+  isThere,
+};

@@ -1,0 +1,362 @@
+import { useEffect, useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { isYes } from '@/core/flags';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/infoPanel';
+import { keyText } from '@/core/keys';
+import { navigation, useScreenModel, useUnsavedCheck } from '@/core/navigation';
+import { toBigOrZero } from '@/core/numbers';
+import { useObservable } from '@/core/observable';
+import { usePolling } from '@/core/polling';
+import { translate } from '@/core/translate';
+import { appServices } from '@/framework/appServices';
+import { isThere } from '@/restaurant/order/waiterQuestions';
+import { inMain, money } from '@/restaurant/shared/amounts';
+import { Problem } from '@/restaurant/shared/ProblemBar';
+import type { Row } from '@/restaurant/shared/types';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { confirmDiscard, useLeaveScreen } from '@/ui/dialogs/leaveScreen';
+import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvSwitch } from '@/ui/fields/NuvSwitch';
+import { MONEY_RULES } from '@/ui/fields/numberTyping';
+import { NuvLookup } from '@/ui/lookup/NuvLookup';
+import { useLabelsFitBeside } from '@/ui/page/columns';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { colorOf, isOffered, restIn, type Way } from './billAmounts';
+import type { Asked, Collection, CollectionOpening } from './billPayment';
+import { tills } from './paymentStore';
+
+const pick = (screenName: string, lookupCode: string) => () =>
+  navigation.openScreen<Row>(screenName, {
+    screenName,
+    isLookup: true,
+    pageType: 'LOOKUP',
+    lookupCode,
+    listFilter: [],
+  });
+
+const asked: Asked = {
+  amount: (way, value, limit) => askForNumberOnKeypad({ text: way.aciklama, value, limit, ...MONEY_RULES }),
+  account: pick('Scf1100', 'unvan'),
+  card: pick('Ote1060', 'kartno'),
+  isThere,
+};
+
+const FOLLOW_MS = 10_000;
+
+interface Props extends CollectionOpening {
+  componentId: string;
+  title?: string;
+}
+
+/** Answers true when the bill was paid. */
+export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }: Props) {
+  const collection = useScreenModel(
+    componentId,
+    () => tills().at(opening, appServices, asked),
+    made => void made.load(),
+  );
+  const [hasInfo, setInfo] = useState(false);
+  const bill = useObservable(collection.bill);
+  const isSaving = useObservable(collection.isSaving);
+  const problem = useObservable(collection.problem);
+  const isWide = useWindowDimensions().width > 700;
+  const prints = useObservable(collection.prints);
+  const atOnce = useObservable(collection.atOnce);
+  // The name stands on the button, so the waiter sees a wrong guest or account before the money is booked to it.
+  const card = useObservable(collection.card);
+  const payers: Record<string, string | undefined> = {
+    O: [card?.odano, card?.misafiradisoyadi].filter(Boolean).join(' · '),
+    A: useObservable(collection.account)?.unvan,
+  };
+  const offered = bill.ways.filter(way => isOffered(way, prints));
+  const isOver = toBigOrZero(bill.left).lt(0);
+  // What kept the bill open leaves the message bar when it is paid, or when something else is missing.
+  const refusal = collection.refusal(bill) ?? '';
+  useEffect(() => () => infoPanel.removeMessage(refusal), [refusal]);
+
+  const leave = useLeaveScreen(async () => {
+    const text = collection.isSaving.get() ? undefined : await collection.warning();
+    if ((!text || (await confirmDiscard(text))) && collection.leave()) navigation.pop(componentId);
+  });
+  useUnsavedCheck(() => collection.isTouched);
+  usePolling(() => collection.follow(), FOLLOW_MS, !!opening.order);
+  // The till closes once the bill is paid, also if the money was sent at an earlier visit.
+  useEffect(() => {
+    const close = () => setTimeout(() => navigation.closeWithAnswer(componentId, true));
+    if (collection.isPaid.get()) close();
+    return collection.isPaid.watch(close);
+  }, [collection, componentId]);
+
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={title} onBack={leave} />
+      <ScrollView contentContainerStyle={[styles.page, isWide && styles.wide]}>
+        <View style={isWide && styles.side}>
+          {opening.about ? <Text style={styles.about}>{opening.about.join(' · ')}</Text> : null}
+          {atOnce ? (
+            <Text role="status" style={styles.atOnce}>
+              {translate._('Direkt tahsilat: ilk dokunuş hesabın tamamını alır ve kapatır.')}
+            </Text>
+          ) : null}
+          <Amounts collection={collection} />
+          {hasInfo ? <Info collection={collection} /> : null}
+        </View>
+        <View style={[styles.ways, isWide && styles.side]}>
+          {offered.map(way => (
+            <WayButton
+              key={way.id}
+              way={way}
+              rest={way.turu === 'B' || isOver ? undefined : restIn(bill, way)}
+              payer={payers[way.turu]}
+              disabled={isSaving}
+              onPress={() => void collection.press(way)}
+            />
+          ))}
+        </View>
+      </ScrollView>
+      <Change name="Para Üstü" sum={bill.change} />
+      <Change name="Bahşiş İçin Eksik" sum={bill.missing} isMissing />
+      <Problem text={problem} />
+      <View style={styles.foot}>
+        <NuvButton
+          icon="options"
+          testID="restoran-kasa-switch"
+          word="Bilgiler"
+          onPress={() => setInfo(!hasInfo)}
+        />
+        <NuvButton
+          icon="filter-remove"
+          word="Tutarları Sıfırla"
+          color={colors.ACTIONNEGATIVE}
+          disabled={isSaving}
+          onPress={collection.clear}
+        />
+        <NuvButton
+          text={translate._(isSaving ? 'Kaydediliyor ...' : 'Tahsilat Yap')}
+          testID="restoran-tahsilat-yap"
+          icon={isSaving ? undefined : 'checkmark'}
+          color={colors.ACTIONPOSITIVE}
+          disabled={isSaving}
+          style={styles.save}
+          onPress={() => void collection.save()}
+        />
+      </View>
+    </View>
+  );
+}
+
+/** What the guest gets back, or has still to give. */
+function Change({ name, sum, isMissing }: { name: string; sum: string; isMissing?: boolean }) {
+  if (!toBigOrZero(sum).gt(0)) return null;
+  return (
+    <View style={[styles.change, isMissing && styles.missing]}>
+      <Text style={styles.changeText}>{translate._(name)}</Text>
+      <Text role="status" style={styles.changeText}>
+        {inMain(sum)}
+      </Text>
+    </View>
+  );
+}
+
+function Amounts({ collection }: { collection: Collection }) {
+  const bill = useObservable(collection.bill);
+  const { prepaidSum: advances, kind, opening } = collection;
+  const showsAdvance = kind === 'table' && !opening.advance;
+  // A party can pay ahead for more than it has ordered by now.
+  const isOver = bill.isAdvance && toBigOrZero(bill.left).lt(0);
+  const total = showsAdvance ? toBigOrZero(bill.due).plus(toBigOrZero(advances)) : bill.due;
+  const rows: [string, unknown][] = [
+    ['Tutar', total],
+    ...(showsAdvance && toBigOrZero(advances).gt(0) ? ([['Ön Ödeme', advances]] as [string, unknown][]) : []),
+    ['Ödenen', bill.paid],
+  ];
+  return (
+    <View style={styles.amounts}>
+      <View style={styles.sums}>
+        {rows.map(([name, value]) => (
+          <View key={name}>
+            <Text style={styles.label}>{translate._(name)}</Text>
+            <Text style={styles.text}>{inMain(value)}</Text>
+          </View>
+        ))}
+      </View>
+      <View>
+        <Text style={styles.label}>{translate._(isOver ? 'Siparişten Fazla' : 'Kalan')}</Text>
+        <Text role="status" style={[styles.left, (isOver || toBigOrZero(bill.left).eq(0)) && styles.settled]}>
+          {`${money(isOver ? toBigOrZero(bill.left).abs() : bill.left)}\u00a0${data.anadovizadi}`}
+        </Text>
+        {!bill.isAdvance && toBigOrZero(bill.paid).gt(0) && toBigOrZero(bill.left).gt(0) ? (
+          <Text style={styles.text}>{translate._('Başka ödeme türü seçin')}</Text>
+        ) : null}
+      </View>
+    </View>
+  );
+}
+
+function WayButton({
+  way,
+  rest,
+  payer,
+  disabled,
+  onPress,
+}: {
+  way: Way;
+  rest?: string;
+  payer?: string;
+  disabled: boolean;
+  onPress: () => void;
+}) {
+  const isUsed = toBigOrZero(way.tutar).gt(0);
+  const roomy = useLabelsFitBeside();
+  return (
+    <Pressable
+      role="button"
+      testID={way.aciklama}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.way,
+        !roomy && styles.large,
+        { backgroundColor: colorOf(way) },
+        pressed && styles.pressed,
+      ]}
+    >
+      <Text numberOfLines={2} style={styles.wayName}>
+        {way.aciklama}
+      </Text>
+      {isUsed && payer ? (
+        <Text numberOfLines={2} style={styles.rest}>
+          {payer}
+        </Text>
+      ) : rest === undefined ? null : (
+        <Text style={styles.rest}>{`${translate._('Kalan')}: ${money(rest)}`}</Text>
+      )}
+      <Text style={[styles.wayAmount, isUsed && styles.used]}>{money(way.tutar)}</Text>
+    </Pressable>
+  );
+}
+
+const BILLING = [
+  ['-', '-'],
+  ['O', 'Özet'],
+  ['D', 'Detaylı'],
+] as const;
+
+function Info({ collection }: { collection: Collection }) {
+  const atOnce = useObservable(collection.atOnce);
+  const box = useObservable(collection.box);
+  const account = useObservable(collection.account);
+  const card = useObservable(collection.card);
+  const billing = useObservable(collection.billing);
+  const hasTerminal = useObservable(collection.hasTerminal);
+  const prints = useObservable(collection.prints);
+  const { house, advance } = collection.opening;
+  const hasAccounts = !advance && isYes(house.settings.tahsilattaacikhesap);
+  return (
+    <View style={styles.info}>
+      <NuvSwitch label="Direkt Tahsilat" value={atOnce} onChange={on => collection.setAtOnce(on)} />
+      {hasTerminal ? (
+        <NuvSwitch label="Pavo'ya Fiş Gönder" value={prints} onChange={on => collection.setPrints(on)} />
+      ) : null}
+      <NuvCombo
+        label="Kasa"
+        testID="restoran-tahsilat-kasa"
+        options={house.boxes}
+        value={keyText(box)}
+        onChange={key => collection.box.set(key)}
+      />
+      {hasAccounts ? (
+        <NuvLookup
+          label="Cari Kart"
+          targetscreenid="scf1100"
+          targetresultkey="unvan"
+          value={account}
+          onChange={(_, row) => collection.choose(row)}
+          onUnresolved={collection.onUnresolved('account')}
+        />
+      ) : null}
+      {!advance && appServices.userSettings().hasRight('ote.ote1060.00') ? (
+        <NuvLookup
+          label="Pos Kart"
+          targetscreenid="ote1060"
+          targetresultkey="kartno"
+          infofields={['misafiradisoyadi']}
+          value={card}
+          onChange={(_, row) => collection.card.set(row)}
+          onUnresolved={collection.onUnresolved('card')}
+        />
+      ) : null}
+      {!advance && collection.kind !== 'delivery' ? (
+        <NuvCombo
+          label="Faturala"
+          testID="restoran-tahsilat-faturala"
+          options={prints && billing !== '-' ? BILLING.slice(1) : BILLING}
+          value={billing}
+          onChange={key => collection.billing.set(key)}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  page: { padding: 8, gap: 8 },
+  wide: { flexDirection: 'row-reverse' },
+  side: { flex: 1 },
+  about: { padding: 8, fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  atOnce: {
+    padding: 10,
+    marginBottom: 8,
+    borderRadius: 8,
+    fontSize: fonts.FONTSIZETEXT,
+    fontWeight: 'bold',
+    color: colors.TEXTLIGHT,
+    backgroundColor: colors.ALERTWARNINGBACKGROUND,
+  },
+  amounts: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    columnGap: 12,
+    justifyContent: 'space-between',
+    padding: 12,
+    borderRadius: 8,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR,
+  },
+  sums: { gap: 2 },
+  label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  left: { fontSize: 28, fontWeight: 'bold', color: colors.TEXTERROR },
+  settled: { color: colors.TEXTSUCCESS },
+  info: { padding: 8, gap: 8 },
+  ways: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
+  way: {
+    flexBasis: '30%',
+    maxWidth: '33%',
+    flexGrow: 1,
+    minHeight: 88,
+    padding: 8,
+    borderRadius: 8,
+    justifyContent: 'space-between',
+  },
+  large: { flexBasis: '45%', maxWidth: '50%' },
+  pressed: { opacity: 0.6 },
+  wayName: { fontSize: 15, fontWeight: 'bold', color: colors.TEXTDARK },
+  rest: { fontSize: 12, color: colors.TEXTDARK },
+  wayAmount: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', textAlign: 'right', color: colors.TEXTDARK },
+  used: { color: '#0B5A30' },
+  change: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    padding: 12,
+    backgroundColor: colors.ALERTSUCCESSBACKGROUND,
+  },
+  missing: { backgroundColor: colors.ALERTWARNINGBACKGROUND },
+  changeText: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  foot: { flexDirection: 'row', gap: 8, padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+  save: { flex: 1, minHeight: 52 },
+});

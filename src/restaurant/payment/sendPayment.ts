@@ -1,0 +1,103 @@
+import { data } from '@/core/data';
+import { showWhileWaiting } from '@/core/infoPanel';
+import { type Key, keyNumber, keyText } from '@/core/keys';
+import { toBigOrZero } from '@/core/numbers';
+import type { CallOutcome } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
+import { large } from '@/framework/question/confirmationRules';
+import { confirmWithLines } from '@/framework/question/saveConfirmation';
+import { billOf, isSameBill } from '@/restaurant/board/boardTables';
+import type { OpenTable } from '@/restaurant/openTable/openTable';
+import { type OrderLine, sent } from '@/restaurant/order/orderLine';
+import { PATIENCE } from '@/restaurant/shared/restaurantCalls';
+import { type House, needs, prints } from '@/restaurant/shared/restaurantData';
+import { alone } from '@/restaurant/shared/runUnlessBusy';
+import type { Hall, Row } from '@/restaurant/shared/types';
+import type { Bill } from './billAmounts';
+
+interface Payment {
+  house: House;
+  hall: Hall;
+  bill: Pick<Bill, 'ways' | 'change'>;
+  /** 0: of everybody. */
+  person: number;
+  /** An order that the server knows, or else the lines of a sale over the counter. */
+  order?: { _key: Key; _key_rst_masa?: Key };
+  sale?: readonly OrderLine[];
+  isDelivery?: boolean;
+  box: Key;
+  account: Key;
+  card: Key;
+  /** O: one line, D: all lines, -: none. */
+  billing?: string;
+  advance?: boolean;
+  /** What a payment device said of the money that it took. */
+  receipt?: Row;
+}
+
+/** A bill with its money. A sale over the counter brings its lines: both are stored together or not at all. */
+export function payment({ house, hall, bill, person, order, sale = [], ...p }: Payment): Row {
+  const table = order?._key_rst_masa ?? 0;
+  const isSale = !order;
+  const hall_ = { _key_rst_masa: keyNumber(table), _key_rst_salon: hall._key };
+  return {
+    __siparisler: sale.map(sent),
+    __tahsilatlar: {
+      ...hall_,
+      _faturala: !!p.billing && p.billing !== '-',
+      ...(p.billing && p.billing !== '-' && { faturalamaturu: p.billing }),
+      _key_ote_poskarti: keyNumber(p.card),
+      _key_scf_carikart: keyNumber(p.account),
+      _key_scf_kasa: keyNumber(p.box),
+      _odemeler: bill.ways
+        .filter(way => toBigOrZero(way.tutar).gt(0))
+        .map(way => ({
+          _key_scf_odeme_plani: way._key,
+          _key_sis_doviz: way._key_sis_doviz,
+          dovizkuru: Number(way.kur),
+          turu: way.turu,
+          tutar: Number(way.tutar),
+        })),
+      paraustuyerel: Number(bill.change),
+      secilikisi: person,
+      siparisturu: 1,
+      ...(p.advance && { onodeme: true }),
+      ...p.receipt,
+    },
+    ...hall_,
+    ...(order && { _key_rst_siparis: order._key }),
+    kisisayisi: 1,
+    kullaniciyatanimlisube: data.ontanimli_sube_key,
+    siparisturu: isSale ? 'S' : p.isDelivery ? 'P' : 'M',
+    ...prints(house),
+  };
+}
+
+export const storePayment = (app: AppServices, wanted: Payment): Promise<CallOutcome> =>
+  app.callServer('rst_selfservis_ekle', { kart: payment(wanted) }, PATIENCE);
+
+/**
+ * Closes the order of a table that nobody pays for. It stays on the account that it was taken for. `title`: says that the order
+ * was another one when the waiter was asked before.
+ */
+export async function closeUnpayable(open: OpenTable, title = 'Tahsilat'): Promise<void> {
+  const { order, house, opening } = open;
+  const question = [title, 'Hesap kapatılsın mı?', 'Hesabı Kapat'] as const;
+  const isAgreed = await confirmWithLines(open.app, question, large(billOf(order)));
+  if (!isAgreed || !(await needs(house, 'till'))) return;
+  if (!(await alone(open.isBusy, () => showWhileWaiting(open.load())))) return;
+  if (!isSameBill(open.order, order)) return closeUnpayable(open, 'Bu Arada Değişmiş');
+  const bill = { ways: [], change: '0' };
+  await open.change(() =>
+    storePayment(open.app, {
+      house,
+      hall: opening.hall,
+      bill,
+      person: 0,
+      order,
+      box: house.box,
+      account: keyText(order._key_scf_carikart),
+      card: 0,
+    }),
+  );
+}

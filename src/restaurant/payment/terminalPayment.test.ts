@@ -1,0 +1,233 @@
+import { serverKind } from '@/core/backgroundData';
+import { data } from '@/core/data';
+import type { AppServices } from '@/framework/appServices';
+import { createTestServices } from '@/framework/form/testing';
+import { pendingSales } from '@/framework/payment/pendingSales';
+import { paymentTerminal } from '@/platform/paymentTerminal';
+import { storage } from '@/platform/storage';
+import { tableLine, testHall, testHouse, testTable } from '@/restaurant/shared/testing';
+import { Collection, type CollectionOpening } from './billPayment';
+
+jest.mock('@/platform/paymentTerminal', () => ({
+  paymentTerminal: { requestPayment: jest.fn(), readAnswer: jest.fn(), deleteAnswer: async () => {} },
+}));
+const sell = jest.mocked(paymentTerminal.requestPayment);
+const heard = jest.mocked(paymentTerminal.readAnswer);
+jest.spyOn(serverKind, 'ensureLoaded').mockResolvedValue(true);
+const taken = (TotalPrice: number) =>
+  JSON.stringify({ TotalPrice, Id: 'sale-1', FinancialDocuments: [{ InvoiceNo: 'PVA1', DocumentNo: 'D1' }] });
+
+const nobody = async () => undefined;
+const asked = {
+  amount: async (_: unknown, value: string) => value,
+  account: nobody,
+  card: nobody,
+  isThere: nobody,
+};
+
+test('the payment device takes the money once, however often the bill is saved', async () => {
+  for (const name of await storage.keys()) await storage.remove(name);
+  Object.assign(data, { ontanimli__key_pos_pos_tanimi: 6, ontanimli_sube_key: 1 });
+  const stored: any[] = [];
+  const lines = [tableLine('Pide', 275), tableLine('Salata', 145)];
+  const app = createTestServices({
+    server(method, args) {
+      if (method === 'pos_tanimi_getir')
+        return { state: 'done', reply: { code: 200, result: { posturu: 2008 } } };
+      if (method === 'scf_odeme_plani_getir')
+        return { state: 'done', reply: { code: 200, result: { m_kalemler: [{ odemetipi: 'K' }] } } };
+      if (method === 'rst_menu_getir')
+        return { state: 'done', reply: { code: 200, result: { __kalemler: lines } } };
+      // Nothing is open any more: what had no answer was booked.
+      if (method === 'rst_masa_siparis_listele')
+        return { state: 'done', reply: { code: 200, result: stored.length < 2 ? lines : [] } };
+      stored.push(args.kart);
+      return stored.length === 1
+        ? { state: 'refused', reply: { code: 202 }, reasons: ['Kasa kapalı.'] }
+        : { state: 'unknown' };
+    },
+  });
+  const collection = new Collection(
+    {
+      house: testHouse({}, { services: { yiyecekHizmetAck: 'Yiyecek', yiyecekHizmetKdv: '10' } }),
+      hall: testHall,
+      table: testTable(),
+      order: { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 },
+      person: 0,
+      lines,
+    },
+    app,
+    asked,
+  );
+  await collection.load();
+  expect(collection.billing.get()).toBe('-');
+  await collection.press(collection.bill.get().ways.find(way => way.turu === 'X')!);
+  sell.mockResolvedValue(taken(420));
+  expect(await collection.save()).toBe(false);
+  expect(await collection.warning()).toContain('Bu faturanın ödemesi cihazda alındı: 420,00');
+  expect(await collection.save()).toBe(true);
+  expect(sell).toHaveBeenCalledTimes(1);
+  expect(JSON.parse(sell.mock.calls[0]![2])).toMatchObject({
+    TotalPrice: 420,
+    PaymentInformations: [{ Mediator: 2, Amount: 420 }],
+  });
+  expect(stored[1].__tahsilatlar).toMatchObject({ belgeno2: 'PVA1', uuid: 'sale-1' });
+  expect(await storage.keys()).toEqual([]);
+});
+
+interface Till {
+  misses?: number;
+  /** So often the server refuses the payment. */
+  refuses?: number;
+  answers?: Record<string, string>;
+}
+
+/** A table that owes 275, and a waiter whose payment device the server names after `misses` lost answers. */
+function table({ misses = 0, answers, refuses = 0, ...more }: Partial<CollectionOpening> & Till = {}) {
+  let lost = misses;
+  let refusals = refuses;
+  const lines = [...(more.lines ?? [tableLine('Pide', 275)])];
+  const stored: any[] = [];
+  const world = createTestServices({
+    answers,
+    server(method, args) {
+      const results: Record<string, unknown> = {
+        pos_tanimi_getir: { posturu: 2008 },
+        scf_odeme_plani_getir: { m_kalemler: [{ odemetipi: 'K' }] },
+        rst_menu_getir: { __kalemler: lines },
+      };
+      if (method === 'pos_tanimi_getir' && lost-- > 0) return { state: 'unknown' };
+      if (method === 'rst_selfservis_ekle' && refusals-- > 0)
+        return { state: 'refused', reply: { code: 202 }, reasons: ['Kasa kapalı.'] };
+      if (method === 'rst_selfservis_ekle') stored.push(args.kart);
+      return { state: 'done', reply: { code: 200, result: results[method] } };
+    },
+  });
+  const callServer = (async (method, ...args) => {
+    // Later than the cashier has entered the card.
+    if (method === 'pos_tanimi_getir') await new Promise(resolve => setTimeout(resolve, 5));
+    return world.callServer(method, ...args);
+  }) as AppServices['callServer'];
+  const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 };
+  const opening = {
+    house: testHouse(),
+    hall: testHall,
+    table: testTable(),
+    order,
+    person: 0,
+    ...more,
+    lines,
+  };
+  const collection = new Collection(opening, { ...world, callServer }, asked);
+  const press = (kind: string) =>
+    collection.press(collection.bill.get().ways.find(way => way.turu === kind)!);
+  return { collection, press, stored, lines, asked: world.questionTitles, questions: world.questionTexts };
+}
+
+describe('a device', () => {
+  beforeEach(async () => {
+    for (const name of await storage.keys()) await storage.remove(name);
+    Object.assign(data, { ontanimli__key_pos_pos_tanimi: 6, ontanimli_sube_key: 1 });
+    sell.mockReset().mockResolvedValue(taken(275));
+    heard.mockReset().mockResolvedValue(undefined);
+  });
+
+  describe.each([
+    ['in two steps', undefined],
+    ['directly', true as const],
+  ])('paid %s', (_name, atOnce) => {
+    test.each<[device: string, misses: number, way: string, charged: number, booked: number]>([
+      ['comes late', 0, 'X', 1, 1],
+      ['comes late, and the guest pays in cash', 0, 'P', 0, 1],
+      ['comes at the second try', 1, 'X', 1, 1],
+      ['never comes', 9, 'X', 0, 0],
+      ['never comes, and the guest pays in cash', 9, 'P', 0, 1],
+    ])(
+      'a card is booked once the device has charged it: what the server says of the device %s',
+      async (...of) => {
+        const [, misses, kind, charged, booked] = of;
+        const { collection, press, stored } = table({ misses, atOnce });
+        void collection.load();
+        await press(kind);
+        const isPaid = collection.isPaid.get() || (await collection.save());
+        expect([isPaid, sell.mock.calls.length, stored.length]).toEqual([booked > 0, charged, booked]);
+      },
+    );
+  });
+
+  test.each([
+    ['while it takes the money', 0],
+    ['before a refused payment is sent again', 1],
+  ])('leaves a tea that is ordered %s to be paid in any way', async (_, refuses) => {
+    const { collection, press, stored, lines, questions } = table({ refuses });
+    const orders = () => void lines.push(tableLine('Çay', 25));
+    sell.mockImplementation(async () => {
+      if (!refuses) orders();
+      return taken(275);
+    });
+    await collection.load();
+    await press('X');
+    if (refuses) expect(await collection.save()).toBe(false);
+    if (refuses) orders();
+    expect([await collection.save(), sell.mock.calls.length]).toEqual([true, 1]);
+    expect(stored).toMatchObject([
+      { __tahsilatlar: { onodeme: true, belgeno2: 'PVA1', _odemeler: [{ turu: 'X', tutar: 275 }] } },
+    ]);
+    expect(questions).toEqual([expect.stringMatching(/275,00 TL\n.*Kalan: 25,00 TL$/)]);
+    // What the device took is settled: the tea is paid in cash, or there once more.
+    for (const kind of ['P', 'X']) {
+      const rest = table({ lines: [tableLine('Çay', 25)] });
+      sell.mockResolvedValue(taken(25));
+      await rest.collection.load();
+      rest.collection.setPrints(kind === 'X');
+      await rest.press(kind);
+      expect([await rest.collection.save(), rest.asked]).toEqual([true, []]);
+    }
+  });
+
+  test('takes lira for a plan in dollars', async () => {
+    const house = testHouse();
+    house.plans = [{ ...house.plans[0]!, _key_sis_doviz: 2, kur: '40' }];
+    const { collection, press } = table({ house });
+    await collection.load();
+    await press('X');
+    expect(await collection.save()).toBe(true);
+    expect(JSON.parse(sell.mock.calls[0]![2]).PaymentInformations).toEqual([{ Mediator: 2, Amount: 275 }]);
+  });
+
+  test('doesn’t charge a card that was charged elsewhere, when the waiter comes back to the bill', async () => {
+    const { collection, press } = table();
+    await collection.load();
+    collection.setPrints(false);
+    await press('X');
+    // He has left the till, and the payment was refused.
+    await collection.load();
+    expect([await collection.save(), sell.mock.calls.length]).toEqual([true, 0]);
+  });
+
+  test.each([
+    ['Vazgeç', false, 1],
+    ['Devam Et', true, 0],
+  ])(
+    'took the money while the app was killed: the guest only pays in cash after "%s"',
+    async (answer, isPaid, left) => {
+      sell.mockReturnValue(new Promise(() => {}));
+      const before = table();
+      await before.collection.load();
+      await before.press('X');
+      void before.collection.save();
+      await jest.requireActual('timers/promises').setTimeout(20);
+      heard.mockResolvedValue(taken(275));
+      const { collection, press, stored, ...world } = table({ answers: { 'Ödeme Cihazı': answer } });
+      await collection.load();
+      collection.setPrints(false);
+      await press('P');
+      expect([await collection.save(), world.asked, stored.length]).toEqual([
+        isPaid,
+        ['Ödeme Cihazı'],
+        Number(isPaid),
+      ]);
+      expect(await pendingSales.list()).toHaveLength(left);
+    },
+  );
+});

@@ -1,0 +1,162 @@
+import { type Key, keyText } from '@/core/keys';
+import { type Big, toBigOrZero } from '@/core/numbers';
+import type { PaymentPlan } from '@/core/records/accounts';
+import type { TableOrderLine } from '@/core/records/restaurant';
+import type { Decimal, Linked } from '@/core/records/values';
+import { translate } from '@/core/translate';
+import { resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
+import { isPaymentFor, pendingSales } from '@/framework/payment/pendingSales';
+import {
+  createSaleRequest,
+  type PlanPayment,
+  parseSaleAnswer,
+  paymentTypeCode,
+} from '@/framework/payment/saleRequest';
+import { describeTakenPayment, takePayment } from '@/framework/payment/takePayment';
+import { sumOf } from '@/restaurant/shared/amounts';
+import type { Services } from '@/restaurant/shared/restaurantData';
+import type { Row } from '@/restaurant/shared/types';
+import type { Bill, Way } from './billAmounts';
+
+/** A line of a bill: of a stored order, or of a sale over the counter that isn't stored yet. */
+export interface BillLine {
+  _key?: Key;
+  kalemturu?: TableOrderLine['kalemturu'];
+  yiyecekicecek?: string;
+  /** Name of the dish in a stored line; `stokaciklamasi` in one that isn't stored yet. */
+  stokadi?: string;
+  stokaciklamasi?: string;
+  miktar?: Decimal;
+  kdv?: Decimal;
+  tutari: Decimal;
+  _key_rst_kampanya?: Key | Linked;
+}
+
+interface Paid {
+  /** Tells this bill from others: a second try must find what the device has taken already. */
+  id: string;
+  bill: Bill;
+  lines: readonly BillLine[];
+  /** O: food, drinks and cover in one line each; else every dish. */
+  billing: string;
+  services: Services;
+}
+
+const item = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: unknown = 1): Row => ({
+  _key_kalemturu: { aciklama },
+  kdv,
+  miktar,
+  birimfiyati: tutari.div(toBigOrZero(miktar).eq(0) ? 1 : toBigOrZero(miktar)).toFixed(),
+  dovizkuru: 1,
+  tutari: tutari.toFixed(2),
+});
+
+/** The services under which a bill is booked, and what they are called where the company has no card for one. */
+const ROLES = { yiyecek: 'Yiyecek', icecek: 'İçecek', kuver: 'Küver' };
+type Role = keyof typeof ROLES;
+const roleOf = ({ kalemturu, yiyecekicecek }: BillLine): Role =>
+  kalemturu === 'K' ? 'kuver' : yiyecekicecek === 'I' ? 'icecek' : 'yiyecek';
+
+/** A line's own VAT, else that of its service. Undefined where the company has set neither: nothing is sold without. */
+const taxOf = (line: BillLine, services: Services): string | undefined => {
+  const rate = [line.kdv, services[`${roleOf(line)}HizmetKdv`]].find(one => toBigOrZero(one).gt(0));
+  return rate && toBigOrZero(rate).toFixed();
+};
+
+/** What the device takes: it knows lira only. */
+const plansOf = ({ ways }: Bill): { way: Way; tutari: string }[] =>
+  ways
+    .filter(way => way.turu === 'X' && toBigOrZero(way.tutar).gt(0))
+    .map(way => ({ way, tutari: toBigOrZero(way.tutar).times(toBigOrZero(way.kur)).toFixed(2) }));
+
+const soldOf = (lines: readonly BillLine[]) => lines.filter(line => toBigOrZero(line.tutari).gt(0));
+
+/** The bill as a payment device takes it: the dishes, less discounts and what was paid in advance. */
+function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: Key } {
+  const sold = soldOf(lines);
+  const sums = Map.groupBy(sold, line => [roleOf(line), taxOf(line, services)].join());
+  const m_kalemler =
+    billing === 'O'
+      ? [...sums.values()].map(own => {
+          const role = roleOf(own[0]!);
+          return item(services[`${role}HizmetAck`] ?? ROLES[role], taxOf(own[0]!, services), sumOf(own));
+        })
+      : sold.map(line =>
+          item(
+            line.stokadi ?? line.stokaciklamasi,
+            taxOf(line, services),
+            toBigOrZero(line.tutari),
+            line.miktar,
+          ),
+        );
+  return {
+    _key: id,
+    net: sumOf(plansOf(bill)).toFixed(2),
+    m_kalemler,
+    // A guest without a name.
+    _key_scf_carikart: { tckimlikno: '11111111111' },
+  };
+}
+
+/** Has the payment device take the money, once, and answers its receipt. Undefined: the bill can't be closed now. */
+export async function takeReceipt(app: AppServices, paid: Paid): Promise<Row | undefined> {
+  const untaxed = soldOf(paid.lines).find(line => !taxOf(line, paid.services));
+  if (untaxed) {
+    const text = `${untaxed.stokadi ?? untaxed.stokaciklamasi}: ${translate._('KDV oranı tanımlı değil, fiş kesilemez.')}`;
+    await app.askUser('Hata', text, ['Tamam'], 'Information');
+    return undefined;
+  }
+  const document = receiptOf(paid);
+  const said: Row = {};
+  const session = {
+    document,
+    changeHeader: async (field: string, value: unknown) => {
+      said[field] = value;
+      return { state: 'done' as const, reply: { code: 200 } };
+    },
+  };
+  const message = async () => {
+    const payments: PlanPayment[] = [];
+    for (const { way, tutari } of plansOf(paid.bill)) {
+      const plan = await readPlan(app, way._key);
+      if (!plan || paymentTypeCode(plan) === 'refused') {
+        const why = plan
+          ? 'Yemek Kartı Multinet ya da Metropol olmalıdır!'
+          : 'Ödeme planı okunamadı, ödeme başlatılmadı.';
+        await app.askUser('Hata', why, ['Tamam'], 'Information');
+        return undefined;
+      }
+      payments.push({ plan, amount: tutari });
+    }
+    return createSaleRequest(document, {}, payments);
+  };
+  const uuid = await takePayment({ ...app, session }, message);
+  return uuid === undefined ? undefined : { ...said, uuid };
+}
+
+async function readPlan(app: AppServices, key: Key): Promise<PaymentPlan | undefined> {
+  return resultOf(await app.callServer('scf_odeme_plani_getir', { key: keyText(key), params: '' }));
+}
+
+/** What the device was asked for, and hasn't refused, for a bill that isn't closed yet. */
+export async function takenFor(id: string): Promise<string | undefined> {
+  const sale = (await pendingSales.list()).find(one => isPaymentFor(one, { _key: id }));
+  return sale && String(parseSaleAnswer(sale.answer)?.TotalPrice ?? sale.total);
+}
+
+const ONCE =
+  '"Pavo\'ya Fiş Gönder" açıkken tahsil ederseniz müşteriden yeniden para alınmaz. Cihazdaki ödeme iptal edildiyse devam edin.';
+
+/** Whether a bill may be paid without the device. Where that has its money already, the guest would pay twice. */
+export async function mayPayOtherwise({ askUser }: AppServices, id: string): Promise<boolean> {
+  const taken = await describeTakenPayment({ _key: id });
+  if (!taken) return true;
+  const text = `${taken}\n${translate._(ONCE)}`;
+  if ((await askUser('Ödeme Cihazı', text, ['Vazgeç', 'Devam Et'], 'Warning')) !== 'Devam Et') return false;
+  await dropReceipt(id);
+  return true;
+}
+
+/** Forgets what the payment device took for a bill, once the bill is closed. */
+export const dropReceipt = (id: string): Promise<void> => pendingSales.deletePaymentsFor({ _key: id });

@@ -1,0 +1,22 @@
+import { userRecord } from '@/core/backgroundData';
+import { data } from '@/core/data';
+import { infoPanel } from '@/core/infoPanel';
+import { keyText, sameKey } from '@/core/keys';
+import { pickOption } from '@/ui/dialogs/dialogs';
+import type { Option } from '@/ui/fields/options';
+import type { PrinterClient } from './restaurantData';
+
+export async function askPrinter(now?: PrinterClient): Promise<PrinterClient | undefined> {
+  if (!(await userRecord.ensureLoaded())) {
+    infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
+    return undefined;
+  }
+  const users = data.kullaniciList;
+  const key = await pickOption({
+    title: 'Yazıcı İstemcisi',
+    options: users.map((user): Option<string> => [keyText(user._key), user.kullaniciadi]),
+    value: keyText(now?._key),
+  });
+  const user = users.find(one => sameKey(one._key, key));
+  return user && { _key: user._key, name: user.kullaniciadi };
+}
