@@ -7,7 +7,7 @@ import { give, offerStarts, START, serverOrder } from '@/dealers/orders';
 import { documentSession } from '@/documents/documentSession';
 import { lineEditor } from '@/documents/lines/lineEditor';
 import { type DocumentProps, OpenDocument } from '@/documents/page/openDocument';
-import { type EDocumentAction, isSent, runAction } from '@/edocuments/operations';
+import { type EDocumentAction, isSent, runAction } from '@/edocuments/eDocumentAction';
 import type { AppServices } from '@/framework/appServices';
 import {
   call,

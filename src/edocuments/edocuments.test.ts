@@ -3,15 +3,15 @@ import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
 import { allowedActions } from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition, Row } from '@/framework/list/types';
-import { acceptParams, rejectParams } from './answers';
-import { stateBackground } from './boxes';
-import { describeCredit } from './credit';
-import { ReceivedEInvoiceList } from './Efa1010';
-import { SentEInvoiceList } from './Efa1030';
-import { EArchiveInvoiceList } from './Efa2000';
-import { SentEDispatchNoteList } from './Efa3000';
-import { type EDocumentAction, isSent, runAction } from './operations';
-import { addressChoices, type DeliveryAddresses, resendParams } from './resend';
+import { acceptParams, rejectParams } from './answerParams';
+import { describeCredit } from './creditHeader';
+import { EArchiveInvoiceList } from './eArchiveInvoiceList';
+import { type EDocumentAction, isSent, runAction } from './eDocumentAction';
+import { stateBackground } from './listParts';
+import { ReceivedEInvoiceList } from './receivedEInvoiceList';
+import { addressChoices, type DeliveryAddresses, resendParams } from './resendParams';
+import { SentEDispatchNoteList } from './sentEDispatchNoteList';
+import { SentEInvoiceList } from './sentEInvoiceList';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({

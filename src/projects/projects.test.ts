@@ -9,8 +9,8 @@ import {
 } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
-import { ProjectDistributionForm, ProjectDistributionLineForm } from './Prj2001';
-import { ProjectSlipForm } from './Prj3001';
+import { ProjectDistributionForm, ProjectDistributionLineForm } from './projectDistributionForm';
+import { ProjectSlipForm } from './projectSlipForm';
 
 const [HARBOUR, INLAND] = [11, 12];
 const depots = [5, 6, 7].map(_key => ({ _key, depoadi: `Depo ${_key}` }));

@@ -1,15 +1,16 @@
 import type { ScreenTable } from '@/core/screenRegistry';
 
 export const screens: ScreenTable = {
-  Prj1000: () => import('./Prj1000').then(m => m.ProjectList),
-  Prj1000Functional: () => import('./Prj1000').then(m => m.ProjectList.functional),
-  Prj1001: () => import('./Prj1001').then(m => m.ProjectForm),
-  Prj1010: () => import('./Prj1010').then(m => m.ProjectMovementList),
-  Prj2000: () => import('./Prj2000').then(m => m.ProjectDistributionList),
-  Prj2000Functional: () => import('./Prj2000').then(m => m.ProjectDistributionList.functional),
-  Prj2001: () => import('./Prj2001').then(m => m.ProjectDistributionForm),
-  Prj2001Kalemler: () => import('./Prj2001').then(m => m.ProjectDistributionLineForm),
-  Prj3000: () => import('./Prj3000').then(m => m.ProjectSlipList),
-  Prj3000Functional: () => import('./Prj3000').then(m => m.ProjectSlipList.functional),
-  Prj3001: () => import('./Prj3001').then(m => m.ProjectSlipForm),
+  Prj1000: () => import('./projectList').then(m => m.ProjectList),
+  Prj1000Functional: () => import('./projectList').then(m => m.ProjectList.functional),
+  Prj1001: () => import('./projectForm').then(m => m.ProjectForm),
+  Prj1010: () => import('./projectMovementList').then(m => m.ProjectMovementList),
+  Prj2000: () => import('./projectDistributionList').then(m => m.ProjectDistributionList),
+  Prj2000Functional: () =>
+    import('./projectDistributionList').then(m => m.ProjectDistributionList.functional),
+  Prj2001: () => import('./projectDistributionForm').then(m => m.ProjectDistributionForm),
+  Prj2001Kalemler: () => import('./projectDistributionForm').then(m => m.ProjectDistributionLineForm),
+  Prj3000: () => import('./projectSlipList').then(m => m.ProjectSlipList),
+  Prj3000Functional: () => import('./projectSlipList').then(m => m.ProjectSlipList.functional),
+  Prj3001: () => import('./projectSlipForm').then(m => m.ProjectSlipForm),
 };

@@ -2,7 +2,7 @@ import type { ProjectDistributionRow } from '@/core/records/projects';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
-import { codeAndNameRow } from './Prj1000';
+import { codeAndNameRow } from './projectList';
 
 export const ProjectDistributionList = defineList<ProjectDistributionRow>({
   code: 'Prj2000',

@@ -14,7 +14,7 @@ import { type DocumentPdf, fetchAndShowPdf } from '@/framework/records/documentP
 import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { showWarningDialog } from '@/ui/dialogs/dialogs';
-import { hasDeliveryFailed } from './resend';
+import { hasDeliveryFailed } from './resendParams';
 
 /** What the boxes of electronic documents have in common. */
 

@@ -12,7 +12,7 @@ import { ONLY_USER_KNOWS } from '@/framework/sending/findSentRecord';
 import { PendingRequests } from '@/framework/sending/pendingRequests';
 import { type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
-import { refreshCredit } from './credit';
+import { refreshCredit } from './creditHeader';
 
 /** Where a document stands until something is done to it. */
 export interface DocumentQuery {

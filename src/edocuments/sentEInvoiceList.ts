@@ -5,6 +5,8 @@ import type { EInvoiceRow } from '@/core/records/edocuments';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, openMenuOnTap } from '@/framework/list/standardActions';
 import type { Condition } from '@/framework/list/types';
+import { creditHeader } from './creditHeader';
+import { eDocumentAction, isSent } from './eDocumentAction';
 import {
   archivedOptionFor,
   eDocumentRow,
@@ -12,10 +14,8 @@ import {
   invoicePdfAction,
   linkedInvoiceForm,
   viewLinkedAction,
-} from './boxes';
-import { creditHeader } from './credit';
-import { eDocumentAction, isSent } from './operations';
-import { hasDeliveryFailed, resendParams } from './resend';
+} from './listParts';
+import { hasDeliveryFailed, resendParams } from './resendParams';
 
 const METHOD = 'efa_efatura_listele';
 const SALES_KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 10'];

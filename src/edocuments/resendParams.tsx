@@ -12,7 +12,7 @@ import type { Params } from '@/framework/list/types';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
-import { describeEDocument } from './operations';
+import { describeEDocument } from './eDocumentAction';
 
 /** Envelopes that are on their way or have arrived. All others came back, and their document may go out again. */
 const STATES_WITHOUT_FAILURE = ['', 'UNKN', '1000', '1100', '1200', '1210', '1220', '1300', '1163'];

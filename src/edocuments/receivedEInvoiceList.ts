@@ -6,17 +6,17 @@ import { designAction } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { acceptParams, acceptQuestion, rejectParams } from './answers';
+import { acceptParams, acceptQuestion, rejectParams } from './answerParams';
+import { creditHeader } from './creditHeader';
+import { eDocumentAction } from './eDocumentAction';
 import {
   archivedOptionFor,
   invoicePdfAction,
   linkedInvoiceForm,
   stateBackground,
   viewLinkedAction,
-} from './boxes';
-import { creditHeader } from './credit';
-import { archiveInvoiceAction } from './Efa1030';
-import { eDocumentAction } from './operations';
+} from './listParts';
+import { archiveInvoiceAction } from './sentEInvoiceList';
 
 const METHOD = 'efa_efatura_listele';
 const VIEW_RIGHT = 'efa.efa1000.01';

@@ -7,7 +7,7 @@ import { valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { validityDates } from './Prj1001';
+import { validityDates } from './projectForm';
 
 const LINES = 'm_kalemler';
 const [BRANCHES, WAREHOUSES] = ['_key_sis_sube_list', '_key_sis_depo_list'];

@@ -1,7 +1,7 @@
 import type { AnyElectronicDocumentRow } from '@/core/records/edocuments';
 import type { AppServices } from '@/framework/appServices';
 import type { Params } from '@/framework/list/types';
-import { describeEDocument } from './operations';
+import { describeEDocument } from './eDocumentAction';
 
 const isWaitingForAnswer = ({ durum }: AnyElectronicDocumentRow): boolean =>
   ['6', 'H'].includes(String(durum));

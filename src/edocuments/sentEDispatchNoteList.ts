@@ -5,6 +5,8 @@ import type { EDispatchNoteRow } from '@/core/records/edocuments';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, openMenuOnTap } from '@/framework/list/standardActions';
 import type { Condition } from '@/framework/list/types';
+import { creditHeader } from './creditHeader';
+import { type EDocumentAction, eDocumentAction, isSent } from './eDocumentAction';
 import {
   archivedOption,
   dispatchNotePdfAction,
@@ -12,10 +14,8 @@ import {
   inquiryParams,
   linkedDispatchNoteForm,
   viewLinkedAction,
-} from './boxes';
-import { creditHeader } from './credit';
-import { type EDocumentAction, eDocumentAction, isSent } from './operations';
-import { hasDeliveryFailed, resendParams } from './resend';
+} from './listParts';
+import { hasDeliveryFailed, resendParams } from './resendParams';
 
 const METHOD = 'efa_eirsaliye_listele';
 const SALES_KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 13'];

@@ -1,17 +1,17 @@
 import type { EDispatchNoteRow } from '@/core/records/edocuments';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
-import { acceptParams, acceptQuestion, rejectParams } from './answers';
+import { acceptParams, acceptQuestion, rejectParams } from './answerParams';
+import { creditHeader } from './creditHeader';
+import { eDocumentAction } from './eDocumentAction';
 import {
   archivedOption,
   dispatchNotePdfAction,
   eDocumentRow,
   linkedDispatchNoteForm,
   viewLinkedAction,
-} from './boxes';
-import { creditHeader } from './credit';
-import { archiveDispatchNoteAction } from './Efa3000';
-import { eDocumentAction } from './operations';
+} from './listParts';
+import { archiveDispatchNoteAction } from './sentEDispatchNoteList';
 
 const METHOD = 'efa_eirsaliye_listele';
 const VIEW_RIGHT = 'efa.efa3010.01';

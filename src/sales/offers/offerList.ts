@@ -20,7 +20,7 @@ import {
 } from '@/framework/records/menuActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { approvalRefusal, hasExpiredInEarlierYear, offerToInvoice, offerToOrder } from './rules';
+import { approvalRefusal, hasExpiredInEarlierYear, offerToInvoice, offerToOrder } from './offerRules';
 
 export const OfferList = defineList<OfferRow>({
   code: 'Scf2500',

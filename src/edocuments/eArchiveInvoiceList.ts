@@ -2,15 +2,15 @@ import type { EArchiveInvoiceRow } from '@/core/records/edocuments';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import type { Condition } from '@/framework/list/types';
+import { creditHeader } from './creditHeader';
+import { eDocumentAction } from './eDocumentAction';
 import {
   archivedOptionFor,
   eDocumentRow,
   invoicePdfAction,
   linkedInvoiceForm,
   viewLinkedAction,
-} from './boxes';
-import { creditHeader } from './credit';
-import { eDocumentAction } from './operations';
+} from './listParts';
 
 const METHOD = 'efa_earsiv_listele';
 const VIEW_RIGHT = 'efa.efa2000.08';

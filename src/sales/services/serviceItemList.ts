@@ -9,7 +9,7 @@ import {
   standardRights,
 } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { MOVEMENTS_RIGHT, serviceParameter, uninvoicedDispatchNotesOption } from './service';
+import { MOVEMENTS_RIGHT, serviceParameter, uninvoicedDispatchNotesOption } from './serviceParts';
 
 const BACKGROUND_BY_KIND: Record<string, string> = { V: '#FFE4E4', A: '#E8FDE9' };
 

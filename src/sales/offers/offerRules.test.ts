@@ -2,7 +2,7 @@ import type { OfferRow } from '@/core/records/documents';
 import { askUserWith } from '@/framework/form/testing';
 import type { Row } from '@/framework/list/types';
 import { askNewKind } from '@/framework/records/documentConversion';
-import { hasExpiredInEarlierYear, offerToInvoice, offerToOrder } from './rules';
+import { hasExpiredInEarlierYear, offerToInvoice, offerToOrder } from './offerRules';
 
 const given: Row = {
   turu: 1,

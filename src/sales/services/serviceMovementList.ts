@@ -7,7 +7,7 @@ import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framew
 import type { ListContext } from '@/framework/list/types';
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { serviceParameter, uninvoicedDispatchNotesOption } from './service';
+import { serviceParameter, uninvoicedDispatchNotesOption } from './serviceParts';
 
 const openedService = ({
   screenParams,
