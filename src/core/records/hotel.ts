@@ -451,6 +451,12 @@ export interface Guest {
   tckimlikno: string;
   /** Father's name. */
   babaadi: string;
+  /** Date of birth. */
+  dogumtarihi?: Day;
+  /** Sex. E: male, K: female. */
+  cinsiyet?: 'E' | 'K';
+  /** Nationality. */
+  _key_sis_uyruk?: Linked;
   /** Description. */
   aciklama: string;
   /** First line of the address. */

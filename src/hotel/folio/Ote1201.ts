@@ -36,7 +36,9 @@ import { branches, currencyLooks, homeCurrency, IN_LIRA, isFixed, openedStay } f
 import { addRights } from './Ote1200';
 
 /** A charge or payment, with a text about the stay that only the form shows. */
-type FolioForm = FolioEntry & { misafirAciklama?: string };
+interface FolioForm extends FolioEntry {
+  misafirAciklama?: string;
+}
 
 const BOX = 'kasa_key_scf_kasa';
 

@@ -1,5 +1,5 @@
 import { formatNumber, toBigOrZero } from '@/core/numbers';
-import type { VirtualRoomSlip, VirtualRoomSlipRow } from '@/core/records/hotel';
+import type { ReservationRow, VirtualRoomSlip, VirtualRoomSlipRow } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
@@ -66,7 +66,7 @@ export const Ote1081 = defineForm<VirtualRoomSlip>({
     {
       // It began with the days of the stay that it was opened for: they go with it.
       on: '_key_ote_rezervasyonkarti',
-      run(form, _, { row }) {
+      run(form, _, { row }: { row?: Partial<ReservationRow> }) {
         const isTheirs =
           form.screenParams.baslangictarihi &&
           !form.lastSetByUser('baslangictarihi', 'bitistarihi', 'geceleme');

@@ -5,6 +5,7 @@ import type {
   HotelDepartment,
   HotelNote,
   HotelNoteRow,
+  ReservationRow,
 } from '@/core/records/hotel';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
@@ -94,7 +95,7 @@ export const Ote1701 = defineForm<HotelNote>({
     skipRuleIf(startOnHotelDay('tarih'), isCopyOfFutureRecord),
     {
       on: '_key_ote_rezervasyonkarti',
-      run: (_form, _io, { row }) =>
+      run: (_form, _app, { row }: { row?: Partial<ReservationRow> }) =>
         row && {
           set: {
             _key_ote_oda: hasKey(row._key_ote_oda) ? { _key: row._key_ote_oda, odano: row.odano } : null,

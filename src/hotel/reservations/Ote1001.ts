@@ -2,7 +2,13 @@ import { formatDay } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
-import type { NightPrice, Reservation, ReservationGuest, ReservationRow } from '@/core/records/hotel';
+import type {
+  GuestRow,
+  NightPrice,
+  Reservation,
+  ReservationGuest,
+  ReservationRow,
+} from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -35,7 +41,9 @@ import {
 } from './price';
 
 /** A reservation with the price that its form shows. */
-type ReservationForm = Reservation & Partial<StayPrice>;
+interface ReservationForm
+  extends Reservation,
+    Partial<Pick<StayPrice, 'hesaplananToplam' | 'hesaplananToplamDoviz'>> {}
 
 /** Where the page of prices gets its two totals. */
 const TOTALS_AT = 25;
@@ -307,7 +315,7 @@ export const Ote1001Misafirler = defineLineForm<ReservationGuest, ReservationFor
     {
       // Whoever was here before has a card. What it doesn't say isn't what that of another guest has said.
       on: '_key_ote_misafirkarti',
-      run(form, _, { row }) {
+      run(form, _, { row }: { row?: Partial<GuestRow> }) {
         if (!row) return undefined;
         const { _key_ote_misafirkarti: card, ...typed } = form.record;
         const unsaid: FormValues<ReservationGuest> = {

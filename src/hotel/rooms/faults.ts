@@ -89,11 +89,13 @@ export const Ote3201 = defineForm<RoomFault>({
   }),
   fieldStates: ({ values }) => lockedWhen('cozumtarihi cozumsaati cozenpersonel', values.durum !== 'Ç'),
   // What broke again waits to be mended again.
-  rules: [reportedAnew('tarih', 'saat', () => ({ bildiren: data.user_name, durum: 'B' }))],
+  rules: [reportedAnew<RoomFault>('tarih', 'saat', () => ({ bildiren: data.user_name, durum: 'B' }))],
 });
 
 /** A fault in several rooms; a stored one is about one of them. */
-type FaultInRooms = Omit<RoomFault, '_key_ote_oda'> & { _key_ote_oda: Linked<Room> | Linked<Room>[] };
+interface FaultInRooms extends Omit<RoomFault, '_key_ote_oda'> {
+  _key_ote_oda: Linked<Room> | Linked<Room>[];
+}
 
 /** The same fault in many rooms: one form, a record for each. */
 export const Ote3201Toplu = defineForm<FaultInRooms>({

@@ -66,7 +66,7 @@ export const Ote3101 = defineForm<LostItem>({
   }),
   // Only its source was handed back.
   rules: [
-    reportedAnew('bildirimtarihi', 'bildirimsaati', ({ values }) =>
+    reportedAnew<LostItem>('bildirimtarihi', 'bildirimsaati', ({ values }) =>
       keyOf(values.durum) === 'T' ? { durum: 'B' } : {},
     ),
   ],
