@@ -1,7 +1,8 @@
 // Finds mistakes with the server's records (src/core/records) that the compiler lets pass:
 // - `===` between keys, which can be written as number and as text
 // - `+` or `<` between decimal numbers, which are texts
-// - a misspelt field in an object that a function returns, such as `({ set: { acikalma: 'x' } })`
+// - a misspelt field in an object that a function returns, such as `({ set: { acikalma: 'x' } })`, or in
+//   `...statesFor('tarih sat', {…})`
 import { type Node, type SourceFile, SyntaxKind } from 'typescript/ast';
 import { API } from 'typescript/sync';
 
@@ -21,6 +22,19 @@ interface Operation {
   right: Node;
 }
 const operations: Operation[] = [];
+/** Returns the names in `...statesFor('tarih saat', {…})`, also where that stands behind a condition. */
+function namesInStatesFor(spread: any): string[] {
+  const names: string[] = [];
+  const visit = (node: any): void => {
+    if (node.kind === SyntaxKind.CallExpression && /^(statesFor|lockedWhen)$/.test(node.expression.text)) {
+      const [text] = node.arguments;
+      if (text.kind === SyntaxKind.StringLiteral) names.push(...text.text.split(' '));
+    }
+    if (node.kind !== SyntaxKind.ObjectLiteralExpression) node.forEachChild(visit);
+  };
+  visit(spread);
+  return names;
+}
 const objects: { file: SourceFile; node: any; names: string[] }[] = [];
 for (const fileName of program.getRootFileNames()) {
   const file = program.getSourceFile(fileName)!;
@@ -31,10 +45,11 @@ for (const fileName of program.getRootFileNames()) {
         operations.push({ file, operator, left: node.left, right: node.right });
     }
     if (node.kind === SyntaxKind.ObjectLiteralExpression) {
-      const names = node.properties
-        .map((one: any) => one.name?.text ?? '')
-        .filter((name: string) => /^_?[a-z][a-z\d_]+$/.test(name));
-      if (names.length) objects.push({ file, node, names });
+      const names = node.properties.flatMap((one: any) =>
+        one.kind === SyntaxKind.SpreadAssignment ? namesInStatesFor(one) : (one.name?.text ?? ''),
+      );
+      const fieldNames = names.filter((name: string) => /^_?[a-z][a-z\d_]+$/.test(name));
+      if (fieldNames.length) objects.push({ file, node, names: fieldNames });
     }
     node.forEachChild(visit);
   };

@@ -4,7 +4,7 @@ import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { formatInMainCurrency, integerPart, sumField, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import type { AccountRow } from '@/core/records/accounts';
-import type { Cheque, ChequeSlip } from '@/core/records/bank';
+import type { BankBranch, Cheque, ChequeSlip } from '@/core/records/bank';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import { createLinesPatch, updateLinesWithDate } from '@/framework/form/dateChange';
@@ -141,7 +141,8 @@ async function fetchRateOnSlipDate(
  */
 const updateLinesWithAccount: FieldRule<ChequeSlip> = {
   on: '_key_kodu',
-  run(form, app, { row }) {
+  run(form, app, change) {
+    const row = change.row as AccountRow | undefined;
     if (!row) return undefined;
     const accountBefore = accountOf(form);
     const currency = keyText(keyOf(row._key_sis_doviz));
@@ -304,7 +305,8 @@ export const ChequeSlipLineForm = defineLineForm<Cheque, ChequeSlip>({
     accountRateRule({ day: slipDateOf }),
     {
       on: 'bankaadi',
-      run(form, _, { value, row }) {
+      run(form, _, { value, ...change }) {
+        const row = change.row as BankBranch | undefined;
         if (!row) return undefined;
         // Account number and IBAN that were taken over from the cheque before belong to that one's bank.
         const lineBefore = otherLinesOf(form).at(-1) ?? {};

@@ -1,6 +1,7 @@
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import type { AccountRow } from '@/core/records/accounts';
 import type { BankSlip, BankSlipLine } from '@/core/records/bank';
 import { translate } from '@/core/translate';
 import { createBalanceBar } from '@/framework/form/BalanceBar';
@@ -317,7 +318,8 @@ export const BankSlipLineForm = defineLineForm<BankSlipLine, BankSlip>({
     clearWhenChanged('detay', '_key_scf_cari'),
     {
       on: '_key_scf_cari',
-      run(form, app, { row }) {
+      run(form, app, change) {
+        const row = change.row as AccountRow | undefined;
         if (!row || isForService(form)) return undefined;
         if (isYes(form.parameter('bcs.bordro.not.bilgi')) && row.note)
           void app.askUser('Cari Hesap Notu', String(row.note), ['Tamam'], 'Information');

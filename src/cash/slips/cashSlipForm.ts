@@ -1,7 +1,8 @@
 import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
-import type { CashSlip } from '@/core/records/cash';
+import type { AccountRow } from '@/core/records/accounts';
+import type { CashBoxRow, CashSlip } from '@/core/records/cash';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import {
@@ -133,7 +134,7 @@ const takeValuesFromCashBox: FieldRule<CashSlip> = {
   on: CASH_BOX,
   alsoRunsFor: 'form',
   run(form, _, { row, value }) {
-    const cashBox = row ?? value;
+    const cashBox: Partial<CashBoxRow> | undefined = row ?? value;
     const branch = keyText(keyOf(cashBox?.[BRANCH]));
     return {
       set: {
@@ -179,8 +180,8 @@ const takeValuesFromAccount: FieldRule<CashSlip> = {
   on: ACCOUNT,
   alsoRunsFor: 'form',
   run(form, app, { row, value }) {
-    const account = row ?? value;
-    if (!hasKey(keyOf(account))) return undefined;
+    const account: Partial<AccountRow> | undefined = row ?? value;
+    if (!account || !hasKey(keyOf(account))) return undefined;
     if (isYes(form.parameter('scf.cari.not.bilgi')) && account.note)
       void app.askUser('Cari Notu', String(account.note), ['Tamam'], 'Information');
     const currency = keyOf(account[CURRENCY]);

@@ -378,6 +378,12 @@ export interface Account {
   unvan: string;
   /** Person or organisation. SHS: person, KRLS: organisation. */
   carikayitturu: 'SHS' | 'KRLS';
+  /** The salesperson who looks after the account. */
+  _key_scf_satiselemani: Linked<Salesperson>;
+  /** Note that some companies show to whoever enters a slip for the account. */
+  note?: string;
+  /** Description. A slip can take it over. */
+  aciklama?: string;
 }
 
 /** A row of `scf_carikart_listele`. */

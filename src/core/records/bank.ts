@@ -25,6 +25,10 @@ export interface BankSlipLine {
   alacak_cari: Decimal;
   /** The account's currency. */
   _key_sis_doviz_cari: Linked<Currency>;
+  /** Debit amount in the main currency. */
+  yerelborc: Decimal;
+  /** Credit amount in the main currency. */
+  yerelalacak: Decimal;
   /** Debit from a difference of exchange rates. */
   kurfarkiborc: Decimal;
   /** Credit from a difference of exchange rates. */

@@ -3,6 +3,8 @@ import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, divideOrZero, formatNumber, integerPart, toBig, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import type { AccountRow, AccountSlipLine, Salesperson } from '@/core/records/accounts';
+import type { OperationTypeRow } from '@/core/records/system';
 import { isRegistered } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
@@ -20,6 +22,7 @@ import type {
   FieldStates,
   Form,
   FormDefinition,
+  FormValues,
   LinkedFields,
   SaveCheck,
   Values,
@@ -45,6 +48,12 @@ export const hiddenAmounts = (form: Form, right: string, names: string[]): Field
 /** The right to change date and hour of a voucher. */
 export const CHANGE_DATE_RIGHT = 'gen.scf.scf22010';
 
+/** What the lines of all vouchers have in common. */
+type VoucherLine = FormValues<
+  Pick<AccountSlipLine, 'borc' | 'alacak' | 'yerelborc' | 'yerelalacak' | 'dovizkuru'>
+>;
+type Side = 'borc' | 'alacak';
+
 /** Creates a check that stops the save of a negative amount: that is money going out, which needs this right. */
 export const requireIncomingAmount =
   (amountField: string, outgoingRight: string | undefined): SaveCheck =>
@@ -54,15 +63,15 @@ export const requireIncomingAmount =
       : undefined;
 
 /** Returns a line's debit or credit in the main currency, not rounded. */
-export const exactMainAmount = (line: Values, side: string): Big =>
+export const exactMainAmount = (line: VoucherLine, side: Side): Big =>
   toBigOrZero(line[side]).times(toBigOrZero(line.dovizkuru));
 /** Returns a line's debit or credit in the main currency as it is booked: rounded to two decimals. */
-const bookedMainAmount = (line: Values, side: string): Big =>
+const bookedMainAmount = (line: VoucherLine, side: Side): Big =>
   (toBig(line[`yerel${side}`]) ?? exactMainAmount(line, side)).round(2, Big.roundHalfUp);
 
 /** Returns the totals of debit and credit of these lines, in the main currency. */
-export const sideTotals = (lines: Values[], amountOf = bookedMainAmount): { borc: Big; alacak: Big } => {
-  const sum = (name: string) => lines.reduce<Big>((all, line) => all.plus(amountOf(line, name)), new Big(0));
+export const sideTotals = (lines: VoucherLine[], amountOf = bookedMainAmount): { borc: Big; alacak: Big } => {
+  const sum = (name: Side) => lines.reduce<Big>((all, line) => all.plus(amountOf(line, name)), new Big(0));
   return { borc: sum('borc'), alacak: sum('alacak') };
 };
 
@@ -100,7 +109,7 @@ export const adjustRateToBalance = (
     const difference = borc.minus(alacak);
     const decimals = decimalsFor('doviz', form.parameter);
     const isPair = isExchange && form.lines(linesField).length === 2 && !borc.eq(0) && !alacak.eq(0);
-    const adjustLine = (line: Values) => {
+    const adjustLine = (line: VoucherLine) => {
       const rate = toBigOrZero(line.dovizkuru);
       const rateChange = divideOrZero(difference, toBigOrZero(line.borc).minus(toBigOrZero(line.alacak)));
       const dovizkuru = rate.minus(rateChange).round(10);
@@ -123,7 +132,7 @@ export const adjustRateToBalance = (
 /** Nobody checks more lines at a glance. */
 const MAX_LINES = 3;
 
-const sideOf = (line: Values): 'borc' | 'alacak' => (toBigOrZero(line.borc).eq(0) ? 'alacak' : 'borc');
+const sideOf = (line: VoucherLine): Side => (toBigOrZero(line.borc).eq(0) ? 'alacak' : 'borc');
 const SIGNS = { borc: '(B)', alacak: '(A)' };
 
 interface MovementOptions {
@@ -193,8 +202,11 @@ export const copyProjectToLines = (linesField: string): FieldRule => ({
 });
 
 /** Fetches a salesperson as a lookup's value. Undefined if the server doesn't answer. */
-async function fetchSalesperson(key: unknown, app: AppServices): Promise<Values | undefined> {
-  const person = resultOf(await app.callServer('scf_satiselemani_getir', { key }));
+async function fetchSalesperson(
+  key: unknown,
+  app: AppServices,
+): Promise<Pick<Salesperson, '_key' | 'kodu' | 'aciklama'> | undefined> {
+  const person = resultOf<Salesperson>(await app.callServer('scf_satiselemani_getir', { key }));
   return person && { _key: keyText(key), kodu: person.kodu, aciklama: person.aciklama };
 }
 
@@ -206,7 +218,7 @@ async function fetchSalesperson(key: unknown, app: AppServices): Promise<Values 
 export async function salespersonFromAccount(
   form: Form,
   app: AppServices,
-  account: Values | undefined,
+  account: Partial<AccountRow> | undefined,
 ): Promise<Values> {
   if (!isYes(form.parameter('scf.satiselemani.islem.sec')) || !account) return {};
   const { _key_scf_satiselemani = null, aciklama = '', $unbound } = form.values;
@@ -227,7 +239,7 @@ export const fetchUserSalesperson = async (
   form: Form,
   app: AppServices,
   parameter = 'scf.satiselemani.kullanici',
-): Promise<Values | undefined> =>
+): ReturnType<typeof fetchSalesperson> =>
   form.mode === 'New' && isYes(form.parameter(parameter)) && hasKey(form.defaults.salesPerson)
     ? fetchSalesperson(form.defaults.salesPerson, app)
     : undefined;
@@ -278,7 +290,7 @@ export const closeWithoutOperationRight: FieldRule = {
   async run(form, app) {
     const key = keyOf(form.record._key_sis_ust_islem_turu);
     if (form.mode === 'New' || !hasKey(key)) return undefined;
-    const allowed: Values[] | undefined = resultOf(await app.callServer(methods.ustIslem));
+    const allowed = resultOf(await app.callServer<OperationTypeRow[]>(methods.ustIslem));
     if (!allowed || allowed.some(one => sameKey(one._key, key))) return undefined;
     app.showMessage('Üst işlem yetki koduna sahip olmadığınızdan, belgeyi görüntüleyemezsiniz!');
     return { closeForm: true };

@@ -1,5 +1,6 @@
 import { data, defaultBranch } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import type { CashBox, CashBoxRow } from '@/core/records/cash';
 import { translate } from '@/core/translate';
 import { type CallOptions, listArguments, resultOf, rowsOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
@@ -13,9 +14,12 @@ const CURRENCY = '_key_sis_doviz';
  * Fetches the user's own cash box as a lookup value, with its currency and branch. Undefined if he has none or there is
  * no answer.
  */
-export async function fetchUserCashBox(call: ServerCall, options?: CallOptions): Promise<Values | undefined> {
+export async function fetchUserCashBox(
+  call: ServerCall,
+  options?: CallOptions,
+): Promise<Partial<CashBox> | undefined> {
   const key = data.ontanimli__key_scf_kasakart;
-  const box = hasKey(key) && resultOf<Values>(await call('scf_kasakart_getir', { key }, options));
+  const box = hasKey(key) && resultOf<CashBox>(await call('scf_kasakart_getir', { key }, options));
   if (!box) return undefined;
   const { kasakartkodu, adi, _key_sis_sube, _key_sis_doviz } = box;
   return { _key: keyText(key), kasakartkodu, adi, _key_sis_sube, _key_sis_doviz };
@@ -24,13 +28,13 @@ export async function fetchUserCashBox(call: ServerCall, options?: CallOptions):
 /**
  * Returns currency and branch of a cash box as hidden form values, because the lookup field keeps only key and name.
  */
-export const rememberedBoxValues = (box: Values | undefined): Values => ({
+export const rememberedBoxValues = (box: Partial<CashBox | CashBoxRow> | undefined): Values => ({
   $kasadovizi: keyOf(box?.[CURRENCY]),
   $kasasubesi: keyOf(box?._key_sis_sube),
 });
 
 /** Returns the cash box's currency as form values; {} if the user has chosen a currency himself. */
-export function currencyFromBox(form: Form, box: Values | undefined): Values {
+export function currencyFromBox(form: Form, box: Partial<CashBox | CashBoxRow> | undefined): Values {
   const currency = keyOf(box?.[CURRENCY]);
   return hasKey(currency) && !form.lastSetByUser(CURRENCY) ? { [CURRENCY]: currency } : {};
 }
@@ -64,7 +68,10 @@ export async function fetchBoxForCurrency(
     offset: 0,
   });
   // The user doesn't wait long for the answer: the question before saving names the cash box in any case.
-  const answer = await app.callServer<Values[]>('scf_kasakart_listele', query, { silent: true, ms: 6000 });
+  const answer = await app.callServer<CashBoxRow[]>('scf_kasakart_listele', query, {
+    silent: true,
+    ms: 6000,
+  });
   const found = rowsOf(answer) ?? [];
   const boxes = found.filter(box => !box[CURRENCY] || sameKey(keyOf(box[CURRENCY]), currency));
   const known = [keyOf(form.values[boxField]), data.ontanimli__key_scf_kasakart].flatMap(
