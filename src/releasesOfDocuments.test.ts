@@ -5,7 +5,7 @@ import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { give, offerStarts, START, serverOrder } from '@/dealers/orders';
 import { documentSession } from '@/documents/documentSession';
-import { lineEditor } from '@/documents/lines/lineEditor';
+import { createLineEditor } from '@/documents/lines/lineEditor';
 import { type DocumentProps, OpenDocument } from '@/documents/page/openDocument';
 import { type EDocumentAction, isSent, runAction } from '@/edocuments/eDocumentAction';
 import type { AppServices } from '@/framework/appServices';
@@ -108,7 +108,7 @@ const documents: ReleaseCase[] = [
       await discount.openOnServer();
       await discount.change('oran', '10');
       await discount.commit();
-      const item = lineEditor('line', document, third, {});
+      const item = createLineEditor('line', document, third, {});
       await item.openForEditing();
       item.form.setWhileTyping('miktar', '7');
       form.setWhileTyping('aciklama1', 'Öğleden son');
@@ -273,9 +273,9 @@ documents.push(
         openScreen,
       } as Partial<AppServices>);
       await session.changeHeader('_key_scf_carikart', sold()[0]._key_scf_carikart);
-      await document.takeReturns();
+      await document.selectReturns();
       isPicking = true;
-      void document.takeReturns();
+      void document.selectReturns();
       await document.changeQueue.waitForOlder(Number.POSITIVE_INFINITY);
       await settled();
     },
@@ -289,7 +289,7 @@ documents.push(
         openScreen,
       } as Partial<AppServices>);
       const [line] = session.lines;
-      const refused = document.refusalOf({ ...line!, miktar: '9999', anamiktar: '9999' });
+      const refused = document.findReturnProblem({ ...line!, miktar: '9999', anamiktar: '9999' });
       await session.observableState.until(({ lineIds }) => lineIds.length > 1);
       return [screens, many(session.lines), refused];
     },
@@ -305,7 +305,7 @@ documents.push(
         },
       } as Partial<AppServices>);
       scans.add('multi_barcode', { no: stock('OZL-VARYANT').barkodu, miktar: '1' });
-      await document.context.counted.until(now => !!now && 'S|red' in now.cells);
+      await document.context.pendingVariants.until(now => !!now && 'S|red' in now.cells);
       await settled();
     },
     async () => {

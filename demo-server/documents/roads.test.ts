@@ -6,13 +6,13 @@ import { Observable } from '@/core/observable';
 import { resultOf, type ServerCall } from '@/core/webservice';
 import type { DocumentContext, DocumentSession } from '@/documents/documentRoad';
 import { documentSession } from '@/documents/documentSession';
-import { type EntryProps, readEntry } from '@/documents/entry';
+import { createDocumentSetup, type DocumentScreenProps } from '@/documents/entry';
 import { deleteLine, offerWithholding } from '@/documents/lines/lineSteps';
-import { applyPromotion, listPromotions, removePromotion } from '@/documents/lines/promotions';
-import { changePaymentPlan, headerChanged } from '@/documents/page/header';
-import { Overview } from '@/documents/page/overview';
-import { type ActionKey, sourceOf, transfer, transferFrom } from '@/documents/page/transfers';
-import { openingFields } from '@/documents/save/recovery';
+import { applyPromotion, fetchPromotions, removePromotion } from '@/documents/lines/promotions';
+import { changeHeaderField, changePaymentPlan } from '@/documents/page/header';
+import { DocumentOverview } from '@/documents/page/overview';
+import { type ActionKey, selectAndTransfer, sendTransfer, sourceListFor } from '@/documents/page/transfers';
+import { openArgumentsOf } from '@/documents/save/recovery';
 import { prepareSave, sendSave } from '@/documents/save/save';
 import { addPicked, scanCodes } from '@/documents/scan/scan';
 import type { AppServices } from '@/framework/appServices';
@@ -44,7 +44,7 @@ const login = () => {
   data.session_id = String(world.answer('login', { username: 'demo', password: 'demo' }).msg);
 };
 
-async function start(props: EntryProps & { parameters: Row }, answers: Row = {}, opens: Row = {}) {
+async function start(props: DocumentScreenProps & { parameters: Row }, answers: Row = {}, opens: Row = {}) {
   const told: string[] = [];
   const app: AppServices = {
     ...appServices,
@@ -57,17 +57,20 @@ async function start(props: EntryProps & { parameters: Row }, answers: Row = {},
     hasScreen: screen => screen in opens,
     callServer,
   };
-  const of = readEntry(props, { may: () => true, par: name => String(parameters[name] ?? '') });
+  const setup = createDocumentSetup(props, {
+    hasRight: () => true,
+    parameter: name => String(parameters[name] ?? ''),
+  });
   const session: DocumentSession = new EditingSession(documentSession, callServer);
-  expect((await session.open(openingFields(of))).state).toBe('done');
+  expect((await session.open(openArgumentsOf(setup))).state).toBe('done');
   const road: DocumentContext = {
-    of,
+    setup,
     session,
     app,
-    title: of.kind.title,
-    counted: new Observable(undefined),
-    checked: new Observable(undefined),
-    payment: new Observable(undefined),
+    title: setup.kind.title,
+    pendingVariants: new Observable(undefined),
+    deliveryCheck: new Observable(undefined),
+    enteredPayments: new Observable(undefined),
     ensureSession: async () => !session.state.ended,
   };
   return { road, session, told };
@@ -102,7 +105,7 @@ afterEach(() => expect(world.unknown()).toEqual([]));
 test('an item is sold, from the account to the list', async () => {
   const { road, session, told } = await start(invoice(), { 'Rapor ekranına gidilsin mi?': 'Vazgeç' });
   const customer = await account('120.009');
-  await headerChanged(road, '_key_scf_carikart', customer, customer);
+  await changeHeaderField(road, '_key_scf_carikart', customer, customer);
   expect(told).toEqual([expect.stringContaining('Cari Kart: Siparişleri yalnız')]);
   const item = await stock('KRT-004');
   expect(await scanCodes(road, 'multi_barcode', [{ no: item.barkodu, miktar: '2' }])).toMatchObject({
@@ -165,7 +168,7 @@ test.each<[ActionKey, string, string]>([
     {},
     Object.fromEntries(screens.map(screen => [screen, pick])),
   );
-  await transferFrom(road, key);
+  await selectAndTransfer(road, key);
   // An older one can be in dollars.
   const said = told.filter(text => !/^Döviz Kuru/.test(text));
   expect(said).toEqual([expect.stringMatching(/^Eklendi: \d+ satır$/)]);
@@ -175,7 +178,7 @@ test.each<[ActionKey, string, string]>([
 test('promotion, withholding and a plan for the lines', async () => {
   const { road, session } = await start(invoice('2'));
   await scanCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
-  const [offer] = (await listPromotions(road))!;
+  const [offer] = (await fetchPromotions(road))!;
   await applyPromotion(road, offer!, { [String(offer!.hediyestokdetails[0]._key)]: '1' });
   expect(session.lines).toHaveLength(2);
   await removePromotion(road, session.state.lineIds[0]!);
@@ -196,10 +199,10 @@ describe('between two entries', () => {
   /** What stands over the lines a moment after twelve notebooks have been scanned. */
   async function afterScan(par: Row = {}) {
     const { road, session, told } = await start(invoice('2'));
-    road.of.par = name => par[name] ?? String(parameters[name] ?? '');
-    const overview = new Overview(road);
-    session.observableState.watch(() => overview.follow());
-    overview.byCode = true;
+    road.setup.parameter = name => par[name] ?? String(parameters[name] ?? '');
+    const overview = new DocumentOverview(road);
+    session.observableState.watch(() => overview.update());
+    overview.areLinesScanned = true;
     told.length = 0;
     await scanCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
     await jest.advanceTimersByTimeAsync(1000);
@@ -242,11 +245,11 @@ describe('between two entries', () => {
 test('a lost document is built up again as it was, with its prices, changes and the order behind it', async () => {
   const first = await start(invoice());
   const { session } = first;
-  const { filters } = sourceOf(first.road.of, 'siparisfisi', undefined)!;
+  const { filters } = sourceListFor(first.road.setup, 'siparisfisi', undefined)!;
   const [order] = await ask('scf_siparis_listele', { filters });
   const customer = await account(order.__carikartkodu);
-  await headerChanged(first.road, '_key_scf_carikart', customer, customer);
-  await transfer(first.road, [String(order._key)], 'siparisfisi');
+  await changeHeaderField(first.road, '_key_scf_carikart', customer, customer);
+  await sendTransfer(first.road, [String(order._key)], 'siparisfisi');
   const ordered = session.lines.length;
   for (const code of ['KRT-001', 'OZL-SERI', 'KRT-004']) {
     const { barkodu } = await stock(code);
@@ -317,8 +320,8 @@ test.each<[string, string, boolean, string | undefined, string[]]>([
   ['or those of before', 'Vazgeç', false, undefined, ['40.8828', '40.8828', '40.8828', '47.7296']],
 ])('a new date: %s', async (_, answer, isAgreed, typed, expected) => {
   const { road, session } = await start(invoice(), { 'Döviz Kuru Değişikliği!': answer });
-  await headerChanged(road, '_key_sis_doviz', '1835');
-  if (isAgreed) await headerChanged(road, 'dovizkuru', '42');
+  await changeHeaderField(road, '_key_sis_doviz', '1835');
+  if (isAgreed) await changeHeaderField(road, 'dovizkuru', '42');
   const items: Row[] = await ask('scf_stokkart_listele', { limit: 3 });
   await addPicked(
     road,
@@ -332,8 +335,8 @@ test.each<[string, string, boolean, string | undefined, string[]]>([
   if (isAgreed) await session.changeLine(third, 'dovizkuru', '50');
   const order = new ChangeQueue(new ScanQueue(async () => true));
   await Promise.all([
-    order.enqueue(1, () => headerChanged(road, 'tarih', '2026-03-02')),
-    typed && order.enqueue(2, () => headerChanged(road, 'dovizkuru', typed)),
+    order.enqueue(1, () => changeHeaderField(road, 'tarih', '2026-03-02')),
+    typed && order.enqueue(2, () => changeHeaderField(road, 'dovizkuru', typed)),
   ]);
   const rates = [session.document!, ...session.lines].map(({ dovizkuru }) => String(Number(dovizkuru)));
   expect(rates).toEqual(expected);
@@ -345,7 +348,7 @@ test.each([
   ['the day’s rate counts', 'Tamam', ['40.7904', '40.7904', '40.7904']],
 ])('the document gets the currency of its lines: %s', async (_, answer, expected) => {
   const { road, session } = await start(invoice(), { 'Döviz Kuru Değişikliği!': answer });
-  await headerChanged(road, 'tarih', '2026-03-02');
+  await changeHeaderField(road, 'tarih', '2026-03-02');
   const items: Row[] = await ask('scf_stokkart_listele', { limit: 2 });
   await addPicked(
     road,
@@ -355,7 +358,7 @@ test.each([
     await session.changeLine(id, '_key_sis_doviz', '1835');
     await session.changeLine(id, 'dovizkuru', '42');
   }
-  await headerChanged(road, '_key_sis_doviz', '1835');
+  await changeHeaderField(road, '_key_sis_doviz', '1835');
   const rates = [session.document!, ...session.lines].map(({ dovizkuru }) => String(Number(dovizkuru)));
   expect(rates).toEqual(expected);
 });

@@ -2,11 +2,11 @@ import { PaymentModel } from '@/cash/payment/paymentModel';
 import { type DocumentSubKind, documentKinds, type SifType } from '@/core/documentKinds';
 import { keyOf } from '@/core/keys';
 import { deleteLine } from '@/documents/lines/lineSteps';
-import type { Scf2201Altlar } from '@/documents/lines/Scf2201Altlar';
-import type { Scf2201Kalemler } from '@/documents/lines/Scf2201Kalemler';
-import { runAction } from '@/documents/page/actions';
+import type { FooterItemScreen } from '@/documents/lines/Scf2201Altlar';
+import type { DocumentLineScreen } from '@/documents/lines/Scf2201Kalemler';
+import { runDocumentAction } from '@/documents/page/actions';
 import { OpenDocument } from '@/documents/page/openDocument';
-import type { Scf2201 } from '@/documents/page/Scf2201';
+import type { DocumentScreen } from '@/documents/page/Scf2201';
 import type { ActionKey } from '@/documents/page/transfers';
 import {
   addActions,
@@ -41,7 +41,7 @@ import {
   waitUntilIdle,
 } from './records';
 
-type DocumentScreen = RecordScreen<OpenDocument>;
+type OpenDocumentScreen = RecordScreen<OpenDocument>;
 const TYPES: Record<string, [type: SifType, list: string]> = {
   fatura: ['FAT', 'Scf2220'],
   irsaliye: ['IRS', 'Scf2210'],
@@ -67,9 +67,9 @@ const allKinds: Kind[] = Object.entries(TYPES).flatMap(([name, [type, list]]) =>
 });
 const kindsNamed = (...names: string[]) => allKinds.filter(({ name }) => names.includes(name));
 
-const openDocument = (props: PropsOf<typeof Scf2201>) => openRecord('Scf2201', props, OpenDocument);
+const openDocument = (props: PropsOf<typeof DocumentScreen>) => openRecord('Scf2201', props, OpenDocument);
 /** Opens a new document from its list. */
-async function openNew({ list: name, type, turu }: Kind): Promise<DocumentScreen> {
+async function openNew({ list: name, type, turu }: Kind): Promise<OpenDocumentScreen> {
   const props = await withoutNotes(async () => {
     const [model] = await loadList(name);
     for (const entry of addActions(model, model.context)) {
@@ -80,7 +80,11 @@ async function openNew({ list: name, type, turu }: Kind): Promise<DocumentScreen
   });
   return openDocument(props ?? { mod: 'New', parameters: { sifType: type, sifTur: turu } });
 }
-async function enterAccount(screen: DocumentScreen, { hasAccount, type, side, turu }: Kind, other = false) {
+async function enterAccount(
+  screen: OpenDocumentScreen,
+  { hasAccount, type, side, turu }: Kind,
+  other = false,
+) {
   const codes = side === 'A' ? ['120.010', '120.011'] : ['120.003', '120.004'];
   if (hasAccount) await chooseAccount(screen, codes[Number(other)]!);
   if (type === 'MAL' && turu === '1') {
@@ -91,7 +95,7 @@ async function enterAccount(screen: DocumentScreen, { hasAccount, type, side, tu
     });
   }
 }
-async function enterProducts(screen: DocumentScreen, { service, priceDifference, side }: Kind) {
+async function enterProducts(screen: OpenDocumentScreen, { service, priceDifference, side }: Kind) {
   if (!service && !priceDifference) {
     await scanProduct(screen, 'KRT-001');
     return scanProduct(screen, 'KRT-004', '3');
@@ -105,21 +109,21 @@ async function enterProducts(screen: DocumentScreen, { service, priceDifference,
   await screen.model.addSelectedRows([{ ...(card ?? cards[0]), selectedMiktar: '2' }]);
   await waitUntilIdle(screen);
 }
-const editLine = (screen: DocumentScreen, at: number, values: Row) =>
+const editLine = (screen: OpenDocumentScreen, at: number, values: Row) =>
   editItem(
     screen,
     'Scf2201Kalemler',
     { document: screen.model, id: screen.model.session.state.lineIds[at] } satisfies PropsOf<
-      typeof Scf2201Kalemler
+      typeof DocumentLineScreen
     >,
     values,
   );
 
-const enterContents = async (screen: DocumentScreen, kind: Kind) => {
+const enterContents = async (screen: OpenDocumentScreen, kind: Kind) => {
   await enterAccount(screen, kind);
   await enterProducts(screen, kind);
 };
-type Step = (screen: DocumentScreen, kind: Kind) => unknown;
+type Step = (screen: OpenDocumentScreen, kind: Kind) => unknown;
 /** Adds an errand for each kind: a new document is filled in and saved. `before` and `after` are steps around filling it in. */
 function addErrands(what: string, of: Kind[], { before, after }: { before?: Step; after?: Step } = {}): void {
   for (const kind of of)
@@ -175,7 +179,7 @@ addErrands('in euros, with discounts', allKinds, {
       await editItem(
         screen,
         'Scf2201Altlar',
-        { document: screen.model } satisfies PropsOf<typeof Scf2201Altlar>,
+        { document: screen.model } satisfies PropsOf<typeof FooterItemScreen>,
         { aciklama: 'İskonto', oran: '5' },
       );
   },
@@ -218,7 +222,7 @@ async function reopenStored(
   kind: Kind,
   how: 'Modify' | 'kopyala',
   values: Row = {},
-): Promise<DocumentScreen | undefined> {
+): Promise<OpenDocumentScreen | undefined> {
   await storeNew(kind, values);
   await goToNextDay();
   const found = await loadNewest(kind.list);
@@ -330,7 +334,7 @@ for (const [name, actions] of Object.entries(SOURCE_ACTIONS))
         };
         for (const one of screens.keys())
           if (/^Scf2\d/.test(one)) setScreenAnswers({ [one]: props => pick(one, props) });
-        await runAction(screen.model, action);
+        await runDocumentAction(screen.model, action);
         await waitUntilIdle(screen);
         await saveRecord(screen);
       });

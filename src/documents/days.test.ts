@@ -132,7 +132,8 @@ async function walk(seed: number, where: number): Promise<void> {
     const { LineEditor } = jest.requireActual<typeof import('@/framework/session/lineEditor')>(
       '@/framework/session/lineEditor',
     );
-    const { lineEditor } = jest.requireActual<typeof import('./lines/lineEditor')>('./lines/lineEditor');
+    const { createLineEditor } =
+      jest.requireActual<typeof import('./lines/lineEditor')>('./lines/lineEditor');
     const steps = jest.requireActual<typeof import('./lines/lineSteps')>('./lines/lineSteps');
     const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
     const isClosed = (id: string) => pop.mock.calls.some(([closed]) => closed === id);
@@ -160,7 +161,7 @@ async function walk(seed: number, where: number): Promise<void> {
         return alive(answer);
       }),
     };
-    return { io, fill, isClosed, OpenDocument, OpenItem: LineEditor, lineEditor, ...steps };
+    return { io, fill, isClosed, OpenDocument, OpenItem: LineEditor, lineEditor: createLineEditor, ...steps };
   }
 
   // ---- what he sees and answers

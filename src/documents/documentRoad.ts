@@ -2,7 +2,7 @@ import type { Observable } from '@/core/observable';
 import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/documents';
 import type { EditContext } from '@/framework/session/editContext';
 import type { EditingSession, LineId } from '@/framework/session/editingSession';
-import type { Entry } from './entry';
+import type { DocumentSetup } from './entry';
 import type { Checked } from './scan/checking';
 import type { Cells } from './scan/variantGrid';
 
@@ -10,7 +10,7 @@ import type { Cells } from './scan/variantGrid';
 export type DocumentSession = EditingSession<AnyDocumentHeader, AnyDocumentLine>;
 
 /** Sizes and colours that are being counted for a stock that was scanned. */
-export interface Counted {
+export interface PendingVariants {
   line: LineId;
   code: string;
   cells: Cells;
@@ -18,11 +18,11 @@ export interface Counted {
 
 export interface DocumentContext extends EditContext {
   session: DocumentSession;
-  of: Entry;
+  setup: DocumentSetup;
   title: string;
-  counted: Observable<Counted | undefined>;
+  pendingVariants: Observable<PendingVariants | undefined>;
   /** What scans of ordered goods do; nothing until somebody has said it. */
-  checked: Observable<Checked | undefined>;
+  deliveryCheck: Observable<Checked | undefined>;
   /** What was entered for its payment. */
-  payment: Observable<unknown>;
+  enteredPayments: Observable<unknown>;
 }

@@ -50,19 +50,25 @@ export const documentSession: SessionProtocol = {
 export const headerValue = ({ document }: DocumentSession, field: string): any =>
   (document as Row | undefined)?.[field];
 
-interface Stored {
+interface DocumentReference {
   type: string;
   turu: unknown;
   key: unknown;
 }
 
 /** Another document as it is stored; undefined without an answer, false where it can't be read. */
-export async function readStored(
+export async function fetchStoredDocument(
   context: DocumentContext,
-  { type, turu, key }: Stored,
+  { type, turu, key }: DocumentReference,
 ): Promise<Row | false | undefined> {
-  const other = new EditingSession(documentSession, context.app.callServer);
-  const opened = await callWithRetry(context, () => other.open({ key, sifType: type, sifTur: String(turu) }));
-  void other.endWithoutSaving();
-  return opened.state === 'done' ? (other.document ?? false) : opened.state === 'refused' ? false : undefined;
+  const temporarySession = new EditingSession(documentSession, context.app.callServer);
+  const opened = await callWithRetry(context, () =>
+    temporarySession.open({ key, sifType: type, sifTur: String(turu) }),
+  );
+  void temporarySession.endWithoutSaving();
+  return opened.state === 'done'
+    ? (temporarySession.document ?? false)
+    : opened.state === 'refused'
+      ? false
+      : undefined;
 }

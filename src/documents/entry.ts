@@ -14,10 +14,10 @@ import { Big, toBigOrZero } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
 import { lineUnits } from '@/framework/session/lineInfo';
 
-export type Mode = 'New' | 'Modify' | 'View';
+export type DocumentMode = 'New' | 'Modify' | 'View';
 
 /** What an opener hands to the document screen. */
-export interface EntryProps {
+export interface DocumentScreenProps {
   mod?: string;
   data?: Row;
   title?: string;
@@ -30,87 +30,93 @@ export interface EntryProps {
 }
 
 /** Rights and company parameters, so that rules can be asked without a login. */
-export interface Company {
-  may(right: string): boolean;
-  par(key: string): string | undefined;
+export interface RightsAndParameters {
+  hasRight(right: string): boolean;
+  parameter(key: string): string | undefined;
 }
 
 /** One opened document: its kind, how it was opened, and who opened it. */
-export interface Entry extends Company {
+export interface DocumentSetup extends RightsAndParameters {
   type: SifType;
   turu: string;
   kind: DocumentKind;
-  sub?: DocumentSubKind;
-  mode: Mode;
-  copy: boolean;
+  subKind?: DocumentSubKind;
+  mode: DocumentMode;
+  isCopy: boolean;
   /** An invoice that is paid into a cash box at once. */
-  cash: boolean;
+  isCashInvoice: boolean;
   /** A shipped order, opened to correct unit prices and nothing else. */
-  pricesOnly: boolean;
+  changesOnlyPrices: boolean;
   linesLocked: boolean;
   /** Where it isn't the session's. */
-  period?: number;
-  row: Row;
-  parameters: Row;
+  fiscalPeriod?: number;
+  openedRow: Row;
+  screenParams: Row;
 }
 
 const isTrue = (flag: unknown) => flag === true || flag === 1 || flag === '1' || flag === 'true';
-const MODES: Mode[] = ['New', 'Modify', 'View'];
+const MODES: DocumentMode[] = ['New', 'Modify', 'View'];
 
-export function readEntry(props: EntryProps, company: Company): Entry {
-  const parameters = props.parameters ?? {};
-  const type = (parameters.sifType ?? 'FAT') as SifType;
-  const turu = String(parameters.sifTur ?? '');
-  const opened = MODES.find(mode => mode === props.mod) ?? 'View';
+export function createDocumentSetup(
+  props: DocumentScreenProps,
+  permissions: RightsAndParameters,
+): DocumentSetup {
+  const screenParams = props.parameters ?? {};
+  const type = (screenParams.sifType ?? 'FAT') as SifType;
+  const turu = String(screenParams.sifTur ?? '');
+  const requestedMode = MODES.find(mode => mode === props.mod) ?? 'View';
   const kind = documentKinds[type];
-  const sub = findSubKind(type, turu);
-  const pricesOnly =
-    opened === 'View' &&
+  const subKind = findSubKind(type, turu);
+  const changesOnlyPrices =
+    requestedMode === 'View' &&
     type === 'SIP' &&
-    isYes(company.par('scf.siparis.sevkedilmissiparis.birimfiyatdegistirme')) &&
-    company.may('scf.scf2200.03') &&
-    mayChangePrices({ kind, sub, may: company.may }) &&
-    isYes(parameters.birimFiyatGosterProps, true);
+    isYes(permissions.parameter('scf.siparis.sevkedilmissiparis.birimfiyatdegistirme')) &&
+    permissions.hasRight('scf.scf2200.03') &&
+    mayChangePrices({ kind, subKind, hasRight: permissions.hasRight }) &&
+    isYes(screenParams.birimFiyatGosterProps, true);
   return {
-    ...company,
+    ...permissions,
     type,
     turu,
     kind,
-    sub,
-    mode: pricesOnly ? 'Modify' : opened,
-    copy: !!props.isDataCopy,
-    cash: isTrue(parameters.isKasaFisi),
-    pricesOnly,
+    subKind,
+    mode: changesOnlyPrices ? 'Modify' : requestedMode,
+    isCopy: !!props.isDataCopy,
+    isCashInvoice: isTrue(screenParams.isKasaFisi),
+    changesOnlyPrices,
     linesLocked: props.isAuthListTabChange === false,
-    period: props.donem_kodu,
-    row: props.data ?? {},
-    parameters,
+    fiscalPeriod: props.donem_kodu,
+    openedRow: props.data ?? {},
+    screenParams,
   };
 }
 
 /** A document that isn't stored yet: whatever happens to it has to be kept on the device. */
-export const isUnsaved = ({ mode, copy }: Entry): boolean => mode === 'New' || copy;
+export const isNewOrCopy = ({ mode, isCopy }: DocumentSetup): boolean => mode === 'New' || isCopy;
 
 /** What a warehouse has when its books begin. */
-export const isOpening = ({ type, turu }: Entry): boolean => type === 'MAL' && turu === '5';
+export const isOpeningStockSlip = ({ type, turu }: DocumentSetup): boolean => type === 'MAL' && turu === '5';
 
-export const isOff = (of: Company, parameter: string): boolean => !isYes(of.par(parameter), true);
+export const isParameterOff = (permissions: RightsAndParameters, parameter: string): boolean =>
+  !isYes(permissions.parameter(parameter), true);
 
 export const hasRef = (value: unknown): boolean => hasKey(keyOf(value));
 export const sameRef = (a: unknown, b: unknown): boolean => sameKey(keyOf(a), keyOf(b));
-export const refText = (value: unknown): string => keyText(keyOf(value));
+export const keyTextOf = (value: unknown): string => keyText(keyOf(value));
 
 /** Material slips and requests know only stock and one warehouse, so these fields have shorter names there. */
-export const isPlain = ({ type }: Pick<Entry, 'type'>): boolean => type === 'MAL' || type === 'TLP';
-export const cardField = (of: Pick<Entry, 'type'>) => (isPlain(of) ? '_key_scf_stokkart' : '_key_kalemturu');
-export const unitField = (of: Pick<Entry, 'type'>) =>
-  isPlain(of) ? '_key_scf_stokkart_birimleri' : '_key_scf_kalem_birimleri';
+export const hasOnlyProducts = ({ type }: Pick<DocumentSetup, 'type'>): boolean =>
+  type === 'MAL' || type === 'TLP';
+export const productOrServiceField = (setup: Pick<DocumentSetup, 'type'>) =>
+  hasOnlyProducts(setup) ? '_key_scf_stokkart' : '_key_kalemturu';
+export const unitField = (setup: Pick<DocumentSetup, 'type'>) =>
+  hasOnlyProducts(setup) ? '_key_scf_stokkart_birimleri' : '_key_scf_kalem_birimleri';
 /** Where a line that comes back names the one that was sold. */
-export const returnLink = (of: Entry) =>
+export const returnedLineField = (setup: DocumentSetup) =>
   // No line of another document has such a field.
-  `_key_${of.kind.table}_kalemi_iade` as '_key_scf_fatura_kalemi_iade' | '_key_scf_irsaliye_kalemi_iade';
+  `_key_${setup.kind.table}_kalemi_iade` as '_key_scf_fatura_kalemi_iade' | '_key_scf_irsaliye_kalemi_iade';
 /** A filter of the lists that a document opens. */
-export const filter = (
+export const listFilter = (
   field: string,
   operator: ListFilterEntry['operator'],
   value: unknown,
@@ -120,21 +126,25 @@ export const filter = (
   value,
 });
 
-export const depotField = (of: Pick<Entry, 'type'>) =>
-  isPlain(of) ? '_key_sis_depo' : '_key_sis_depo_source';
+export const warehouseField = (setup: Pick<DocumentSetup, 'type'>) =>
+  hasOnlyProducts(setup) ? '_key_sis_depo' : '_key_sis_depo_source';
 /** Returns the key of the warehouse of a line; that of its document if it names none. */
-export function warehouseOf(of: Pick<Entry, 'type'>, document?: Row, line?: Row): Key {
-  const field = depotField(of);
+export function warehouseKeyOf(setup: Pick<DocumentSetup, 'type'>, document?: Row, line?: Row): Key {
+  const field = warehouseField(setup);
   return keyOf(hasRef(line?.[field]) ? line![field] : document?.[field]);
 }
 /** Returns the key of the warehouse that the goods of a line or document leave. Undefined if they come in. */
-export const sourceWarehouse = (of: Pick<Entry, 'type' | 'turu'>, document?: Row, line?: Row): unknown =>
-  goodsDirection(of.type, of.turu) === 'out' ? warehouseOf(of, document, line) : undefined;
-export const branchField = (of: Pick<Entry, 'type'>) =>
-  isPlain(of) ? '_key_sis_sube' : '_key_sis_sube_source';
+export const sourceWarehouseOf = (
+  setup: Pick<DocumentSetup, 'type' | 'turu'>,
+  document?: Row,
+  line?: Row,
+): unknown =>
+  goodsDirection(setup.type, setup.turu) === 'out' ? warehouseKeyOf(setup, document, line) : undefined;
+export const branchField = (setup: Pick<DocumentSetup, 'type'>) =>
+  hasOnlyProducts(setup) ? '_key_sis_sube' : '_key_sis_sube_source';
 
 /** Quantities per unit, in the order in which the units first occur. */
-export function unitTotals(lines: Row[], inMainUnit: boolean): { birim: string; miktar: string }[] {
+export function quantitiesByUnit(lines: Row[], inMainUnit: boolean): { birim: string; miktar: string }[] {
   const totals = new Map<string, Big>();
   for (const line of lines) {
     const { units, unitKey } = lineUnits(line);
@@ -146,70 +156,81 @@ export function unitTotals(lines: Row[], inMainUnit: boolean): { birim: string; 
   return [...totals].map(([birim, miktar]) => ({ birim, miktar: miktar.toFixed() }));
 }
 
-export const maySeeAmounts = (of: Entry): boolean =>
-  !of.kind.viewAmountsRight || of.may(of.kind.viewAmountsRight);
+export const maySeeAmounts = (setup: DocumentSetup): boolean =>
+  !setup.kind.viewAmountsRight || setup.hasRight(setup.kind.viewAmountsRight);
 
 /** Whether footer items can be added, and the rates and taxes of a line changed. */
-export function mayChangeFooters({ kind, sub, may }: Entry): boolean {
+export function mayChangeFooters({ kind, subKind, hasRight }: DocumentSetup): boolean {
   if (!kind.changePricesRights) return true;
   const [debit, credit] = kind.changePricesRights;
-  if (debit === credit) return may(debit);
-  return sub?.group ? may(sub.group === 'borc' ? debit : credit) : true;
+  if (debit === credit) return hasRight(debit);
+  return subKind?.group ? hasRight(subKind.group === 'borc' ? debit : credit) : true;
 }
 
 /** It changes what everything costs, in the header as in a line. */
-export const mayChangeRate = (of: Entry): boolean => mayChangeFooters(of) && of.may('gen.sis.sis1250.06');
+export const mayChangeExchangeRate = (setup: DocumentSetup): boolean =>
+  mayChangeFooters(setup) && setup.hasRight('gen.sis.sis1250.06');
 
 /** Unit prices and amounts go by the side of the document, not by its group: the two differ for returns. */
-export const mayChangePrices = ({ kind, sub, may }: Pick<Entry, 'kind' | 'sub' | 'may'>): boolean =>
-  !kind.changePricesRights || may(kind.changePricesRights[sub?.side === 'S' ? 0 : 1]);
+export const mayChangePrices = ({
+  kind,
+  subKind,
+  hasRight,
+}: Pick<DocumentSetup, 'kind' | 'subKind' | 'hasRight'>): boolean =>
+  !kind.changePricesRights || hasRight(kind.changePricesRights[subKind?.side === 'S' ? 0 : 1]);
 
-export const mayChangeDiscounts = ({ kind, may }: Entry): boolean =>
-  !kind.changeDiscountsRight || may(kind.changeDiscountsRight);
+export const mayChangeDiscounts = ({ kind, hasRight }: DocumentSetup): boolean =>
+  !kind.changeDiscountsRight || hasRight(kind.changeDiscountsRight);
 
-export function isFull(of: Entry, lines: Row[]): boolean {
-  const limit = Number((of.kind.maxLinesParameter && of.par(of.kind.maxLinesParameter)) || 0);
+export function hasMaxLines(setup: DocumentSetup, lines: Row[]): boolean {
+  const limit = Number((setup.kind.maxLinesParameter && setup.parameter(setup.kind.maxLinesParameter)) || 0);
   return limit > 0 && lines.length >= limit;
 }
 
-export function promotionsApply(of: Entry): boolean {
-  const { type, turu } = of;
-  if (type === 'FAT' || type === 'IRS') return isUnsaved(of) && ['1', '2', '3'].includes(turu);
+export function canHavePromotions(setup: DocumentSetup): boolean {
+  const { type, turu } = setup;
+  if (type === 'FAT' || type === 'IRS') return isNewOrCopy(setup) && ['1', '2', '3'].includes(turu);
   return (type === 'SIP' || type === 'TEK') && ['1', '2'].includes(turu);
 }
 
 /** The withholding page and its questions are wanted. */
-export function withholds(of: Entry): boolean {
+export function usesWithholding(setup: DocumentSetup): boolean {
   const parameter =
-    of.type === 'SIP' || of.type === 'TEK'
+    setup.type === 'SIP' || setup.type === 'TEK'
       ? 'scf.sif.stopaj.siparis'
-      : of.type !== 'FAT' && of.type !== 'IRS'
+      : setup.type !== 'FAT' && setup.type !== 'IRS'
         ? undefined
-        : of.sub?.side === 'S'
+        : setup.subKind?.side === 'S'
           ? 'scf.sif.stopaj.satis'
           : 'scf.sif.stopaj.alim';
-  return !parameter || !isOff(of, parameter);
+  return !parameter || !isParameterOff(setup, parameter);
 }
 
-type Codes = Record<string, { key: unknown; kodu: string; aciklama: string }[]>;
+type AuthorityCodes = Record<string, { key: unknown; kodu: string; aciklama: string }[]>;
 /** The first code of the record's group is the default one. */
-export function defaultAuthority({ type }: Entry, codes: Codes, cashSlip = false): Row | undefined {
+export function defaultAuthorityCode(
+  { type }: DocumentSetup,
+  codes: AuthorityCodes,
+  cashSlip = false,
+): Row | undefined {
   const groups = cashSlip ? ['14'] : type === 'MAL' ? ['8'] : type === 'TLP' ? ['10', '6'] : ['6'];
   const first = groups.map(group => codes[group]?.[0]).find(Boolean);
   return first && { _key: first.key, aciklama: first.aciklama, kod: first.kodu };
 }
 
 /** Returns whether the document gives something to a customer. What goes back to a supplier is no sale. */
-export const isSale = ({ sub }: Pick<Entry, 'sub'>): boolean => sub?.side === 'S' && sub.group === 'borc';
+export const isSale = ({ subKind }: Pick<DocumentSetup, 'subKind'>): boolean =>
+  subKind?.side === 'S' && subKind.group === 'borc';
 
 /**
  * Returns what the company scans most when goods go out (a kind of code, or the key of its own definition): the barcode bar starts
  * with that. Undefined on documents that bring goods in or back.
  */
-export const usualCode = (of: Entry): string | undefined => {
-  const isGiven = isSale(of) || (of.type === 'MAL' && goodsDirection(of.type, of.turu) === 'out');
-  const usual = isGiven && String(of.par('scf.sif.ontanimlibarkod') ?? '');
-  return usual && usual !== 'B' ? usual : undefined;
+export const defaultScanMode = (setup: DocumentSetup): string | undefined => {
+  const goodsLeave =
+    isSale(setup) || (setup.type === 'MAL' && goodsDirection(setup.type, setup.turu) === 'out');
+  const mode = goodsLeave && String(setup.parameter('scf.sif.ontanimlibarkod') ?? '');
+  return mode && mode !== 'B' ? mode : undefined;
 };
 
-export const invoicesOfGroup = (group: 'borc' | 'alacak') => subKindCodes('FAT', { group });
+export const invoiceKindsOfGroup = (group: 'borc' | 'alacak') => subKindCodes('FAT', { group });

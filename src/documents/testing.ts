@@ -6,7 +6,7 @@ import { askUserWith } from '@/framework/form/testing';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { DocumentContext, DocumentSession } from './documentRoad';
 import { documentSession } from './documentSession';
-import { type EntryProps, readEntry, sourceWarehouse } from './entry';
+import { createDocumentSetup, type DocumentScreenProps, sourceWarehouseOf } from './entry';
 
 type Reply = Row & { code?: number | string };
 /** What the server answers to a method: a reply, a function of the arguments, or "unknown" for no answer. */
@@ -16,8 +16,8 @@ export type Answers = Record<string, Reply | 'unknown' | ((args: Row) => Reply |
  * A road with its outside written down: `told` holds what was said, asked and opened, `sent` what went to the
  * server. Questions are answered by their text or title; one without an answer is left by the back key.
  */
-export async function testRoad(
-  opened: EntryProps & { parameters: Row },
+export async function createTestContext(
+  opened: DocumentScreenProps & { parameters: Row },
   document: Row,
   {
     answers = {},
@@ -86,25 +86,28 @@ export async function testRoad(
   const session: DocumentSession = new EditingSession(documentSession, call);
   await session.open({ key: '0' });
   open = session;
-  const of = readEntry(opened, { may: right => !without.includes(right), par: name => par[name] });
+  const setup = createDocumentSetup(opened, {
+    hasRight: right => !without.includes(right),
+    parameter: name => par[name],
+  });
   const context: DocumentContext = {
-    of,
+    setup,
     session,
     app,
-    title: of.kind.title,
-    counted: new Observable(undefined),
-    checked: new Observable(undefined),
-    payment: new Observable(undefined),
+    title: setup.kind.title,
+    pendingVariants: new Observable(undefined),
+    deliveryCheck: new Observable(undefined),
+    enteredPayments: new Observable(undefined),
     ensureSession: async () => !session.state.ended,
-    sourceWarehouse: line => sourceWarehouse(context.of, session.document, line),
+    sourceWarehouse: line => sourceWarehouseOf(context.setup, session.document, line),
   };
   return { context: context, told, sent, call };
 }
 
-interface Company {
+interface DemoCompany {
   send(method: string, args?: Row): CallOutcome<any>;
 }
-interface Around {
+interface NewDocumentOptions {
   /** To every question. */
   answer?: string;
   open?: AppServices['openScreen'];
@@ -112,11 +115,11 @@ interface Around {
 }
 
 /** A new document in a demo company, and what its user is asked about it. */
-export async function roadIn(
-  there: Company,
+export async function createNewDocumentIn(
+  there: DemoCompany,
   sifType: string,
   sifTur: string,
-  { answer, open: openScreen = async () => undefined, without = [] }: Around = {},
+  { answer, open: openScreen = async () => undefined, without = [] }: NewDocumentOptions = {},
 ) {
   const callServer: ServerCall = async (method, args) => there.send(method, args);
   const session: DocumentSession = new EditingSession(documentSession, callServer);
@@ -127,17 +130,17 @@ export async function roadIn(
     asked.push(`${title} ${text}`);
     return answer;
   });
-  const company = { may: (right: string) => !without.includes(right), par: () => undefined };
+  const company = { hasRight: (right: string) => !without.includes(right), parameter: () => undefined };
   const context: DocumentContext = {
-    of: readEntry({ mod: 'New', parameters }, company),
+    setup: createDocumentSetup({ mod: 'New', parameters }, company),
     session,
     app: { ...appServices, callServer, askUser, openScreen, showMessage: () => {} },
     title: '',
-    counted: new Observable(undefined),
-    checked: new Observable(undefined),
-    payment: new Observable(undefined),
+    pendingVariants: new Observable(undefined),
+    deliveryCheck: new Observable(undefined),
+    enteredPayments: new Observable(undefined),
     ensureSession: async () => !session.state.ended,
-    sourceWarehouse: line => sourceWarehouse(context.of, session.document, line),
+    sourceWarehouse: line => sourceWarehouseOf(context.setup, session.document, line),
   };
   return { context: context, session, asked };
 }

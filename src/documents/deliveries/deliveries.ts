@@ -14,24 +14,34 @@ import { conversionAction } from '@/framework/records/documentConversion';
 import { linkedLinesAction, recordReportAction } from '@/framework/records/menuActions';
 import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { deliverySlip, ofLine } from '../lists/conversions';
+import { conversionFromLine, deliverySlipConversions } from '../lists/conversions';
 
-const DISPATCH = 'scf.scf2200.07';
+const DISPATCH_RIGHT = 'scf.scf2200.07';
 
 /** `key`: where the row keeps the slip's key. */
-const conversions = (key: string): ListAction[] => [
-  conversionAction('sevketmalkabul', 'Sevket / Mal Kabul', DISPATCH, ofLine(deliverySlip.dispatch, key)),
-  conversionAction('faturala', 'Faturala', 'scf.scf2200.08', ofLine(deliverySlip.invoice, key)),
+const conversionActions = (keyField: string): ListAction[] => [
+  conversionAction(
+    'sevketmalkabul',
+    'Sevket / Mal Kabul',
+    DISPATCH_RIGHT,
+    conversionFromLine(deliverySlipConversions.dispatch, keyField),
+  ),
+  conversionAction(
+    'faturala',
+    'Faturala',
+    'scf.scf2200.08',
+    conversionFromLine(deliverySlipConversions.invoice, keyField),
+  ),
 ];
 
-const slips = {
+const listBase = {
   rights: standardRights('scf.scf2520'),
   searchFields: ['fisno', 'belgeno'],
   options: [branchOption('_key_sis_sube_source', { includesNone: true })],
 };
 
-export const Scf2520 = defineList({
-  ...slips,
+export const DeliverySlipList = defineList({
+  ...listBase,
   code: 'Scf2520',
   title: 'Teslimat Fişleri Listesi',
   method: methods.teslimatFisiListele,
@@ -49,8 +59,8 @@ export const Scf2520 = defineList({
     newRecordAction('2', '[2] Alınan Sipariş', { sifTur: '2' }, { icon: 'receipt-outline' }),
   ],
   rowMenu: defaultMenu(
-    ...conversions('_key'),
-    conversionAction('konsinye', 'Konsinye', DISPATCH, deliverySlip.consign),
+    ...conversionActions('_key'),
+    conversionAction('konsinye', 'Konsinye', DISPATCH_RIGHT, deliverySlipConversions.consign),
     linkedLinesAction('Scf2270', 'SIP', 'TSL', 'scf.scf2200.00'),
     linkedLinesAction('Scf2280', 'IRS', 'TSL', 'scf.scf2210.00'),
   ),
@@ -58,8 +68,8 @@ export const Scf2520 = defineList({
   reports: [recordReportAction('scf2521a', 'Teslimat', 'scf.scf2520.00')],
 });
 
-export const Scf2530 = defineList({
-  ...slips,
+export const DeliverySlipLineList = defineList({
+  ...listBase,
   code: 'Scf2530',
   title: 'Teslimat Fişleri Listesi (Ayrıntılı)',
   method: 'scf_teslimat_fisi_listele_ayrintili',
@@ -77,7 +87,7 @@ export const Scf2530 = defineList({
   },
   record: linkedRecordForm(recordForms.delivery, '_key_scf_teslimat_fisi'),
   addMenu: [],
-  rowMenu: [copyAction, viewAction, ...conversions('_key_scf_teslimat_fisi'), designAction],
+  rowMenu: [copyAction, viewAction, ...conversionActions('_key_scf_teslimat_fisi'), designAction],
   reports: [
     recordReportAction('scf2521a', 'Teslimat', 'scf.scf2520.00', { key: '_key_scf_teslimat_fisi' }),
     recordReportAction('scf2530b', 'Teslimat Kalemi', 'scf.scf2520.00', { field: 'kartaciklama' }),

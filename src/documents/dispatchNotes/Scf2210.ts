@@ -11,11 +11,11 @@ import {
 import { recordForms } from '@/framework/records/recordForms';
 import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { cancelEntry, cancelling } from '../lists/cancelling';
-import { invoiceOfNote, takenOver, wasCancelled } from '../lists/conversions';
-import { printNote } from '../lists/printing';
+import { cancelAction, cancellations } from '../lists/cancelling';
+import { cancelledRefusal, noteToInvoice, transferSelection } from '../lists/conversions';
+import { printDispatchNote } from '../lists/printing';
 
-export const Scf2210 = defineList({
+export const DispatchNoteList = defineList({
   code: 'Scf2210',
   title: 'İrsaliye Listesi',
   ...documentListBase('IRS'),
@@ -42,15 +42,15 @@ export const Scf2210 = defineList({
   record: recordForms.dispatchNote,
   rowMenu: (_row, list) =>
     defaultMenu(
-      conversionAction('faturala', 'Faturala', 'scf.scf2210.07', invoiceOfNote),
-      ...(list.rights.change ? [cancelEntry(cancelling.dispatchNote)] : []),
+      conversionAction('faturala', 'Faturala', 'scf.scf2210.07', noteToInvoice),
+      ...(list.rights.change ? [cancelAction(cancellations.dispatchNote)] : []),
       linkedLinesAction('Scf2270', 'SIP', 'IRS', 'scf.scf2200.00'),
       linkedLinesAction('Scf2290', 'FAT', 'IRS', 'scf.scf2220.00'),
       filesAction('scf2210'),
       documentTasksAction('scf2210'),
       newShelfSlipAction('IRS'),
     ),
-  pick: takenOver(wasCancelled),
+  pick: transferSelection(cancelledRefusal),
   remove: { method: 'scf_irsaliye_sil', entityName: 'İrsaliye' },
-  reports: [{ key: 'irsaliyefisi', text: 'İrsaliye', right: 'scf.scf2210.00', run: printNote }],
+  reports: [{ key: 'irsaliyefisi', text: 'İrsaliye', right: 'scf.scf2210.00', run: printDispatchNote }],
 });

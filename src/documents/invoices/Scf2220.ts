@@ -18,11 +18,11 @@ import {
 import { recordForms } from '@/framework/records/recordForms';
 import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { cancelEntry, cancelling } from '../lists/cancelling';
-import { invoiceEntry } from '../lists/printing';
+import { cancelAction, cancellations } from '../lists/cancelling';
+import { printInvoiceAction } from '../lists/printing';
 import { deleteInvoice } from './deleting';
 
-export const Scf2220 = defineList({
+export const InvoiceList = defineList({
   code: 'Scf2220',
   title: 'Fatura Listesi',
   ...documentListBase('FAT'),
@@ -54,7 +54,7 @@ export const Scf2220 = defineList({
     { key: 'sil', text: 'Sil', right: 'remove', run: row => deleteInvoice(row, list, appServices) },
     copyAction,
     viewAction,
-    ...(list.rights.change ? [cancelEntry(cancelling.invoice)] : []),
+    ...(list.rights.change ? [cancelAction(cancellations.invoice)] : []),
     paymentsAction,
     linkedLinesAction('Scf2280', 'IRS', 'FAT', 'scf.scf2210.00'),
     linkedLinesAction('Scf2270', 'SIP', 'FAT', 'scf.scf2200.00'),
@@ -64,7 +64,7 @@ export const Scf2220 = defineList({
     designAction,
   ],
   reports: [
-    invoiceEntry(),
+    printInvoiceAction(),
     reportAction('scf4301a', 'Fatura Taksitleri', () => ({}), 'scf.scf4300.00'),
     {
       ...reportAction(

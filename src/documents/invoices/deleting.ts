@@ -5,19 +5,19 @@ import type { ListContext, Row } from '@/framework/list/types';
 /** Deletes an invoice, with or without its dispatch notes. Left questions delete nothing. */
 export async function deleteInvoice(
   row: Row,
-  c: Pick<ListContext, 'sendRowChange' | 'describeRow'>,
-  io: Pick<AppServices, 'askUser'>,
+  list: Pick<ListContext, 'sendRowChange' | 'describeRow'>,
+  app: Pick<AppServices, 'askUser'>,
 ): Promise<void> {
   const number = row.belgeno2 ?? '';
   if (row.kasa === 'K') {
     const text = translate._('scf02178').replace('<b>%s</b>', number).replace('%s', number);
-    await io.askUser('Kasa İşlemlerinden Siliniz!', text, ['Tamam'], 'Error');
+    await app.askUser('Kasa İşlemlerinden Siliniz!', text, ['Tamam'], 'Error');
     return;
   }
   const ask = (title: string, text: string, ...more: string[]) =>
-    io.askUser(
+    app.askUser(
       title,
-      `${number} ${translate._(text)}\n${c.describeRow(row)}`,
+      `${number} ${translate._(text)}\n${list.describeRow(row)}`,
       ['Sil', ...more, 'Vazgeç'],
       'Warning',
     );
@@ -25,5 +25,5 @@ export async function deleteInvoice(
   if (!withNotes || withNotes === 'Vazgeç') return;
   if ((await ask('Fatura Silinecek!', 'scf02781')) !== 'Sil') return;
   const params = { deleteIrsaliyeler: withNotes === 'Sil' };
-  await c.sendRowChange(row, 'scf_fatura_sil', { key: row._key, params });
+  await list.sendRowChange(row, 'scf_fatura_sil', { key: row._key, params });
 }

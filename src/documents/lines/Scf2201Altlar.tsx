@@ -5,8 +5,8 @@ import { LineScreen } from '@/framework/form/LineScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import { LineEditor } from '@/framework/session/lineEditor';
 import type { OpenDocument } from '../page/openDocument';
-import { footerLook } from './footers';
-import { placeOf } from './lineSteps';
+import { footerFieldStates } from './footers';
+import { footerFinder } from './lineSteps';
 
 interface Props {
   componentId: string;
@@ -15,19 +15,19 @@ interface Props {
   item?: Row;
 }
 
-const pageIn = ({ pages }: OpenDocument) => pages.find(one => one.tagname === 'm_altlar');
+const footersPageOf = ({ pages }: OpenDocument) => pages.find(one => one.tagname === 'm_altlar');
 
 /** Puts one of them into its editor. */
-export function footerEditor({ componentId, document: record, item }: Props): LineEditor {
+export function createFooterEditor({ componentId, document: record, item }: Props): LineEditor {
   const { session, settings } = record;
-  const page = pageIn(record);
-  const edit = session.editFooter(item && placeOf(item));
+  const page = footersPageOf(record);
+  const edit = session.editFooter(item && footerFinder(item));
   const open = new LineEditor(componentId, {
     record,
     edit,
     pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }] : [],
     isReadOnly: record.footersLocked,
-    fieldStates: now => footerLook(now, settings.mainCurrency),
+    fieldStates: now => footerFieldStates(now, settings.mainCurrency),
     // A discount's card is none of a charge.
     followUpChange: field => (field === 'kalemturu' ? ['_key_kalemturu', 0] : undefined),
   });
@@ -37,11 +37,13 @@ export function footerEditor({ componentId, document: record, item }: Props): Li
 }
 
 /** A discount or an expense of the whole document. */
-export function Scf2201Altlar(props: Props) {
+export function FooterItemScreen(props: Props) {
   const open = useScreenModel(
     props.componentId,
-    () => footerEditor(props),
+    () => createFooterEditor(props),
     item => void item.openForEditing(),
   );
-  return <LineScreen open={open} title={translate._(lineTitle(pageIn(props.document)?.pagename ?? ''))} />;
+  return (
+    <LineScreen open={open} title={translate._(lineTitle(footersPageOf(props.document)?.pagename ?? ''))} />
+  );
 }

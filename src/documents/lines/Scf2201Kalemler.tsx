@@ -6,9 +6,9 @@ import { LotTable, SerialTable, VariantTable } from '@/framework/session/DetailT
 import type { LineId } from '@/framework/session/editingSession';
 import type { LineEditor } from '@/framework/session/lineEditor';
 import { productOrServiceOf } from '@/framework/session/lineInfo';
-import { type Entry, mayChangePrices, maySeeAmounts } from '../entry';
+import { type DocumentSetup, mayChangePrices, maySeeAmounts } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
-import { lineEditor } from './lineEditor';
+import { createLineEditor } from './lineEditor';
 
 interface Props {
   componentId: string;
@@ -17,21 +17,23 @@ interface Props {
 }
 
 /** How the prices of variants are shown: by the rights to the line's own price. */
-const variantPrices = (of: Entry) =>
-  maySeeAmounts(of) ? (mayChangePrices(of) ? undefined : 'locked') : 'hidden';
+const variantPriceAccess = (setup: DocumentSetup) =>
+  maySeeAmounts(setup) ? (mayChangePrices(setup) ? undefined : 'locked') : 'hidden';
 
 /** One line of an open document. */
-export function Scf2201Kalemler({ componentId, document, id }: Props) {
-  const { of, session } = document;
+export function DocumentLineScreen({ componentId, document, id }: Props) {
+  const { setup, session } = document;
   const make = () => {
-    const item: LineEditor = lineEditor(componentId, document, id, {
+    const item: LineEditor = createLineEditor(componentId, document, id, {
       m_seriler: () =>
         productOrServiceOf(session.findLine(id) ?? {}).takip === 'L' ? (
           <LotTable record={document} id={id} editor={item} />
         ) : (
           <SerialTable record={document} id={id} editor={item} />
         ),
-      m_varyantlar: () => <VariantTable record={document} id={id} editor={item} prices={variantPrices(of)} />,
+      m_varyantlar: () => (
+        <VariantTable record={document} id={id} editor={item} prices={variantPriceAccess(setup)} />
+      ),
     });
     return item;
   };
@@ -39,6 +41,6 @@ export function Scf2201Kalemler({ componentId, document, id }: Props) {
 
   const pagename = document.pages.find(page => page.tagname === 'm_kalemler')?.pagename ?? '';
   const own = translate._(lineTitle(pagename));
-  const title = of.sub ? `${translate._(of.sub.name)} - ${own}` : own;
+  const title = setup.subKind ? `${translate._(setup.subKind.name)} - ${own}` : own;
   return <LineScreen open={open} title={title} onNextCode={document.addBarcode} />;
 }

@@ -3,7 +3,7 @@ import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { company } from '../../../demo-server/testing.ts';
 import { OpenDocument } from '../page/openDocument';
-import { StockInfo } from './StockInfo';
+import { ProductInfoDialog } from './StockInfo';
 
 /** Opens the price page of a line that has just been scanned into a new invoice. */
 async function openStockInfo() {
@@ -17,7 +17,7 @@ async function openStockInfo() {
   await document.session.addLines([{ kalem_turu: 'MLZM', key: _key, miktar: '1' }]);
   const change = jest.fn(async () => ({ state: 'unknown' }));
   const [id] = document.session.state.lineIds as [number];
-  await render(<StockInfo document={document} id={id} edit={{ change } as any} close={() => {}} />);
+  await render(<ProductInfoDialog document={document} id={id} edit={{ change } as any} close={() => {}} />);
   return change;
 }
 

@@ -19,15 +19,15 @@ import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput, type NuvNumberInputProps } from '@/ui/fields/NuvTextInput';
 import { maySeeAmounts } from '../entry';
-import { lineLook } from '../page/looks';
+import { lineAccess } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
 
 /** Shows what a stock just added costs and lets the user change it. False: it isn't wanted after all. */
-export async function showStockInfo(document: OpenDocument, id: LineId): Promise<boolean> {
+export async function openProductInfo(document: OpenDocument, id: LineId): Promise<boolean> {
   const edit = document.session.editLine(id);
   const added = await openDialog<boolean>(
     'Stok Bilgileri',
-    close => <StockInfo document={document} id={id} edit={edit} close={close} />,
+    close => <ProductInfoDialog document={document} id={id} edit={edit} close={close} />,
     { isQuestion: true },
   );
   const outcome = await (added ? edit.commit() : edit.undo());
@@ -43,7 +43,7 @@ interface Props {
 }
 
 /** The two prices of the line's unit that the company wants to see here. */
-function usePrices({ of }: OpenDocument, line: Row): [name: string, value: unknown][] {
+function useListPrices({ setup }: OpenDocument, line: Row): [name: string, value: unknown][] {
   const [card, setCard] = useState<Row>({});
   const key = keyOf(productOrServiceOf(line));
   useEffect(() => {
@@ -54,28 +54,28 @@ function usePrices({ of }: OpenDocument, line: Row): [name: string, value: unkno
   const { unitKey } = lineUnits(line);
   const unit = card.m_birimler?.find((one: Row) => sameKey(one._key, unitKey));
   return [1, 2].flatMap(n => {
-    const field = of.par(`scf.sif.stokbilgigostermodu.fiyat${n}`);
-    return field && unit && maySeePriceList(field, of.may)
-      ? [[of.par(`scf.stok.${field}`) ?? field, unit[field]] as [string, unknown]]
+    const field = setup.parameter(`scf.sif.stokbilgigostermodu.fiyat${n}`);
+    return field && unit && maySeePriceList(field, setup.hasRight)
+      ? [[setup.parameter(`scf.stok.${field}`) ?? field, unit[field]] as [string, unknown]]
       : [];
   });
 }
 
 /** "5+3" are the first two. */
-const FURTHER = ['indirim2', 'indirim3', 'indirim4', 'indirim5'];
+const FURTHER_DISCOUNTS = ['indirim2', 'indirim3', 'indirim4', 'indirim5'];
 
-export function StockInfo({ document, id, edit, close }: Props) {
-  const { of, context } = document;
+export function ProductInfoDialog({ document, id, edit, close }: Props) {
+  const { setup, context } = document;
   const { height } = useWindowDimensions();
   const line = useSession(document.session).findLine(id) ?? {};
   const card = productOrServiceOf(line);
-  const prices = usePrices(document, line);
-  const { looks } = lineLook(of, line, document.settings);
+  const prices = useListPrices(document, line);
+  const { fieldStates } = lineAccess(setup, line, document.settings);
   // A screw costs 0,0375.
   const price = document.linesPage?.alanlar.find(one => valueName(one.fieldname) === 'birimfiyati');
 
-  const field = (name: string, label: string, decimals: number, readonly = !!looks[name]?.locked) => (
-    <Changed
+  const field = (name: string, label: string, decimals: number, readonly = !!fieldStates[name]?.locked) => (
+    <SavedNumberInput
       key={name}
       Input={name === 'miktar' ? NuvQuantityInput : NuvNumberInput}
       label={label}
@@ -83,7 +83,7 @@ export function StockInfo({ document, id, edit, close }: Props) {
       isMoney={isAmountField(name)}
       minDecimals={Math.min(decimals, 2)}
       onFurtherNumbers={
-        name === 'indirim1' ? FURTHER.map(one => value => void edit.change(one, value)) : undefined
+        name === 'indirim1' ? FURTHER_DISCOUNTS.map(one => value => void edit.change(one, value)) : undefined
       }
       readonly={readonly}
       value={line[name]}
@@ -100,7 +100,7 @@ export function StockInfo({ document, id, edit, close }: Props) {
       ]}
     >
       <Text style={styles.name}>{`${card.stokkartkodu ?? ''} ${card.aciklama ?? ''}`}</Text>
-      {maySeeAmounts(of)
+      {maySeeAmounts(setup)
         ? prices.map(([name, value]) => (
             <View key={name} style={styles.pair}>
               <Text style={styles.text}>{translate._(name)}</Text>
@@ -108,12 +108,12 @@ export function StockInfo({ document, id, edit, close }: Props) {
             </View>
           ))
         : null}
-      {field('miktar', 'Miktar', decimalsFor('miktar', of.par))}
-      {maySeeAmounts(of) ? (
+      {field('miktar', 'Miktar', decimalsFor('miktar', setup.parameter))}
+      {maySeeAmounts(setup) ? (
         <>
           {field('birimfiyati', 'Birim Fiyatı', Number(price?.precision ?? 2))}
           {field('indirim1', 'İndirim 1 %', 2)}
-          {field('dovizkuru', 'Döviz Kuru', decimalsFor('doviz', of.par))}
+          {field('dovizkuru', 'Döviz Kuru', decimalsFor('doviz', setup.parameter))}
           {field('tutari', 'Tutarı', 2, true)}
         </>
       ) : null}
@@ -121,7 +121,7 @@ export function StockInfo({ document, id, edit, close }: Props) {
   );
 }
 
-function Changed({
+function SavedNumberInput({
   Input,
   value,
   onDone,

@@ -1,11 +1,11 @@
 import type { Row } from '@/framework/session/editingSession';
-import { readEntry } from '../entry';
+import { createDocumentSetup } from '../entry';
 import { KalemHesaplayici } from './calculator';
 
 const par: Row = { 'scf.fatura.tevkifat': 'H', 'scf.stok.tevkifat.uygulamalimiti': '1000' };
-const invoice = readEntry(
+const invoice = createDocumentSetup(
   { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } },
-  { may: () => true, par: name => par[name] },
+  { hasRight: () => true, parameter: name => par[name] },
 );
 const euro = { _key: 9223365439785130003n };
 const rates = async () => [{ _key: 9223365439785130003n, kur1: '40' }];

@@ -3,7 +3,7 @@ import { keyOf, sameKey } from '@/core/keys';
 import { Big, divideOrZero, toBigOrZero as read, toBig } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
-import { type Entry, isOff, isPlain } from '../entry';
+import { type DocumentSetup, hasOnlyProducts, isParameterOff } from '../entry';
 
 /**
  * What a line comes to, reckoned on the device. No screen needs it yet: the server answers each change with the sums, and
@@ -47,7 +47,7 @@ export class KalemHesaplayici {
   constructor(
     readonly ObjKalem: Row,
     private readonly document: Row,
-    private readonly of: Entry,
+    private readonly setup: DocumentSetup,
     private readonly getDovizKurlari: () => Promise<Row[]>,
   ) {}
 
@@ -60,7 +60,7 @@ export class KalemHesaplayici {
   }
 
   private get isPriceSlip() {
-    return this.of.type === 'MAL' && this.of.turu === '10';
+    return this.setup.type === 'MAL' && this.setup.turu === '10';
   }
 
   async hesapla(field: string): Promise<void> {
@@ -104,7 +104,7 @@ export class KalemHesaplayici {
       case '_key_scf_kalem_birimleri': {
         const before = read(line.anamiktar);
         const after = this.changeAnaMiktar();
-        if (this.of.type !== 'SIP' && this.of.type !== 'TEK' && w.P.gt(0))
+        if (this.setup.type !== 'SIP' && this.setup.type !== 'TEK' && w.P.gt(0))
           this.write(
             'birimfiyati',
             divideOrZero(w.P, before.eq(0) ? new Big(1) : divideOrZero(before, after)),
@@ -167,7 +167,7 @@ export class KalemHesaplayici {
 
   private fromAmount(factor: Big, rest: () => void) {
     const { w } = this;
-    if (this.of.type === 'MAL' && ['10', '11'].includes(this.of.turu)) {
+    if (this.setup.type === 'MAL' && ['10', '11'].includes(this.setup.turu)) {
       this.write('birimfiyati', divideOrZero(w.A, w.R));
       this.changeYBirimFiyati();
     }
@@ -228,18 +228,19 @@ export class KalemHesaplayici {
 
   /** Below the limit nothing is withheld. A rate that was taken away doesn't come back by itself. */
   private changeTevkifatOrani() {
-    if (!isOff(this.of, 'scf.fatura.tevkifat') || read(this.ObjKalem.kdvtevkifatorani).eq(0)) return;
+    if (!isParameterOff(this.setup, 'scf.fatura.tevkifat') || read(this.ObjKalem.kdvtevkifatorani).eq(0))
+      return;
     const { A, DA, V, net } = this.w;
     const amount = net ? A.minus(DA) : divideOrZero(A.minus(DA).times(100), V.plus(100));
-    if (amount.lt(read(this.of.par('scf.stok.tevkifat.uygulamalimiti'))))
+    if (amount.lt(read(this.setup.parameter('scf.stok.tevkifat.uygulamalimiti'))))
       this.write('kdvtevkifatorani', ZERO);
   }
 
   /** The special consumption tax of the card: by rate, by quantity, or both. */
   private changeOvTutar() {
     const card = this.ObjKalem._key_kalemturu;
-    if (isPlain(this.of) || !card || typeof card !== 'object') return;
-    const end = this.of.sub?.side === 'S' ? '_satis' : '';
+    if (hasOnlyProducts(this.setup) || !card || typeof card !== 'object') return;
+    const end = this.setup.subKind?.side === 'S' ? '_satis' : '';
     const { A, DA, V, net } = this.w;
     const rate = read(card[`ov_oran${end}`]);
     const base = net
@@ -274,9 +275,13 @@ export class KalemHesaplayici {
 
   /** Which of the day's rates counts: the account's own kind, else the company's for this side. */
   getDovizKurTuru(forReports = false): number {
-    if (forReports) return Number(this.of.par('sis.doviz.raporlama')) || 0;
+    if (forReports) return Number(this.setup.parameter('sis.doviz.raporlama')) || 0;
     const own = this.document._key_scf_carikart?.dovizkurturu;
     if (own !== undefined && own !== '' && Number(own) !== 9) return Number(own);
-    return Number(this.of.par(this.of.sub?.side === 'A' ? 'sis.doviz.giris' : 'sis.doviz.cikis')) || 0;
+    return (
+      Number(
+        this.setup.parameter(this.setup.subKind?.side === 'A' ? 'sis.doviz.giris' : 'sis.doviz.cikis'),
+      ) || 0
+    );
   }
 }

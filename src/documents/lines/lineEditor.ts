@@ -9,59 +9,66 @@ import type { LineId, Row } from '@/framework/session/editingSession';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { lineUnits } from '@/framework/session/lineInfo';
 import { refreshScanLog } from '@/framework/session/scanLog';
-import { depotField, type Entry, isPlain, maySeeAmounts, sameRef, unitField } from '../entry';
-import { allLockedBut, lineLook, merge, quantityNotices } from '../page/looks';
+import {
+  type DocumentSetup,
+  hasOnlyProducts,
+  maySeeAmounts,
+  sameRef,
+  unitField,
+  warehouseField,
+} from '../entry';
+import { lineAccess, lockAllExcept, mergeFieldStates, orderedQuantityWarnings } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
 
 /** The line's fields, and a second page for its serials, lots or variants. */
-function linePages(pages: Page[], of: Entry, line: Row): Page[] {
+function createLinePages(pages: Page[], setup: DocumentSetup, line: Row): Page[] {
   const page = pages.find(one => one.tagname === 'm_kalemler');
   if (!page) return [];
   const alanlar = page.alanlar.map(field =>
     /^_key_(kalemturu|scf_stokkart)$/.test(valueName(field.fieldname))
-      ? { ...field, optional_parameters: { sifType: of.type, sifTur: of.turu } }
+      ? { ...field, optional_parameters: { sifType: setup.type, sifTur: setup.turu } }
       : field,
   );
   const [first, second] = page.subpages ?? [];
-  const variants = of.type === 'TLP' ? first : second;
+  const variants = setup.type === 'TLP' ? first : second;
   const detail =
-    line.m_seriler?.length && of.type !== 'TLP' ? first : line.m_varyantlar?.length ? variants : undefined;
+    line.m_seriler?.length && setup.type !== 'TLP' ? first : line.m_varyantlar?.length ? variants : undefined;
   return [
     { ...page, pagename: 'Kalem', pagetype: 'Normal', tagname: undefined, alanlar },
     ...(detail ? [detail] : []),
   ];
 }
 
-function choicesLook({ of, settings }: OpenDocument, line: Row): FieldStates {
+function choiceFieldStates({ setup, settings }: OpenDocument, line: Row): FieldStates {
   return {
-    ...(!isPlain(of) && { _key_sis_depo_dest: { choices: settings.warehouses } }),
-    [depotField(of)]: { choices: settings.warehouses.filter(([key]) => mayBookIn(key)) },
-    [unitField(of)]: { choices: lineUnits(line).units },
+    ...(!hasOnlyProducts(setup) && { _key_sis_depo_dest: { choices: settings.warehouses } }),
+    [warehouseField(setup)]: { choices: settings.warehouses.filter(([key]) => mayBookIn(key)) },
+    [unitField(setup)]: { choices: lineUnits(line).units },
   };
 }
 
 /** Its price keeps its number in another currency: 401,50 dollars become 401,50 lira. Both stand where that was chosen. */
-function priceLook(of: Entry, was: Row, now: Row): FieldStates {
-  if (!maySeeAmounts(of) || sameRef(was._key_sis_doviz, now._key_sis_doviz)) return {};
+function currencyFieldState(setup: DocumentSetup, before: Row, now: Row): FieldStates {
+  if (!maySeeAmounts(setup) || sameRef(before._key_sis_doviz, now._key_sis_doviz)) return {};
   const price = (line: Row) => {
     const places = decimalsToShow(line.birimfiyati, 4, 2);
     return `${formatNumber(line.birimfiyati, places)} ${currencySymbolOf('scf_fatura.net', line)}`;
   };
-  return { _key_sis_doviz: { title: `${translate._('Döviz')}: ${price(was)} → ${price(now)}` } };
+  return { _key_sis_doviz: { title: `${translate._('Döviz')}: ${price(before)} → ${price(now)}` } };
 }
 
 /** Puts one line of a document into its editor. */
-export function lineEditor(
+export function createLineEditor(
   componentId: string,
   record: OpenDocument,
   id: LineId,
   components: FormBase['components'],
 ): LineEditor {
-  const { of, session, settings, context } = record;
+  const { setup, session, settings, context } = record;
   const line = session.findLine(id) ?? {};
-  const { locked, reason } = lineLook(of, line, settings);
+  const { locked, reason } = lineAccess(setup, line, settings);
   if (reason && !record.isReadOnly) context.app.showMessage(reason, 'Warning');
-  const pages = linePages(record.pages, of, line);
+  const pages = createLinePages(record.pages, setup, line);
   const fixed = pages
     .flatMap(page => page.alanlar)
     .filter(field => isYes(field.ustIslem))
@@ -70,23 +77,23 @@ export function lineEditor(
     record,
     edit: session.editLine(id),
     pages,
-    isReadOnly: (record.isReadOnly || locked) && !of.pricesOnly,
+    isReadOnly: (record.isReadOnly || locked) && !setup.changesOnlyPrices,
     fieldStates: now =>
-      merge(
-        lineLook(of, now, settings).looks,
-        choicesLook(record, now),
-        priceLook(of, line, now),
+      mergeFieldStates(
+        lineAccess(setup, now, settings).fieldStates,
+        choiceFieldStates(record, now),
+        currencyFieldState(setup, line, now),
         Object.fromEntries(fixed.map(name => [name, { locked: true }])),
-        of.pricesOnly ? allLockedBut(pages, ['birimfiyati']) : {},
+        setup.changesOnlyPrices ? lockAllExcept(pages, ['birimfiyati']) : {},
       ),
-    formatItem: now => ({ ...now, [unitField(of)]: lineUnits(now).unitKey }),
+    formatItem: now => ({ ...now, [unitField(setup)]: lineUnits(now).unitKey }),
     beforeChange: async (field, value, now) => {
       if (field !== 'miktar') return;
-      for (const { text, loud } of quantityNotices(of, now, value))
-        if (loud) await context.app.askUser('Hata!', text, ['Tamam'], 'Error');
+      for (const { text, isDialog } of orderedQuantityWarnings(setup, now, value))
+        if (isDialog) await context.app.askUser('Hata!', text, ['Tamam'], 'Error');
         else context.app.showMessage(text, 'Warning');
     },
-    findProblem: record.refusalOf,
+    findProblem: record.findReturnProblem,
     onSaved: () => refreshScanLog(record, id),
     components,
   });

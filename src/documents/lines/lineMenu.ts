@@ -14,12 +14,12 @@ import { STOCK_LEVELS_RIGHT } from '@/framework/records/amountRights';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { lineName, lineUnits, mainUnitName, productOrServiceOf } from '@/framework/session/lineInfo';
 import { quantityLackingLots } from '@/framework/session/lotQuantities';
-import { depotField, promotionsApply, refText, warehouseOf } from '../entry';
-import { lineLook } from '../page/looks';
+import { canHavePromotions, keyTextOf, warehouseField, warehouseKeyOf } from '../entry';
+import { lineAccess } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
 import { deleteLine } from './lineSteps';
 import { removePromotion } from './promotions';
-import { pickSerials } from './serials';
+import { selectSerialsOrLots } from './serials';
 
 export interface MenuEntry {
   key: string;
@@ -33,18 +33,18 @@ export interface MenuEntry {
 export const openLine = (document: OpenDocument, id: LineId) =>
   navigation.push('Scf2201Kalemler', { document, id });
 
-async function deleteAfterQuestion(document: OpenDocument, id: LineId, name: string) {
+async function confirmAndDeleteLine(document: OpenDocument, id: LineId, name: string) {
   if (!(await confirmRemoval(document.context.app, name))) return;
   if (await deleteLine(document.context, id)) document.highlightedLine.set(undefined);
 }
 
 /** What the system knows about a line's stock or service. */
-function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[] {
-  const { of, session, context } = document;
+function productEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[] {
+  const { setup, session, context } = document;
   const { _key, stokkartkodu, hizmetkartkodu, aciklama } = productOrServiceOf(line);
-  const dataScreen = { _key: refText(_key), stokkartkodu, aciklama };
+  const dataScreen = { _key: keyTextOf(_key), stokkartkodu, aciklama };
   const birimadi = lineUnits(line).units[0]?.[1];
-  const about = (
+  const screenEntry = (
     key: string,
     text: string,
     right: string,
@@ -70,18 +70,24 @@ function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[]
   const depots = data.depoListMiktar.map(depot => depot._key);
 
   const material: MenuEntry[] = [
-    about('malzemehareket', 'Malzeme Hareketleri', 'scf.scf2100.06', 'Scf2110', 'Malzeme Hareketleri', {
+    screenEntry('malzemehareket', 'Malzeme Hareketleri', 'scf.scf2100.06', 'Scf2110', 'Malzeme Hareketleri', {
       parameters: { dataScreen: { ...dataScreen, birimadi, depolar: depots } },
     }),
-    ...(of.may(STOCK_LEVELS_RIGHT)
+    ...(setup.hasRight(STOCK_LEVELS_RIGHT)
       ? [
-          about('malzemedurum', 'Malzeme Durumu', 'scf.scf2100.09', 'Scf2130', 'Malzeme Durumu', {
+          screenEntry('malzemedurum', 'Malzeme Durumu', 'scf.scf2100.09', 'Scf2130', 'Malzeme Durumu', {
             params: { _key_sis_depo: defaultWarehouse(data.depoListMiktar)?._key },
           }),
         ]
       : []),
-    about('stokdepomiktarlari', 'Depo Miktarları', STOCK_LEVELS_RIGHT, 'Scf2320', 'Stok Depo Miktarları'),
-    ...(promotionsApply(of)
+    screenEntry(
+      'stokdepomiktarlari',
+      'Depo Miktarları',
+      STOCK_LEVELS_RIGHT,
+      'Scf2320',
+      'Stok Depo Miktarları',
+    ),
+    ...(canHavePromotions(setup)
       ? [
           {
             key: 'promosyonkaldir',
@@ -91,13 +97,13 @@ function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[]
           },
         ]
       : []),
-    about(
+    screenEntry(
       'stokvaryantmiktarlari',
       'Varyant Miktarları',
       STOCK_LEVELS_RIGHT,
       'Scf2170',
       translate._('Varyant Miktarları'),
-      { selectedDepoKey: keyOf(session.document?.[depotField(of)]) },
+      { selectedDepoKey: keyOf(session.document?.[warehouseField(setup)]) },
     ),
     {
       key: 'stokresimleri',
@@ -112,45 +118,50 @@ function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[]
     },
   ];
   const service: MenuEntry[] = [
-    about('hizmethareket', 'Hizmet Hareketleri', 'scf.scf2800.05', 'Scf2810', 'Hizmet Hareketleri', {
-      parameters: { hizmet: { _key: refText(_key), hizmetkartkodu } },
+    screenEntry('hizmethareket', 'Hizmet Hareketleri', 'scf.scf2800.05', 'Scf2810', 'Hizmet Hareketleri', {
+      parameters: { hizmet: { _key: keyTextOf(_key), hizmetkartkodu } },
     }),
   ];
   return (line.kalemturu === 'HZMT' ? service : material)
     .filter(isScreenAvailable)
-    .filter(({ right }) => !right || of.may(right));
+    .filter(({ right }) => !right || setup.hasRight(right));
 }
 
 /** A tracked line's serials or lots: picked, collected, or as a range. */
-function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undefined {
-  const { of, session, linesLocked } = document;
+function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | undefined {
+  const { setup, session, linesLocked } = document;
   const line = session.findLine(id);
   const takip = line && productOrServiceOf(line).takip;
-  if (!line || linesLocked || of.type === 'TLP' || (takip !== 'S' && takip !== 'L')) return undefined;
+  if (!line || linesLocked || setup.type === 'TLP' || (takip !== 'S' && takip !== 'L')) return undefined;
   const serial = takip === 'S';
   const name = serial ? 'Seri' : 'Lot';
-  const tracked = async () => {
+  const fetchTrackedLine = async () => {
     // They lie in the warehouse, and another one may just have been chosen.
     await showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
     // What was read just before is in by now.
     const now = session.findLine(id) ?? line;
-    const depot = warehouseOf(of, session.document, now);
+    const depot = warehouseKeyOf(setup, session.document, now);
     const lots: LotSelection = {
       lacks: quantityLackingLots(session, id, now).toFixed(),
       unit: mainUnitName(now),
-      isLimited: goodsDirection(of.type, of.turu) === 'out',
+      isLimited: goodsDirection(setup.type, setup.turu) === 'out',
     };
-    return { type: of.type, turu: of.turu, stock: keyOf(productOrServiceOf(line)), depot, lots };
+    return { type: setup.type, turu: setup.turu, stock: keyOf(productOrServiceOf(line)), depot, lots };
   };
   const collect = async (rows?: Row[]) =>
-    document.bulkEntry.collectCodes(`Toplu ${name}`, { type: name, line: await tracked() }, id, rows);
+    document.bulkEntry.collectCodes(
+      `Toplu ${name}`,
+      { type: name, line: await fetchTrackedLine() },
+      id,
+      rows,
+    );
   return [
     {
       key: `${name}Listesi`,
       text: `${name} Listesi`,
       right: 'scf.scf2400.00',
       run: async () => {
-        const rows = await pickSerials(name, await tracked());
+        const rows = await selectSerialsOrLots(name, await fetchTrackedLine());
         const enter = () => document.enterCodes('multi_serial', rows, id);
         // What didn't get through stays, to be sent again.
         if (rows.length && (await document.changeQueue.enqueue(nextTimestamp(), enter)) !== true)
@@ -168,12 +179,12 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
         ]
       : []),
     { key: 'duzenle', text: 'Düzenle', run: () => openLine(document, id) },
-  ].filter(({ right }: MenuEntry) => !right || of.may(right));
+  ].filter(({ right }: MenuEntry) => !right || setup.hasRight(right));
 }
 
 /** A tap on a line: its editor, or first the ways to enter the serials of a tracked one. */
-export async function pressLine(document: OpenDocument, id: LineId): Promise<void> {
-  const tracked = trackedEntries(document, id);
+export async function openLineOrSerials(document: OpenDocument, id: LineId): Promise<void> {
+  const tracked = serialOrLotEntries(document, id);
   if (!tracked) return openLine(document, id);
   await (await pickMenuEntry('İşlemler', tracked))?.run();
 }
@@ -182,19 +193,19 @@ export async function pressLine(document: OpenDocument, id: LineId): Promise<voi
 export async function openLineMenu(
   document: OpenDocument,
   id: LineId,
-  design: (line: Row) => unknown,
+  openDesigner: (line: Row) => unknown,
 ): Promise<void> {
-  const { of, session, settings, linesLocked } = document;
+  const { setup, session, settings, linesLocked } = document;
   const line = session.findLine(id);
   if (!line) return;
   const title = lineName(line);
-  const isReadOnly = linesLocked || lineLook(of, line, settings).locked;
+  const isReadOnly = linesLocked || lineAccess(setup, line, settings).locked;
   await chooseLineAction({
     title,
-    open: () => (isReadOnly ? openLine : pressLine)(document, id),
+    open: () => (isReadOnly ? openLine : openLineOrSerials)(document, id),
     isReadOnly,
-    extraEntries: cardEntries(document, id, line),
-    remove: linesLocked ? undefined : () => deleteAfterQuestion(document, id, title),
-    openDesigner: () => design(line),
+    extraEntries: productEntries(document, id, line),
+    remove: linesLocked ? undefined : () => confirmAndDeleteLine(document, id, title),
+    openDesigner: () => openDesigner(line),
   });
 }

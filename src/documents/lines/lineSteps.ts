@@ -10,11 +10,11 @@ import {
 } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentRoad';
-import { hasRef, isUnsaved, withholds } from '../entry';
+import { hasRef, isNewOrCopy, usesWithholding } from '../entry';
 
 /** Takes a line off the document, unless something else stands on it. */
 export async function deleteLine(context: DocumentContext, id: LineId): Promise<boolean> {
-  const { of, session, app } = context;
+  const { setup, session, app } = context;
   const line = session.findLine(id);
   if (!line) return false;
   if (hasRef(line._key_scf_promosyon)) {
@@ -23,27 +23,31 @@ export async function deleteLine(context: DocumentContext, id: LineId): Promise<
   }
   const text =
     'Satır bir irsaliyeye bağlı. Satır silinirse irsaliye satırı da silinecek. Yine de satırı silmek istiyor musunuz?';
-  const bound = of.type === 'FAT' && line.kalemturu === 'MLZM' && hasRef(line._key_scf_irsaliye_kalemi);
+  const bound = setup.type === 'FAT' && line.kalemturu === 'MLZM' && hasRef(line._key_scf_irsaliye_kalemi);
   if (bound && !(await confirm(app, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))) return false;
   return removeLine(context, id);
 }
 
 /** What a user knows a discount or an expense by; what it comes to follows from the lines. */
-const TYPED = ['kalemturu', 'turu', '_key_kalemturu', 'oran', 'aciklama'];
+const FOOTER_IDENTITY_FIELDS = ['kalemturu', 'turu', '_key_kalemturu', 'oran', 'aciklama'];
 
 /** Where it stands by now: one before it can be gone. */
-export const placeOf = (item: Row) => (footers: Row[]) =>
-  footers.findIndex(one => TYPED.every(name => isSameValue(one[name], item[name])));
+export const footerFinder = (item: Row) => (footers: Row[]) =>
+  footers.findIndex(one => FOOTER_IDENTITY_FIELDS.every(name => isSameValue(one[name], item[name])));
 
 export async function deleteFooter({ session, app }: DocumentContext, item: Row): Promise<void> {
-  const outcome = await session.deleteFooter(placeOf(item));
+  const outcome = await session.deleteFooter(footerFinder(item));
   showRefusal(app, outcome);
   if (outcome.state === 'done') app.showMessage('Altlar silindi.', 'Warning');
 }
 
 /** A charge begins without VAT. */
-export async function taxFooter({ session, app }: DocumentContext, item: Row, kdv: unknown): Promise<void> {
-  const edit = session.editFooter(placeOf(item));
+export async function setFooterVat(
+  { session, app }: DocumentContext,
+  item: Row,
+  kdv: unknown,
+): Promise<void> {
+  const edit = session.editFooter(footerFinder(item));
   showRefusal(app, await edit.change('kdv', kdv));
   showRefusal(app, await edit.commit());
 }
@@ -55,11 +59,11 @@ export function subtotal(doc: Row): string {
 }
 
 /** Whoever buys from a producer, or from a private person, who charges no VAT, keeps the income tax back. */
-export function isTaxKept({ of, session }: Pick<DocumentContext, 'of' | 'session'>): boolean {
+export function withholdsIncomeTax({ setup, session }: Pick<DocumentContext, 'setup' | 'session'>): boolean {
   const { lines, document } = session;
   const isPrivate = () =>
     document?._key_scf_carikart?.carikayitturu === 'SHS' && lines.every(({ kdv }) => toBigOrZero(kdv).eq(0));
-  const { withholdsTax, side, returnOf } = of.sub ?? {};
+  const { withholdsTax, side, returnOf } = setup.subKind ?? {};
   return lines.length > 0 && (!!withholdsTax || (side === 'A' && !returnOf && isPrivate()));
 }
 
@@ -69,14 +73,14 @@ export function isTaxKept({ of, session }: Pick<DocumentContext, 'of' | 'session
  */
 export async function offerWithholding(
   context: DocumentContext,
-  inTurn = (send: () => Promise<CallOutcome<any>>) => send(),
+  sendInTurn = (send: () => Promise<CallOutcome<any>>) => send(),
 ): Promise<boolean> {
-  const { of, session, app } = context;
-  if ((of.type !== 'FAT' && of.type !== 'SIP') || !withholds(of)) return false;
-  const outcome = await inTurn(() =>
+  const { setup, session, app } = context;
+  if ((setup.type !== 'FAT' && setup.type !== 'SIP') || !usesWithholding(setup)) return false;
+  const outcome = await sendInTurn(() =>
     session.changeHeader('stopajyuzde', session.document?.stopajyuzde ?? '0', {}, undefined, true),
   );
-  if (outcome.state !== 'done' || !isUnsaved(of)) return false;
+  if (outcome.state !== 'done' || !isNewOrCopy(setup)) return false;
   const question = serverQuestionsIn(outcome.reply).find(({ name }) => name === 'stopaj_uygula');
   if (!question) return false;
   if (await confirm(app, question.text, 'Ön Tanımlı Stopaj Oranları uygulansın mı ?'))

@@ -4,14 +4,14 @@ import { field, page } from '@/framework/form/template';
 import { ChangeQueue } from '@/framework/session/changeQueue';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { trackLookup } from '@/ui/lookup/lookup';
-import { testRoad } from '../testing';
+import { createTestContext } from '../testing';
 
 async function openItem() {
   const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
   pop.mockClear();
   const lines = [{ _key: 5, _key_prj_proje: 0 }];
   const opened = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
-  const { context, sent } = await testRoad(opened, { m_kalemler: lines });
+  const { context, sent } = await createTestContext(opened, { m_kalemler: lines });
   const item = new LineEditor('item', {
     record: {
       context,
@@ -74,7 +74,7 @@ test('of two serials that are deleted one right after the other those two are go
   };
   const opened = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
   const answers = { tsifm_kalem_islem: () => ({ result: line() }), tsifm_kalem_detay_islem: delete_line };
-  const { context } = await testRoad(opened, { m_kalemler: [line()] }, { answers });
+  const { context } = await createTestContext(opened, { m_kalemler: [line()] }, { answers });
   const item = new LineEditor('item', {
     record: {
       context,

@@ -5,10 +5,10 @@ import { rowsOf } from '@/core/webservice';
 import { callWithRetry, confirm, refusalReasons, showRefusal } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentRoad';
-import { type Entry, hasRef, isUnsaved, promotionsApply, sameRef } from '../entry';
+import { canHavePromotions, type DocumentSetup, hasRef, isNewOrCopy, sameRef } from '../entry';
 
 /** What a promotion gives, by its `hediyeturu`. */
-export const promotionKinds = [
+export const promotionTypeNames = [
   'Hediye Ürün',
   'Birim Fiyat',
   'İndirim Tutarı',
@@ -24,11 +24,11 @@ export const promotionKinds = [
 ];
 
 /** Promotions are for documents that are being written, and for who may give them. */
-export const mayApply = (of: Entry): boolean =>
-  isUnsaved(of) && promotionsApply(of) && of.may('scf.scf2620.05');
+export const mayApplyPromotions = (setup: DocumentSetup): boolean =>
+  isNewOrCopy(setup) && canHavePromotions(setup) && setup.hasRight('scf.scf2620.05');
 
 /** The promotions that fit the document; undefined where the server doesn't tell. */
-export async function listPromotions(
+export async function fetchPromotions(
   { session, app }: DocumentContext,
   silent = false,
 ): Promise<Row[] | undefined> {
@@ -37,25 +37,28 @@ export async function listPromotions(
   return rowsOf(outcome);
 }
 
-export const promotionQuantity = (promotion: Row): Big =>
+export const maxGiftQuantity = (promotion: Row): Big =>
   toBigOrZero(promotion.hediyemiktar).times(toBigOrZero(promotion.hediyekat));
 
 /** The only gift there is comes whole, unless somebody types less. */
-export const usualGift = (promotion: Row): Record<string, string> => {
+export const defaultGiftQuantities = (promotion: Row): Record<string, string> => {
   const [stock, another]: Row[] = promotion.hediyestokdetails ?? [];
-  const many = promotionQuantity(promotion);
+  const many = maxGiftQuantity(promotion);
   return stock && !another && many.gt(0) ? { [String(stock._key)]: many.toFixed() } : {};
 };
 
 /** The chosen gifts, or why they can't be given. Nothing typed gives nothing. */
-export function giftsOf(promotion: Row, typed: Record<string, string>): { gifts: Row[]; refusal?: string } {
+export function selectedGifts(
+  promotion: Row,
+  giftQuantities: Record<string, string>,
+): { gifts: Row[]; refusal?: string } {
   const gifts: Row[] = (promotion.hediyestokdetails ?? []).flatMap((stock: Row) => {
-    const miktar = typed[String(stock._key)];
+    const miktar = giftQuantities[String(stock._key)];
     if (!toBig(miktar)?.gt(0)) return [];
     const { _key, stokkartkodu, aciklama, birimkey } = stock;
     return [{ _key, stokkartkodu, aciklama, _key_scf_kalem_birimleri: birimkey, miktar }];
   });
-  const most = promotionQuantity(promotion);
+  const most = maxGiftQuantity(promotion);
   const sum = gifts.reduce((all, gift) => all.plus(gift.miktar), new Big(0));
   if (promotion.hediyeoperatoru === 'VEYA' && gifts.length > 1)
     return { gifts, refusal: translate._('VEYA durumunda yalnız bir satırda hediye seçebilirsiniz!') };
@@ -73,7 +76,7 @@ const TITLE = 'Promosyon Uygula';
 export async function applyPromotion(
   context: DocumentContext,
   promotion: Row,
-  typed: Record<string, string>,
+  giftQuantities: Record<string, string>,
 ): Promise<boolean> {
   const { session, app } = context;
   const kind = Number(promotion.hediyeturu);
@@ -85,7 +88,7 @@ export async function applyPromotion(
   };
   const promosyon: Row = { promosyon_key: promotion._key };
   if (kind === 0) {
-    const { gifts, refusal } = giftsOf(promotion, typed);
+    const { gifts, refusal } = selectedGifts(promotion, giftQuantities);
     if (refusal || !gifts.length) return refuse(refusal ?? 'Hediye miktarını yazın.');
     promosyon.hediyeStoklar = gifts;
   }
@@ -100,17 +103,17 @@ export async function applyPromotion(
 }
 
 export async function removePromotion(context: DocumentContext, line: LineId): Promise<void> {
-  const { of, session, app } = context;
-  if (!promotionsApply(of)) return;
+  const { setup, session, app } = context;
+  if (!canHavePromotions(setup)) return;
   const fieldsAt = (kalem_index: number) => ({ promosyon: { kalem_index } });
   const send = () => session.callMethodOnLine(line, methods.tsifmPromosyonKaldir, fieldsAt, 'lists');
   showRefusal(app, await callWithRetry(context, send, session.wasCarriedOut));
 }
 
 /** What a copy's source was given isn't this one's: whatever fits it is offered anew. */
-export async function leavePromotions(context: DocumentContext): Promise<void> {
-  const { of, session } = context;
-  if (!mayApply(of)) return;
+export async function removeCopiedPromotions(context: DocumentContext): Promise<void> {
+  const { setup, session } = context;
+  if (!mayApplyPromotions(setup)) return;
   const given = (id: LineId) => session.findLine(id)?._key_scf_promosyon;
   for (const id of session.state.lineIds) if (hasRef(given(id))) await removePromotion(context, id);
 }

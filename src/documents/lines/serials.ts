@@ -3,10 +3,10 @@ import type { Row } from '@/framework/session/editingSession';
 import { type BulkRow, numbersFor, type TrackedLine, withChosen } from '../scan/bulk';
 
 /** Serials or lots chosen in their list, as the session takes them in. `before`: those collected earlier. */
-export async function pickSerials(
+export async function selectSerialsOrLots(
   mode: 'Seri' | 'Lot',
   line: TrackedLine,
-  before: BulkRow[] = [],
+  earlierRows: BulkRow[] = [],
 ): Promise<BulkRow[]> {
   const screen = mode === 'Lot' ? 'Scf2440' : 'Scf2400';
   const { filters, params } = numbersFor(mode, line);
@@ -19,5 +19,5 @@ export async function pickSerials(
     isRowChange: true,
     ...(mode === 'Lot' && { lots: line.lots, depot: line.depot }),
   });
-  return rows?.length ? withChosen(before, mode, rows) : before;
+  return rows?.length ? withChosen(earlierRows, mode, rows) : earlierRows;
 }

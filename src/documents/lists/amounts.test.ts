@@ -4,8 +4,8 @@ import { allowedActions } from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition } from '@/framework/list/types';
 import { createHiddenColumnsTest } from '@/framework/records/amountRights';
 import { cellsByLine, fieldsInDesign, SLOTS } from '@/framework/rows/rowDesign';
-import { Scf2210 } from '../dispatchNotes/Scf2210';
-import { Scf2220 } from '../invoices/Scf2220';
+import { DispatchNoteList } from '../dispatchNotes/Scf2210';
+import { InvoiceList } from '../invoices/Scf2220';
 import * as lines from './lines';
 import * as variants from './variants';
 
@@ -32,10 +32,10 @@ test.each(lists)('%s names the unit of each quantity', (_, { row }) => {
 });
 
 test.each<[string, ListDefinition, printed: number]>([
-  ['invoices', Scf2220.def, 0],
-  ['lines of invoices', lines.Scf2290.def, 0],
-  ['variants on invoices', variants.Scf6610.def, 0],
-  ['dispatch notes, which go with their goods', Scf2210.def, 1],
+  ['invoices', InvoiceList.def, 0],
+  ['lines of invoices', lines.InvoiceLineList.def, 0],
+  ['variants on invoices', variants.InvoiceVariantList.def, 0],
+  ['dispatch notes, which go with their goods', DispatchNoteList.def, 1],
 ])('whoever sees no amounts prints none: %s', (_, { reports }, printed) => {
   registerScreens({ Rpr2101: async () => () => null });
   const { viewAmountsRight } = documentKinds.FAT;

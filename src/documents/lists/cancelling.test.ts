@@ -1,10 +1,10 @@
 import type { Row } from '@/framework/list/types';
-import { cancel, cancelling } from './cancelling';
+import { cancelDocument, cancellations } from './cancelling';
 
 const open = { _key: 9223365439785137001n, fisno: 'FT1', iptal: '-', muhasebelesme: '-' };
 
 /** Answers in the order of the questions; the last may be a reason. */
-async function run(how: keyof typeof cancelling, row: Row, answers: (string | undefined)[], reason = 'E') {
+async function run(how: keyof typeof cancellations, row: Row, answers: (string | undefined)[], reason = 'E') {
   const sent: unknown[] = [];
   const told: string[] = [];
   const next = async () => answers.shift();
@@ -18,12 +18,12 @@ async function run(how: keyof typeof cancelling, row: Row, answers: (string | un
     showMessage: (text: any) => told.push(text),
     userSettings: () => ({ parameter: () => reason }),
   };
-  await cancel(cancelling[how], { ...open, ...row }, c, io as never);
+  await cancelDocument(cancellations[how], { ...open, ...row }, c, io as never);
   return sent[0] ?? told[0] ?? 'nothing';
 }
 const cancelled = { _key: open._key, iptal: 'X' };
 
-test.each<[string, keyof typeof cancelling, Row, (string | undefined)[], unknown]>([
+test.each<[string, keyof typeof cancellations, Row, (string | undefined)[], unknown]>([
   [
     'without its notes',
     'invoice',

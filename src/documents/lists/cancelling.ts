@@ -3,7 +3,7 @@ import { translate } from '@/core/translate';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/appServices';
 import type { ListAction, ListContext, Row } from '@/framework/list/types';
 
-interface Cancelling {
+interface Cancellation {
   right: string;
   method: string;
   title: string;
@@ -11,10 +11,10 @@ interface Cancelling {
   /** Field, the value that speaks against it, and what is said then. */
   refusals: [field: string, value: string, text: string][];
   /** Whether its dispatch notes are cancelled as well is the user's choice. */
-  notes?: true;
+  asksForDispatchNotes?: true;
 }
 
-const invoice: Cancelling = {
+const invoice: Cancellation = {
   right: 'scf.scf2220.05',
   method: 'scf_fatura_guncelle',
   title: 'Fatura İptal Edilecek!',
@@ -23,9 +23,9 @@ const invoice: Cancelling = {
     ['iptal', 'X', 'scf02174'],
     ['muhasebelesme', 'M', 'scf02173'],
   ],
-  notes: true,
+  asksForDispatchNotes: true,
 };
-const dispatchNote: Cancelling = {
+const dispatchNote: Cancellation = {
   right: 'scf.scf2210.05',
   method: 'scf_irsaliye_guncelle',
   title: 'İrsaliye İptal Edilecek!',
@@ -36,23 +36,26 @@ const dispatchNote: Cancelling = {
     ['muhasebelesme', 'M', 'scf02330'],
   ],
 };
-export const cancelling = { invoice, dispatchNote };
+export const cancellations = { invoice, dispatchNote };
 
 /** Cancels a document, with a reason where the company wants one. Whatever is left on the way cancels nothing. */
-export async function cancel(
-  how: Cancelling,
+export async function cancelDocument(
+  cancellation: Cancellation,
   row: Row,
-  c: Pick<ListContext, 'sendRowChange' | 'describeRow'>,
+  list: Pick<ListContext, 'sendRowChange' | 'describeRow'>,
   app: AppServices,
 ): Promise<void> {
-  const refusal = how.refusals.find(([field, value]) => row[field] === value);
+  const refusal = cancellation.refusals.find(([field, value]) => row[field] === value);
   if (refusal) return app.showMessage(refusal[2], 'Error');
   const ask = (title: string, text: string) => app.askUser(title, text, ['Evet', 'Hayır'], 'Warning');
-  const text = translate._(how.question, { r: [row.fisno ?? ''], d: ['<u>', '</u>', '<b>', '</b>'] });
-  const whose = c.describeRow(row);
-  if ((await ask(how.title, `${text}\n${whose}`)) !== 'Evet') return;
+  const text = translate._(cancellation.question, {
+    r: [row.fisno ?? ''],
+    d: ['<u>', '</u>', '<b>', '</b>'],
+  });
+  const description = list.describeRow(row);
+  if ((await ask(cancellation.title, `${text}\n${description}`)) !== 'Evet') return;
   const kart: Row = { _key: row._key, iptal: 'X' };
-  if (how.notes) {
+  if (cancellation.asksForDispatchNotes) {
     const notes = await ask('İrsaliye İptal Edilecek!', translate._('scf02355'));
     if (!notes) return;
     kart.irsaliyeiptal = notes === 'Evet';
@@ -62,18 +65,19 @@ export async function cancel(
     if (reason === undefined) return;
     kart.iptalnedeni = reason || null;
   }
-  await c.sendRowChange(
+  await list.sendRowChange(
     row,
-    how.method,
+    cancellation.method,
     { kart },
-    { successText: `${whose}: ${translate._('iptal edildi')}` },
+    { successText: `${description}: ${translate._('iptal edildi')}` },
   );
 }
 
 /** The entry of a list's menu that does it. */
-export const cancelEntry = (how: Cancelling): ListAction => ({
+export const cancelAction = (cancellation: Cancellation): ListAction => ({
   key: 'iptalet',
   text: 'İptal Et',
-  right: how.right,
-  run: (row, list) => cancel(how, row, list, servicesForPeriod(appServices, list.fiscalPeriod)),
+  right: cancellation.right,
+  run: (row, list) =>
+    cancelDocument(cancellation, row, list, servicesForPeriod(appServices, list.fiscalPeriod)),
 });

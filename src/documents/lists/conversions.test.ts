@@ -1,7 +1,7 @@
 import { askUserWith } from '@/framework/form/testing';
 import type { Row } from '@/framework/list/types';
 import { askNewKind, type Conversion } from '@/framework/records/documentConversion';
-import { deliverySlip, invoiceOfNote, order } from './conversions';
+import { deliverySlipConversions, noteToInvoice, orderConversions } from './conversions';
 
 const given = { turu: 1, onay: 'KABUL', siparisdurum: '+ Bekleyen Miktarlar Var' };
 const received = { ...given, turu: '2' };
@@ -28,60 +28,78 @@ async function become(how: Conversion, row: Row, answer?: string, faturalama = '
 }
 
 test.each<[string, Conversion, Row, answer: string | undefined, becomes: string]>([
-  ['given order: purchase note', order.dispatch, given, undefined, '1'],
-  ['received order: the user says', order.dispatch, received, 'T. Satış', '3'],
-  ['received order: retail', order.invoice, received, 'P. Satış', '2'],
-  ['received order: question left', order.invoice, received, 'Vazgeç', ''],
-  ['order of no known kind', order.invoice, { ...given, turu: 3 }, 'T. Satış', ''],
+  ['given order: purchase note', orderConversions.dispatch, given, undefined, '1'],
+  ['received order: the user says', orderConversions.dispatch, received, 'T. Satış', '3'],
+  ['received order: retail', orderConversions.invoice, received, 'P. Satış', '2'],
+  ['received order: question left', orderConversions.invoice, received, 'Vazgeç', ''],
+  ['order of no known kind', orderConversions.invoice, { ...given, turu: 3 }, 'T. Satış', ''],
   [
     'not accepted comes before shipped',
-    order.invoice,
+    orderConversions.invoice,
     { siparisdurum: '- Tamamı Sevk Edilmiş' },
     '',
     'scf02096',
   ],
-  ['shipped', order.dispatch, { ...given, siparisdurum: '- Tamamı Sevk Edilmiş' }, '', 'scf02129'],
-  ['announced by slips', order.dispatch, { ...slips('5', '1'), onay: 'RET' }, 'T. Satış', 'scf03647'],
-  ['consignment of a given order', order.consign, given, 'KCI', '11'],
-  ['consignment of a received order', order.consign, received, 'KGI', '9'],
-  ['counter order', order.counterOrder, received, undefined, '1'],
-  ['delivery slip', order.deliver, received, undefined, '2'],
-  ['half a unit is left to deliver', order.deliver, slips('10.5', '10'), undefined, '2'],
-  ['nothing is left to deliver', order.deliver, slips('10.5', '10.5000'), undefined, 'scf03707'],
-  ['slip of a received order', deliverySlip.invoice, { turu: 2, irsaliyefisno: '' }, 'P. Satış', '2'],
-  ['slip that was shipped', deliverySlip.dispatch, { turu: 2, irsaliyefisno: 'IR1' }, '', 'scf03641'],
+  ['shipped', orderConversions.dispatch, { ...given, siparisdurum: '- Tamamı Sevk Edilmiş' }, '', 'scf02129'],
+  [
+    'announced by slips',
+    orderConversions.dispatch,
+    { ...slips('5', '1'), onay: 'RET' },
+    'T. Satış',
+    'scf03647',
+  ],
+  ['consignment of a given order', orderConversions.consign, given, 'KCI', '11'],
+  ['consignment of a received order', orderConversions.consign, received, 'KGI', '9'],
+  ['counter order', orderConversions.counterOrder, received, undefined, '1'],
+  ['delivery slip', orderConversions.deliver, received, undefined, '2'],
+  ['half a unit is left to deliver', orderConversions.deliver, slips('10.5', '10'), undefined, '2'],
+  ['nothing is left to deliver', orderConversions.deliver, slips('10.5', '10.5000'), undefined, 'scf03707'],
+  [
+    'slip of a received order',
+    deliverySlipConversions.invoice,
+    { turu: 2, irsaliyefisno: '' },
+    'P. Satış',
+    '2',
+  ],
+  [
+    'slip that was shipped',
+    deliverySlipConversions.dispatch,
+    { turu: 2, irsaliyefisno: 'IR1' },
+    '',
+    'scf03641',
+  ],
   [
     'line of a slip that was shipped',
-    deliverySlip.dispatch,
+    deliverySlipConversions.dispatch,
     { turu: 1, _key_scf_irsaliye: 5n },
     '',
     'scf03641',
   ],
-  ['wholesale note', invoiceOfNote, note, undefined, '3'],
-  ['consigned goods', invoiceOfNote, { ...note, turu: 4 }, undefined, '1'],
-  ['returned consignment', invoiceOfNote, { ...note, turu: '11' }, undefined, 'scf02159'],
-  ['invoiced comes first', invoiceOfNote, { ...note, __fatura: 'F', iptal: 'X' }, undefined, 'scf02157'],
-  ['cancelled', invoiceOfNote, { ...note, iptal: 'X', muhasebelesme: 'M' }, undefined, 'scf02334'],
-  ['accounted', invoiceOfNote, { ...note, muhasebelesme: 'M' }, undefined, 'scf02158'],
+  ['wholesale note', noteToInvoice, note, undefined, '3'],
+  ['consigned goods', noteToInvoice, { ...note, turu: 4 }, undefined, '1'],
+  ['returned consignment', noteToInvoice, { ...note, turu: '11' }, undefined, 'scf02159'],
+  ['invoiced comes first', noteToInvoice, { ...note, __fatura: 'F', iptal: 'X' }, undefined, 'scf02157'],
+  ['cancelled', noteToInvoice, { ...note, iptal: 'X', muhasebelesme: 'M' }, undefined, 'scf02334'],
+  ['accounted', noteToInvoice, { ...note, muhasebelesme: 'M' }, undefined, 'scf02158'],
   [
     'rejected',
-    invoiceOfNote,
+    noteToInvoice,
     { ...sent, eirsaliye_cevap: 'RED' },
     undefined,
     'Reddedilen e-irsaliyeler faturalandırılamaz!',
   ],
   [
     'unanswered',
-    invoiceOfNote,
+    noteToInvoice,
     sent,
     undefined,
     'E-irsaliye yanıtı içeri alınmamış irsaliyeler faturalandırılamaz!',
   ],
-  ['answered', invoiceOfNote, { ...sent, eirs_cevap_key: 7n }, undefined, '3'],
+  ['answered', noteToInvoice, { ...sent, eirs_cevap_key: 7n }, undefined, '3'],
 ])('%s', async (_, how, row, answer, becomes) => {
   expect(await become(how, row, answer)).toBe(becomes);
 });
 
 test('a company may invoice before the answer is in', async () => {
-  expect(await become(invoiceOfNote, sent, undefined, 'E')).toBe('3');
+  expect(await become(noteToInvoice, sent, undefined, 'E')).toBe('3');
 });

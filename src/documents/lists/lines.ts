@@ -21,20 +21,26 @@ import { selectedTotal } from '@/framework/records/selectedTotal';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { branchField } from '../entry';
 import { refusalOf, startOf } from '../returns/left';
-import { goesOnBySlips, invoiceOfNote, invoiceOfOrderLine, ofLine, takenOver } from './conversions';
-import { linkedTo } from './linked';
-import { invoiceEntry } from './printing';
+import {
+  conversionFromLine,
+  deliverySlipRefusal,
+  noteToInvoice,
+  orderLineToInvoice,
+  transferSelection,
+} from './conversions';
+import { fetchLinkedLinesFilter } from './linked';
+import { printInvoiceAction } from './printing';
 
-const offerLine = [
+const offerLocks = [
   openReadOnlyWhen(row => row.siparisdurum === '+ Siparis Tamam.', 'scf00770'),
   openReadOnlyWhen(row => row.faturadurum === '- Tamamı Faturalandırılmış', 'scf00770.1'),
 ];
 
 /** The lines of all documents of a kind. A tap looks at the line's document; the functional twins change it. */
-function linesOf(
+function lineListBase(
   type: SifType,
   record: RecordForm,
-  where: (list: ListContext) => RequestPart = () => ({ filters: [['durum', '=', 'A']] }),
+  createBaseRequest: (list: ListContext) => RequestPart = () => ({ filters: [['durum', '=', 'A']] }),
 ) {
   const { table } = documentKinds[type];
   return {
@@ -42,36 +48,36 @@ function linesOf(
     record: linkedRecordForm(record, `_key_${table}`),
     options: [movementBranchOption(branchField({ type }))],
     load: async (list: ListContext) => ({
-      linked: await linkedTo(
+      linked: await fetchLinkedLinesFilter(
         type,
         list,
         servicesForPeriod(appServices, list.screenParams.fiscalPeriod).callServer,
       ),
     }),
     baseRequest: (list: ListContext<{ linked?: RequestPart }>): RequestPart => {
-      const { filters = [], ...part } = where(list);
+      const { filters = [], ...part } = createBaseRequest(list);
       const { linked } = list.loadedData;
       return { ...part, ...linked, filters: [...filters, ...(linked?.filters ?? [])] };
     },
     addMenu: [],
     pick: {
-      ...takenOver(goesOnBySlips),
+      ...transferSelection(deliverySlipRefusal),
       describeSelection: (rows: Row[], list: ListContext) =>
-        goesBack(list) ? '' : selectedTotal('toplamtutar')(rows),
+        isSelectingReturns(list) ? '' : selectedTotal('toplamtutar')(rows),
       quantityWhenSelected: (row: Row, list: ListContext) =>
-        goesBack(list) ? startOf(row, decimalsFor('miktar')) : undefined,
+        isSelectingReturns(list) ? startOf(row, decimalsFor('miktar')) : undefined,
       createAnswer: (rows: Row[], list: ListContext) =>
-        (goesBack(list) && rows.map(refusalOf).find(Boolean)) || rows,
+        (isSelectingReturns(list) && rows.map(refusalOf).find(Boolean)) || rows,
     },
   };
 }
 
 /** Lines are picked for a return document: each with as much of it as goes back. */
-const goesBack = ({ screenParams }: ListContext) => Boolean(screenParams.parameters?.isIade);
+const isSelectingReturns = ({ screenParams }: ListContext) => Boolean(screenParams.parameters?.isIade);
 
 const BLUE = '#1F6FB2';
 
-const detailed = (
+const lineDesign = (
   number: string,
   info: string,
   [code, name]: [string, string],
@@ -89,7 +95,7 @@ const detailed = (
     ],
   );
 
-const twin = (
+const functionalLineDesign = (
   [left, right, below]: [string, string, string],
   [code, name, unit = 'yok']: [string, string, string?],
   currency = 'birimfiyatidovizi',
@@ -106,10 +112,10 @@ const twin = (
     [`${name} black 12 left 2`, `birimfiyati+${currency} black 14 bold center 2 para`, total],
   );
 
-export const Scf2260 = defineList({
+export const RequestLineList = defineList({
   code: 'Scf2260',
   title: 'Talep Listesi (Ayrıntılı)',
-  ...linesOf('TLP', recordForms.request),
+  ...lineListBase('TLP', recordForms.request),
   rights: { list: 'scf.scf2260' },
   searchFields: ['fisno', 'belgeno'],
   row: {
@@ -135,7 +141,7 @@ export const Scf2260 = defineList({
     row: {
       nameField: 'fisno',
       valueTexts: approvalTexts,
-      design: twin(
+      design: functionalLineDesign(
         ['depo', 'ihtiyactarihi', 'onay'],
         ['stokkartkodu', 'stokaciklama', 'talepbirimi'],
         undefined,
@@ -149,17 +155,22 @@ export const Scf2260 = defineList({
 });
 
 /** Returns what is left of an ordered line in the unit that it was ordered in. The server tells it in the main unit. */
-function leftInOwnUnit({ bekleyenmiktarhesaplanan: left, miktar, anamiktar, sipbirimi }: Row): Partial<Row> {
+function remainingInOrderedUnit({
+  bekleyenmiktarhesaplanan: remaining,
+  miktar,
+  anamiktar,
+  sipbirimi,
+}: Row): Partial<Row> {
   const mainQuantity = toBigOrZero(anamiktar);
   if (mainQuantity.eq(0)) return { birim: '' };
-  const own = toBigOrZero(left).times(toBigOrZero(miktar)).div(mainQuantity);
-  return { bekleyenmiktarhesaplanan: own.toFixed(), birim: sipbirimi };
+  const remainingInUnit = toBigOrZero(remaining).times(toBigOrZero(miktar)).div(mainQuantity);
+  return { bekleyenmiktarhesaplanan: remainingInUnit.toFixed(), birim: sipbirimi };
 }
 
-export const Scf2270 = defineList({
+export const OrderLineList = defineList({
   code: 'Scf2270',
   title: 'Sipariş Listesi (Ayrıntılı)',
-  ...linesOf(
+  ...lineListBase(
     'SIP',
     { ...recordForms.order, locks: [acceptedLineLock] },
     inVisibleWarehouses('_key_sis_depo_source'),
@@ -169,7 +180,7 @@ export const Scf2270 = defineList({
   row: {
     nameField: 'fisno',
     valueTexts: { ...approvalTexts, turu: { 1: 'Verilen', 2: 'Alınan' } },
-    shownValues: leftInOwnUnit,
+    shownValues: remainingInOrderedUnit,
     design: rowDesign(
       ['fisno+turu #FF6D00 14 left 1', 'tarih black 14 right 1'],
       ['carikodu+unvan black 14 left 5', 'orijin black 14 right 1'],
@@ -187,7 +198,10 @@ export const Scf2270 = defineList({
     searchFields: ['fisno', 'belgeno'],
     row: {
       nameField: 'fisno',
-      design: twin(['carikodu', 'turuack', 'unvan'], ['kartkodu', 'kartaciklama', 'sipbirimi']),
+      design: functionalLineDesign(
+        ['carikodu', 'turuack', 'unvan'],
+        ['kartkodu', 'kartaciklama', 'sipbirimi'],
+      ),
     },
     tapAction: undefined,
     rowMenu: [
@@ -197,7 +211,7 @@ export const Scf2270 = defineList({
         'faturala',
         'Faturala',
         'scf.scf2200.08',
-        ofLine(invoiceOfOrderLine, '_key_scf_siparis'),
+        conversionFromLine(orderLineToInvoice, '_key_scf_siparis'),
       ),
       designAction,
     ],
@@ -208,15 +222,15 @@ export const Scf2270 = defineList({
   },
 });
 
-export const Scf2280 = defineList({
+export const DispatchNoteLineList = defineList({
   code: 'Scf2280',
   title: 'İrsaliye Listesi (Ayrıntılı)',
-  ...linesOf('IRS', recordForms.dispatchNote),
+  ...lineListBase('IRS', recordForms.dispatchNote),
   rights: { list: 'scf.scf2210.00', view: 'scf.scf2210.01' },
   searchFields: ['turu', 'aciklama', 'fisno'],
   row: {
     nameField: 'fisno',
-    design: detailed(
+    design: lineDesign(
       '"İrs.: "+belgeno',
       'bilgi red 10 bold italic right 1',
       ['stokkartkodu', 'stokaciklama'],
@@ -230,27 +244,36 @@ export const Scf2280 = defineList({
     searchFields: ['fisno', 'belgeno'],
     row: {
       nameField: 'fisno',
-      design: twin(['carikodu', 'turuack', 'cariunvan'], ['stokkartkodu', 'stokaciklama', 'birim'], 'doviz'),
+      design: functionalLineDesign(
+        ['carikodu', 'turuack', 'cariunvan'],
+        ['stokkartkodu', 'stokaciklama', 'birim'],
+        'doviz',
+      ),
     },
     rowMenu: [
       copyAction,
       viewAction,
-      conversionAction('faturala', 'Faturala', 'scf.scf2210.07', ofLine(invoiceOfNote, '_key_scf_irsaliye')),
+      conversionAction(
+        'faturala',
+        'Faturala',
+        'scf.scf2210.07',
+        conversionFromLine(noteToInvoice, '_key_scf_irsaliye'),
+      ),
       designAction,
     ],
     reports: [recordReportAction('scf2201a', 'İrsaliye', 'scf.scf2210.00', { key: '_key_scf_irsaliye' })],
   },
 });
 
-export const Scf2290 = defineList({
+export const InvoiceLineList = defineList({
   code: 'Scf2290',
   title: 'Fatura Listesi (Ayrıntılı)',
-  ...linesOf('FAT', recordForms.invoice, inVisibleWarehouses('_key_sis_depo_source')),
+  ...lineListBase('FAT', recordForms.invoice, inVisibleWarehouses('_key_sis_depo_source')),
   rights: standardRights('scf.scf2220'),
   searchFields: ['siparisno', 'fisno', 'kartkodu'],
   row: {
     nameField: 'belgeno2',
-    design: detailed(
+    design: lineDesign(
       '"Ft.: "+belgeno2',
       'vadegun+""+ortalamavade black 10 italic right 1 sayi',
       ['kartkodu', 'kartaciklama'],
@@ -259,18 +282,18 @@ export const Scf2290 = defineList({
   },
   addMenu: addDocumentActions('FAT'),
   rowMenu: [viewAction, designAction],
-  reports: [invoiceEntry('_key_scf_fatura')],
+  reports: [printInvoiceAction('_key_scf_fatura')],
 });
 
-export const Scf2510 = defineList({
+export const OfferLineList = defineList({
   code: 'Scf2510',
   title: 'Teklif Listesi (Ayrıntılı)',
-  ...linesOf('TEK', { ...recordForms.offer, locks: offerLine }),
+  ...lineListBase('TEK', { ...recordForms.offer, locks: offerLocks }),
   rights: { list: 'scf.scf2500.00', view: 'scf.scf2500.01' },
   searchFields: ['tipi', 'fisno', 'carikodu'],
   row: {
     nameField: 'fisno',
-    design: detailed('"Tek.: "+belgeno', 'yok', ['kartkodu', 'aciklama'], ['tekbirimi', 'doviz']),
+    design: lineDesign('"Tek.: "+belgeno', 'yok', ['kartkodu', 'aciklama'], ['tekbirimi', 'doviz']),
   },
   tapAction: viewOnTap,
   rowMenu: [viewAction, designAction],
@@ -279,7 +302,10 @@ export const Scf2510 = defineList({
     searchFields: ['fisno', 'belgeno'],
     row: {
       nameField: 'fisno',
-      design: twin(['carikodu', 'turuack', 'unvan'], ['kartkodu', 'kartaciklama', 'tekbirimi']),
+      design: functionalLineDesign(
+        ['carikodu', 'turuack', 'unvan'],
+        ['kartkodu', 'kartaciklama', 'tekbirimi'],
+      ),
     },
     tapAction: undefined,
     rowMenu: [copyAction, viewAction, designAction],
@@ -287,16 +313,16 @@ export const Scf2510 = defineList({
   },
 });
 
-export const Scf2710 = defineList({
+export const MaterialSlipLineList = defineList({
   code: 'Scf2710',
   title: 'Malzeme Fişleri Listesi (Ayrıntılı)',
-  ...linesOf('MAL', recordForms.materialSlip),
+  ...lineListBase('MAL', recordForms.materialSlip),
   options: [branchOption('_key_sis_sube', { includesNone: true })],
   rights: standardRights('scf.scf2700'),
   searchFields: ['fisno', 'belgeno'],
   row: {
     nameField: 'fisno',
-    design: twin(
+    design: functionalLineDesign(
       ['carikodu', 'turuack', 'cariunvan'],
       ['stokkodu', 'aciklama', 'birim'],
       undefined,

@@ -2,7 +2,7 @@ import { documentKinds, type SifType } from '@/core/documentKinds';
 import { mergeParts } from '@/framework/list/listRequest';
 import { type ListContext, ListNotLoaded, type Row } from '@/framework/list/types';
 import { company } from '../../../demo-server/testing.ts';
-import { linkedTo } from './linked';
+import { fetchLinkedLinesFilter } from './linked';
 
 const KEY = 9223365439785137001n;
 const opened = (sifType?: string, defaultParam: unknown = 5n) =>
@@ -29,15 +29,17 @@ test.each<[string, SifType, ListContext, condition: unknown]>([
   ['opened from the menu', 'SIP', opened(undefined, undefined), undefined],
   ['opened to pick returned lines', 'FAT', opened('IRS', { __tumdonemler: true }), undefined],
 ])('%s', async (_, own, list, condition) => {
-  expect(await linkedTo(own, list, answer)).toEqual(condition ? { filters: [condition] } : {});
+  expect(await fetchLinkedLinesFilter(own, list, answer)).toEqual(condition ? { filters: [condition] } : {});
 });
 
 test('a document that can’t be opened has no lines; without an answer the user can try again', async () => {
   const refused = async () => ({ state: 'refused', reply: { code: 400 }, reasons: [] }) as never;
-  expect(await linkedTo('TEK', opened('SIP'), refused)).toEqual({ filters: [['_key', '=', '0']] });
-  await expect(linkedTo('TEK', opened('SIP'), async () => ({ state: 'unknown' }))).rejects.toThrow(
-    ListNotLoaded,
-  );
+  expect(await fetchLinkedLinesFilter('TEK', opened('SIP'), refused)).toEqual({
+    filters: [['_key', '=', '0']],
+  });
+  await expect(
+    fetchLinkedLinesFilter('TEK', opened('SIP'), async () => ({ state: 'unknown' })),
+  ).rejects.toThrow(ListNotLoaded);
 });
 
 test.each<[string, from: SifType, fisno: string, own: SifType, linked: string]>([
@@ -49,7 +51,7 @@ test.each<[string, from: SifType, fisno: string, own: SifType, linked: string]>(
   const { table } = documentKinds[from];
   const { _key, turu: sifTur } = there.find(table, 'fisno', fisno);
   const c = { screenParams: { props: { defaultParam: _key, parameters: { sifType: from, sifTur } } } };
-  const part = await linkedTo(own, c as unknown as ListContext, async (method, args) =>
+  const part = await fetchLinkedLinesFilter(own, c as unknown as ListContext, async (method, args) =>
     there.send(method, args),
   );
   const rows: Row[] = there.result(

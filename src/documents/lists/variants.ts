@@ -10,9 +10,9 @@ import { recordReportAction } from '@/framework/records/menuActions';
 import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
 import { acceptedLineLock, openReadOnlyWhen } from '@/framework/records/recordLocks';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { branchField, isPlain } from '../entry';
+import { branchField, hasOnlyProducts } from '../entry';
 
-interface Variants {
+interface VariantListOptions {
   code: string;
   title: string;
   type: SifType;
@@ -24,9 +24,17 @@ interface Variants {
 }
 
 /** Document lines with the values of their variants, one row for each variant. */
-function variants({ code, title, type, record, rights, columns, reports }: Variants): ListScreen {
+function defineVariantList({
+  code,
+  title,
+  type,
+  record,
+  rights,
+  columns,
+  reports,
+}: VariantListOptions): ListScreen {
   const { table } = documentKinds[type];
-  const plain = isPlain({ type });
+  const plain = hasOnlyProducts({ type });
   const [stock, name, amount, currency, last] = columns;
   return defineList({
     code,
@@ -72,7 +80,7 @@ function variants({ code, title, type, record, rights, columns, reports }: Varia
   });
 }
 
-export const Scf6610 = variants({
+export const InvoiceVariantList = defineVariantList({
   code: 'Scf6610',
   title: 'Fatura',
   type: 'FAT',
@@ -84,7 +92,7 @@ export const Scf6610 = variants({
   ],
 });
 
-export const Scf6620 = variants({
+export const DispatchNoteVariantList = defineVariantList({
   code: 'Scf6620',
   title: 'İrsaliye',
   type: 'IRS',
@@ -94,7 +102,7 @@ export const Scf6620 = variants({
   reports: [recordReportAction('scf2201a', 'İrsaliye', 'scf.scf2210.00', { key: '_key_scf_irsaliye' })],
 });
 
-export const Scf6630 = variants({
+export const OrderVariantList = defineVariantList({
   code: 'Scf6630',
   title: 'Sipariş',
   type: 'SIP',
@@ -107,7 +115,7 @@ export const Scf6630 = variants({
   ],
 });
 
-export const Scf6640 = variants({
+export const OfferVariantList = defineVariantList({
   code: 'Scf6640',
   title: 'Teklif',
   type: 'TEK',
@@ -123,7 +131,7 @@ export const Scf6640 = variants({
   reports: [recordReportAction('scf2201d', 'Teklif', 'scf.scf2500.00', { key: '_key_scf_teklif' })],
 });
 
-export const Scf6650 = variants({
+export const RequestVariantList = defineVariantList({
   code: 'Scf6650',
   title: 'Talep',
   type: 'TLP',
@@ -133,7 +141,7 @@ export const Scf6650 = variants({
   reports: [recordReportAction('scf2251a', 'Talep Fişi', 'scf.scf2210.00', { key: '_key_scf_talep' })],
 });
 
-export const Scf6660 = variants({
+export const MaterialSlipVariantList = defineVariantList({
   code: 'Scf6660',
   title: 'Malzeme',
   type: 'MAL',

@@ -27,18 +27,18 @@ import {
 import { recordForms } from '@/framework/records/recordForms';
 import { changeRequestLocks, hasUnshippedQuantity } from '@/framework/records/recordLocks';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { goesOnBySlips, order, takenOver } from '../lists/conversions';
+import { deliverySlipRefusal, orderConversions, transferSelection } from '../lists/conversions';
 
-const APPROVE = 'scf.scf2200.05';
-const approval = (rest: (row: Row) => string) =>
-  changeApprovalAction('scf_siparis_onayla', APPROVE, row =>
-    hasUnshippedQuantity(row) ? undefined : `Sipariş kalemlerinin tamamı sevk edilmiş. ${rest(row)}`,
+const APPROVE_RIGHT = 'scf.scf2200.05';
+const approvalAction = (refusalEnd: (row: Row) => string) =>
+  changeApprovalAction('scf_siparis_onayla', APPROVE_RIGHT, row =>
+    hasUnshippedQuantity(row) ? undefined : `Sipariş kalemlerinin tamamı sevk edilmiş. ${refusalEnd(row)}`,
   );
 
-const linked = (row: Row) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' } });
+const linkedListParams = (row: Row) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' } });
 
 /** Who wants to correct the prices of what has left taps the order. */
-const look: ListAction = {
+const viewOrderAction: ListAction = {
   ...viewAction,
   run: (row, list) => list.openRecord('View', row, { birimFiyatGosterProps: 'H' }),
 };
@@ -46,22 +46,22 @@ const look: ListAction = {
 const rowMenu = (
   row: Row,
   list: ListContext,
-  change = approval(() => 'Değiştirme yapılamaz.'),
+  approveAction = approvalAction(() => 'Değiştirme yapılamaz.'),
 ): ListAction[] => [
   removeAction,
   copyAction,
-  look,
-  conversionAction('sevketmalkabul', 'Sevket / Mal Kabul', 'scf.scf2200.07', order.dispatch),
-  conversionAction('faturala', 'Faturala', 'scf.scf2200.08', order.invoice),
-  conversionAction('teslimatfisi', 'Teslimat Fişi Oluştur', 'scf.scf2520.02', order.deliver),
-  conversionAction('konsinye', 'Konsinye', 'scf.scf2200.07', order.consign),
-  conversionAction('karsisiparis', 'Karşı Sipariş Oluştur', 'add', order.counterOrder),
-  ...(list.rights.change ? [change] : []),
+  viewOrderAction,
+  conversionAction('sevketmalkabul', 'Sevket / Mal Kabul', 'scf.scf2200.07', orderConversions.dispatch),
+  conversionAction('faturala', 'Faturala', 'scf.scf2200.08', orderConversions.invoice),
+  conversionAction('teslimatfisi', 'Teslimat Fişi Oluştur', 'scf.scf2520.02', orderConversions.deliver),
+  conversionAction('konsinye', 'Konsinye', 'scf.scf2200.07', orderConversions.consign),
+  conversionAction('karsisiparis', 'Karşı Sipariş Oluştur', 'add', orderConversions.counterOrder),
+  ...(list.rights.change ? [approveAction] : []),
   screenAction(
     'Scf2280Functional',
     'Bağlı İrsaliye Kalemleri',
     one => ({
-      ...linked(one),
+      ...linkedListParams(one),
       templateType: 'scf2280',
       listFilter: [{ field: '_key_scf_siparis', operator: '=', value: one._key }],
     }),
@@ -71,7 +71,7 @@ const rowMenu = (
     'Scf2510Functional',
     'Bağlı Teklif Kalemleri',
     one => ({
-      ...linked(one),
+      ...linkedListParams(one),
       templateType: 'scf2510',
       defaultParam: one._key,
       filter: 'bagliteklifler',
@@ -87,10 +87,12 @@ const rowMenu = (
   designAction,
 ];
 
-const ofNumber = approval(({ fisno }) => `Fiş No(${fisno})onay durumu değiştirilemez.`);
+const functionalApprovalAction = approvalAction(({ fisno }) => `Fiş No(${fisno})onay durumu değiştirilemez.`);
 
-const slip = recordReportAction('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { more: { listeturu: 'sip' } });
-const contract: ListAction = {
+const printOrderAction = recordReportAction('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', {
+  more: { listeturu: 'sip' },
+});
+const printContractAction: ListAction = {
   ...recordReportAction('scf4320a', 'Taksitli Satış Sözleşmesi Raporu', 'scf.scf2200.00', {
     field: 'belgeno',
     more: { listeturu: 'sip' },
@@ -99,15 +101,15 @@ const contract: ListAction = {
   reportCode: 'scf2201b',
 };
 /** On paper an order looks agreed: before it is, only who could accept it prints it. */
-const acceptedSlip: ListAction = {
-  ...slip,
+const printAcceptedOrderAction: ListAction = {
+  ...printOrderAction,
   run(row, list) {
-    if (row.onay === ACCEPTED || list.hasRight(APPROVE)) slip.run(row, list);
+    if (row.onay === ACCEPTED || list.hasRight(APPROVE_RIGHT)) printOrderAction.run(row, list);
     else infoPanel.updatePanel('sis00845', 'Error');
   },
 };
 
-export const Scf2200 = defineList({
+export const OrderList = defineList({
   code: 'Scf2200',
   title: 'Sipariş Listesi',
   ...documentListBase('SIP'),
@@ -125,9 +127,9 @@ export const Scf2200 = defineList({
   },
   record: recordForms.order,
   rowMenu,
-  pick: takenOver(goesOnBySlips),
+  pick: transferSelection(deliverySlipRefusal),
   remove: { method: 'scf_siparis_sil', entityName: 'Sipariş' },
-  reports: [slip, contract],
+  reports: [printOrderAction, printContractAction],
   functional: {
     // A tap changes what is still to be shipped; "Düzenle" all that hasn't left as a whole.
     record: { ...recordForms.order, locks: changeRequestLocks },
@@ -136,7 +138,7 @@ export const Scf2200 = defineList({
       text: 'Aç',
       run: (row, list) => list.openRecord(hasUnshippedQuantity(row) ? 'Modify' : 'View', row),
     },
-    rowMenu: (row, list) => [...rowMenu(row, list, ofNumber), paymentsAction],
-    reports: [acceptedSlip, contract],
+    rowMenu: (row, list) => [...rowMenu(row, list, functionalApprovalAction), paymentsAction],
+    reports: [printAcceptedOrderAction, printContractAction],
   },
 });

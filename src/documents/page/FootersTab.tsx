@@ -13,7 +13,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { VirtualList } from '@/ui/page/VirtualList';
-import { footerKind } from '../lines/footers';
+import { footerTypeInWords } from '../lines/footers';
 import { deleteFooter } from '../lines/lineSteps';
 import type { OpenDocument } from './openDocument';
 
@@ -22,7 +22,10 @@ const card = designOf([
   'tutar black 14 bold right 1 para',
 ]);
 
-const shown = (item: Row): Row => ({ ...item, turu: translate._(footerKind(item) ?? item.turu) });
+const withTypeInWords = (item: Row): Row => ({
+  ...item,
+  turu: translate._(footerTypeInWords(item) ?? item.turu),
+});
 
 /** Discounts and expenses of the whole document. */
 export function FootersTab({ document }: { document: OpenDocument }) {
@@ -35,7 +38,8 @@ export function FootersTab({ document }: { document: OpenDocument }) {
     titles: { ...titles, '_key_kalemturu.aciklama': 'Kart Adı' },
   };
   const [design, layOut] = useCardDesign(document, 'Scf2201m_altlar', card, columns);
-  const textOf = (item: Row) => [shown(item).turu, item._key_kalemturu?.aciklama].filter(Boolean).join(' · ');
+  const textOf = (item: Row) =>
+    [withTypeInWords(item).turu, item._key_kalemturu?.aciklama].filter(Boolean).join(' · ');
 
   const menu = (item: Row) => {
     const title = textOf(item);
@@ -46,7 +50,7 @@ export function FootersTab({ document }: { document: OpenDocument }) {
       remove: footersLocked
         ? undefined
         : async () => (await confirmRemoval(context.app, title)) && deleteFooter(context, item),
-      openDesigner: () => layOut(shown(item)),
+      openDesigner: () => layOut(withTypeInWords(item)),
     });
   };
 
@@ -71,7 +75,7 @@ export function FootersTab({ document }: { document: OpenDocument }) {
               <DesignedRow
                 widthTaken={44}
                 design={design}
-                row={shown(item)}
+                row={withTypeInWords(item)}
                 types={columns.types}
                 isFormLine
               />

@@ -13,8 +13,8 @@ import { SessionLines } from '@/framework/session/SessionLines';
 import { useSession } from '@/framework/session/useSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { maySeeAmounts } from '../entry';
-import { openLineMenu, pressLine } from '../lines/lineMenu';
-import { offerPromotions } from './actions';
+import { openLineMenu, openLineOrSerials } from '../lines/lineMenu';
+import { openPromotions } from './actions';
 import { EntryBar } from './EntryBar';
 import type { OpenDocument } from './openDocument';
 
@@ -55,14 +55,14 @@ function lineTotal(line: Row): string {
     .toFixed();
 }
 
-const END: Record<string, string> = { MAL: 'MAL', TLP: 'TLP' };
+const DESIGN_SUFFIX: Record<string, string> = { MAL: 'MAL', TLP: 'TLP' };
 
 /** The barcode bar and the lines that came through it. */
 export function LinesTab({ document }: { document: OpenDocument }) {
-  const { of, linesLocked } = document;
+  const { setup, linesLocked } = document;
   const { lines, pendingCalls } = useSession(document.session);
   const marked = useObservable(document.highlightedLine);
-  const seesAmounts = maySeeAmounts(of);
+  const seesAmounts = maySeeAmounts(setup);
   const { types, titles } = lineCardColumns(document.linesPage!);
   const columns = {
     types: { ...types, satirtutari: 'numeric' },
@@ -71,7 +71,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   const standard = seesAmounts ? withAmounts : withoutAmounts;
   const [design, layOut] = useCardDesign(
     document,
-    `Scf2201m_kalemler${END[of.type] ?? ''}`,
+    `Scf2201m_kalemler${DESIGN_SUFFIX[setup.type] ?? ''}`,
     standard,
     columns,
     seesAmounts ? tableWithAmounts : tableWithoutAmounts,
@@ -84,7 +84,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   return (
     <View style={styles.tab}>
       {linesLocked ? null : <EntryBar document={document} />}
-      <Overview document={document} />
+      <TotalBar document={document} />
       {lines.length || pendingCalls ? null : (
         <Text style={styles.none}>
           {translate._('Henüz satır yok.')}
@@ -94,13 +94,13 @@ export function LinesTab({ document }: { document: OpenDocument }) {
         </Text>
       )}
       <SessionLines
-        isOrder={of.type === 'SIP' || of.type === 'TEK'}
+        isOrder={setup.type === 'SIP' || setup.type === 'TEK'}
         session={document.session}
         design={design}
         fields={columns}
         highlightedLine={marked}
         toCardRow={shown}
-        onPress={id => void pressLine(document, id)}
+        onPress={id => void openLineOrSerials(document, id)}
         onMenu={id => void openLineMenu(document, id, line => layOut(shown(line)))}
       />
     </View>
@@ -108,7 +108,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
 }
 
 /** What the document comes to while it is being written, and that a promotion fits it: in one line, so that nothing jumps. */
-function Overview({ document }: { document: OpenDocument }) {
+function TotalBar({ document }: { document: OpenDocument }) {
   const promotions = useObservable(document.overview.promotions).length;
   const total = useObservable(document.overview.total);
   if (!promotions && !total) return null;
@@ -121,7 +121,7 @@ function Overview({ document }: { document: OpenDocument }) {
         <NuvButton
           text={translate._('Uygula')}
           style={styles.apply}
-          onPress={() => void offerPromotions(document)}
+          onPress={() => void openPromotions(document)}
         />
       ) : null}
       {total ? (

@@ -14,23 +14,23 @@ import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { showStockInfo } from '../lines/StockInfo';
+import { openProductInfo } from '../lines/StockInfo';
 import { whichDetails } from '../returns/WhichDetails';
-import { runAction } from './actions';
+import { runDocumentAction } from './actions';
 import { FootersTab } from './FootersTab';
 import { LinesTab } from './LinesTab';
 import { type DocumentProps, OpenDocument } from './openDocument';
-import { actionItems } from './transfers';
+import { documentActions } from './transfers';
 
 /** Enters, changes and shows offers, orders, dispatch notes, invoices, material slips, requests and delivery slips. */
-export function Scf2201(props: DocumentProps) {
+export function DocumentScreen(props: DocumentProps) {
   const make = () => {
     const opened = new OpenDocument(props, open => ({
       m_kalemler: () => <LinesTab document={open} />,
       m_altlar: () => <FootersTab document={open} />,
     }));
-    opened.chooseDetails = whichDetails;
-    opened.showStock = id => showStockInfo(opened, id);
+    opened.askForReturnedDetails = whichDetails;
+    opened.showProductInfo = id => openProductInfo(opened, id);
     return opened;
   };
   const document = useScreenModel(props.componentId, make, opened => void opened.load());
@@ -49,8 +49,8 @@ export function Scf2201(props: DocumentProps) {
   return (
     <View style={styles.screen}>
       <NuvNavbar title={document.title} onBack={leave}>
-        {isReady ? <Busy document={document} /> : null}
-        {isReady && !document.isReadOnly ? <Menu document={document} /> : null}
+        {isReady ? <PendingIndicator document={document} /> : null}
+        {isReady && !document.isReadOnly ? <ActionsButton document={document} /> : null}
       </NuvNavbar>
       {stage.at === 'loading' ? <LoadingPage title={document.title} /> : null}
       {stage.at === 'failed' ? (
@@ -60,9 +60,9 @@ export function Scf2201(props: DocumentProps) {
         <FormPages
           open={document}
           form={stage.form}
-          isNew={document.of.mode === 'New'}
+          isNew={document.setup.mode === 'New'}
           barcodePage={
-            !document.linesLocked && !isServiceOnly(document.of.type, document.of.turu) && 'm_kalemler'
+            !document.linesLocked && !isServiceOnly(document.setup.type, document.setup.turu) && 'm_kalemler'
           }
           overdueNotice={<SessionOverdue session={document.session} />}
           onOpenList={sent && document.listScreen ? () => document.openList() : undefined}
@@ -76,7 +76,7 @@ export function Scf2201(props: DocumentProps) {
 }
 
 /** The server is working on the document; typing and scanning go on meanwhile. */
-function Busy({ document }: { document: OpenDocument }) {
+function PendingIndicator({ document }: { document: OpenDocument }) {
   const { pendingCalls } = useSession(document.session);
   return pendingCalls ? (
     <ActivityIndicator
@@ -87,12 +87,12 @@ function Busy({ document }: { document: OpenDocument }) {
   ) : null;
 }
 
-function Menu({ document }: { document: OpenDocument }) {
-  const items = actionItems(document.of);
+function ActionsButton({ document }: { document: OpenDocument }) {
+  const items = documentActions(document.setup);
   if (!items.length) return null;
   const choose = async () => {
     const item = await pickMenuEntry('İşlemler', items);
-    if (item) await runAction(document, item.key);
+    if (item) await runDocumentAction(document, item.key);
   };
   return <NuvButton label={translate._('İşlemler')} icon="ico_more_light" onPress={() => void choose()} />;
 }

@@ -15,55 +15,58 @@ import { askForText, DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { CodeCamera } from '@/ui/scanner/CodeCamera';
-import { unitTotals } from '../entry';
+import { quantitiesByUnit } from '../entry';
 import {
   applyPromotion,
-  listPromotions,
-  mayApply,
-  promotionKinds,
-  promotionQuantity,
-  usualGift,
+  defaultGiftQuantities,
+  fetchPromotions,
+  maxGiftQuantity,
+  mayApplyPromotions,
+  promotionTypeNames,
 } from '../lines/promotions';
 import type { OpenDocument } from './openDocument';
 import {
   type ActionKey,
-  enterDispatchNumber,
   orderNumberTitle,
-  SOURCES,
-  transferByNumber,
-  transferFrom,
+  SOURCE_OF_ACTION,
+  selectAndTransfer,
+  setDispatchNoteNumber,
+  transferOrderByNumber,
 } from './transfers';
 
 /** What the document's own menu does. */
-export async function runAction(document: OpenDocument, key: ActionKey): Promise<void> {
-  const { context, of, session } = document;
+export async function runDocumentAction(document: OpenDocument, key: ActionKey): Promise<void> {
+  const { context, setup, session } = document;
   if (key === 'kumulatiftoplamlar')
     return void (await openDialog('Birim Toplamları', close => (
-      <UnitTotals lines={session.lines} close={close} />
+      <UnitTotalsDialog lines={session.lines} close={close} />
     )));
-  if (key === 'promosyonuygula') return offerPromotions(document);
+  if (key === 'promosyonuygula') return openPromotions(document);
   // What is taken over has to be the customer's, and his code may just have been typed.
-  const customer = () => showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
-  if (key === 'iadeurunleri') await document.takeReturns();
+  const waitForAccount = () => showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
+  if (key === 'iadeurunleri') await document.selectReturns();
   else if (key === 'irsaliyeno_gir') {
     const number = await askForText({ title: 'İrsaliye Numarası' });
-    if (number) await enterDispatchNumber(context, number);
+    if (number) await setDispatchNoteNumber(context, number);
   } else if (key === 'siparisbarkod') {
     const renderAboveField = (write: (text: string) => void) => <CodeCamera onCode={write} />;
-    const number = await context.app.askForText({ title: orderNumberTitle(of), renderAboveField });
+    const number = await context.app.askForText({ title: orderNumberTitle(setup), renderAboveField });
     if (!number) return;
-    await customer();
-    document.madeFrom('SIP', await transferByNumber(context, number, document.taken));
+    await waitForAccount();
+    document.addSources(
+      'SIP',
+      await transferOrderByNumber(context, number, document.transferredOrderNumbers),
+    );
   } else {
-    await customer();
-    const taken = await document.changeQueue.enqueue(nextTimestamp(), () => transferFrom(context, key));
-    const [type, are] = SOURCES[key] ?? [];
-    document.madeFrom(type, taken, are);
+    await waitForAccount();
+    const taken = await document.changeQueue.enqueue(nextTimestamp(), () => selectAndTransfer(context, key));
+    const [type, are] = SOURCE_OF_ACTION[key] ?? [];
+    document.addSources(type, taken, are);
   }
   document.refreshHeader();
 }
 
-function UnitTotals({ lines, close }: { lines: Row[]; close: () => void }) {
+function UnitTotalsDialog({ lines, close }: { lines: Row[]; close: () => void }) {
   const [inMainUnit, setInMainUnit] = useState(false);
   return (
     <DialogBox title="Birim Toplamları" maxHeight={400} buttons={[{ text: 'Kapat', onPress: close }]}>
@@ -72,7 +75,7 @@ function UnitTotals({ lines, close }: { lines: Row[]; close: () => void }) {
         <Text style={styles.bold}>{translate._('Birim')}</Text>
         <Text style={styles.bold}>{translate._('Miktar')}</Text>
       </View>
-      {unitTotals(lines, inMainUnit).map(({ birim, miktar }) => (
+      {quantitiesByUnit(lines, inMainUnit).map(({ birim, miktar }) => (
         <View key={birim} style={styles.pair}>
           <Text style={styles.text}>{birim}</Text>
           <Text style={styles.text}>{formatNumber(miktar)}</Text>
@@ -82,29 +85,29 @@ function UnitTotals({ lines, close }: { lines: Row[]; close: () => void }) {
   );
 }
 
-interface Chosen {
+interface SelectedPromotion {
   promotion: Row;
-  typed: Record<string, string>;
+  giftQuantities: Record<string, string>;
 }
 
 /** Lists what fits the document and applies one; a refused choice of gifts is offered again. */
-export async function offerPromotions(document: OpenDocument): Promise<void> {
+export async function openPromotions(document: OpenDocument): Promise<void> {
   const { context, overview } = document;
-  const { app, of } = context;
-  if (!mayApply(of)) return app.showMessage('Promosyon yalnız yeni belgeye uygulanır.', 'Info');
+  const { app, setup } = context;
+  if (!mayApplyPromotions(setup)) return app.showMessage('Promosyon yalnız yeni belgeye uygulanır.', 'Info');
   await showWhileWaiting(document.waitForEntries());
-  const promotions = await listPromotions(context);
+  const promotions = await fetchPromotions(context);
   if (!promotions) return;
   overview.promotions.set(promotions);
   if (!promotions.length) return app.showMessage('Uygun promosyon yok.', 'Info');
-  let typed: Chosen['typed'] = {};
+  let giftQuantities: SelectedPromotion['giftQuantities'] = {};
   for (;;) {
-    const chosen = await openDialog<Chosen>('Promosyon Uygula', close => (
-      <Promotions promotions={promotions} before={typed} close={close} />
+    const chosen = await openDialog<SelectedPromotion>('Promosyon Uygula', close => (
+      <PromotionsDialog promotions={promotions} giftQuantitiesBefore={giftQuantities} close={close} />
     ));
     if (!chosen) return;
-    typed = chosen.typed;
-    if (await applyPromotion(context, chosen.promotion, typed)) break;
+    giftQuantities = chosen.giftQuantities;
+    if (await applyPromotion(context, chosen.promotion, giftQuantities)) break;
   }
   app.showMessage('Promosyon uygulandı.', 'Success');
   // What else fits is asked for anew.
@@ -113,12 +116,12 @@ export async function offerPromotions(document: OpenDocument): Promise<void> {
 
 interface PromotionsProps {
   promotions: Row[];
-  before: Chosen['typed'];
-  close: (chosen?: Chosen) => void;
+  giftQuantitiesBefore: SelectedPromotion['giftQuantities'];
+  close: (chosen?: SelectedPromotion) => void;
 }
 
-function Promotions({ promotions, before, close }: PromotionsProps) {
-  const [typed, setTyped] = useState(before);
+function PromotionsDialog({ promotions, giftQuantitiesBefore, close }: PromotionsProps) {
+  const [typed, setTyped] = useState(giftQuantitiesBefore);
   const shown = (value: unknown) => zxcommon.zxNumericEdit(value);
   return (
     <DialogBox title="Promosyon Uygula" buttons={[{ text: 'Kapat', onPress: () => close() }]}>
@@ -126,14 +129,14 @@ function Promotions({ promotions, before, close }: PromotionsProps) {
         style={styles.count}
       >{`${promotions.length}${translate._(' adet uygun promosyon bulunmuştur.')}`}</Text>
       {promotions.map(promotion => {
-        const given = { ...usualGift(promotion), ...typed };
+        const given = { ...defaultGiftQuantities(promotion), ...typed };
         return (
           <View key={String(promotion._key)} style={styles.promotion}>
             <Text style={styles.bold}>{turkishToUpperCase(String(promotion.aciklama ?? ''))}</Text>
             <View style={styles.pair}>
               <Text style={styles.bold}>{promotion.hediyeoperatoru}</Text>
               <Text style={styles.text}>
-                {translate._(promotionKinds[Number(promotion.hediyeturu)] ?? '')}
+                {translate._(promotionTypeNames[Number(promotion.hediyeturu)] ?? '')}
               </Text>
             </View>
             {(promotion.hediyestokdetails ?? []).map((stock: Row) => (
@@ -147,7 +150,7 @@ function Promotions({ promotions, before, close }: PromotionsProps) {
             <View style={styles.pair}>
               <Text style={styles.text}>
                 {`${translate._('Promosyon M.')} `}
-                <Text style={styles.most}>{formatNumber(promotionQuantity(promotion))}</Text>
+                <Text style={styles.most}>{formatNumber(maxGiftQuantity(promotion))}</Text>
               </Text>
               <Text
                 style={styles.text}
@@ -161,7 +164,10 @@ function Promotions({ promotions, before, close }: PromotionsProps) {
                 style={styles.text}
               >{`${translate._('İndirim %')} ${shown(promotion.hediyeindirimorani)}`}</Text>
             </View>
-            <NuvButton text={translate._('Uygula')} onPress={() => close({ promotion, typed: given })} />
+            <NuvButton
+              text={translate._('Uygula')}
+              onPress={() => close({ promotion, giftQuantities: given })}
+            />
           </View>
         );
       })}

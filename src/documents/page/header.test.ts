@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
-import { type Answers, testRoad } from '../testing';
-import { changePaymentPlan, changeSalesPerson, headerChanged } from './header';
+import { type Answers, createTestContext } from '../testing';
+import { changeHeaderField, changePaymentPlan, changeSalesperson } from './header';
 
 const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
 const planned = { m_kalemler: [{ _key_scf_odeme_plani: { _key: 4 } }], _key_scf_odeme_plani: { _key: 4 } };
@@ -65,7 +65,7 @@ test.each<[string, object, number, string | string[] | undefined, unknown[]]>([
     [change(0, {})],
   ],
 ])('the chosen payment plan reaches the session: %s', async (_name, document, plan, answer, calls) => {
-  const { context, sent } = await testRoad(invoice, document, {
+  const { context, sent } = await createTestContext(invoice, document, {
     says: answer ? { 'Ödeme Planı Değişikliği!': answer } : {},
   });
   await changePaymentPlan(context, plan);
@@ -74,16 +74,16 @@ test.each<[string, object, number, string | string[] | undefined, unknown[]]>([
 });
 
 test('nobody is asked about lines that aren’t there', async () => {
-  const { context, sent } = await testRoad(invoice, {}, { says: {} });
-  await changeSalesPerson(context, 7);
+  const { context, sent } = await createTestContext(invoice, {}, { says: {} });
+  await changeSalesperson(context, 7);
   expect(sent[0]![1]).toMatchObject({ deger: 7, params: all });
 });
 
 test('a cleared sales person can stay on the lines', async () => {
-  const { context, sent } = await testRoad(invoice, planned, {
+  const { context, sent } = await createTestContext(invoice, planned, {
     says: { 'Satış Elemanı Değişikliği!': 'Vazgeç' },
   });
-  await changeSalesPerson(context, undefined);
+  await changeSalesperson(context, undefined);
   expect(sent[0]![1]).toMatchObject({ deger: 0, params: { update_kalemler: 'tsifm_cancel' } });
 });
 
@@ -95,11 +95,11 @@ test.each([
   ['Tamam', { kalemdepo: true }],
   [undefined, { kalemdepo: false }],
 ])('the answer %s goes back with the same change', async (answer, params) => {
-  const { context, sent } = await testRoad(invoice, planned, {
+  const { context, sent } = await createTestContext(invoice, planned, {
     answers: asking,
     says: answer ? { 'Kalemlerin Depoları Değişecek!': answer } : {},
   });
-  await headerChanged(context, '_key_sis_depo_source', { _key: 7 });
+  await changeHeaderField(context, '_key_sis_depo_source', { _key: 7 });
   expect(sent.map(([, args]) => args)).toMatchObject([{ deger: 7 }, { deger: 7, params }]);
 });
 
@@ -107,7 +107,7 @@ test.each([
   ['its plan’s prices', { indirim_odeme_plani: 44 }, 44, 'Ödeme Planı Değişikliği!'],
   ['discounts, which hang on the plan', { indirim: 'İndirimler güncellensin mi?' }, 4, 'İndirim!'],
 ])('an account brings its note to read and %s to decide on', async (_, question, deger, title) => {
-  const { context, sent, told } = await testRoad(invoice, planned, {
+  const { context, sent, told } = await createTestContext(invoice, planned, {
     answers: {
       tsifm_degistir: ({ veri_key }) =>
         veri_key === '_key_scf_carikart'
@@ -116,7 +116,7 @@ test.each([
     },
     says: { [title]: 'Vazgeç' },
   });
-  await headerChanged(context, '_key_scf_carikart', { _key: 8 });
+  await changeHeaderField(context, '_key_scf_carikart', { _key: 8 });
   expect(told[0]).toBe('Cari Kart: Vadeye dikkat');
   const params = { [Object.keys(question)[0]!]: false, update_kalemler: 'tsifm_cancel' };
   expect(sent.at(-1)![1]).toMatchObject({ veri_key: '_key_scf_odeme_plani', deger, params });
@@ -127,19 +127,19 @@ test.each([
   ['', ['']],
   ['eski@firma.example', []],
 ])('the invoice is mailed to the chosen customer, not to the one before: "%s"', async (eposta, changes) => {
-  const { context, sent } = await testRoad(invoice, { earsivgonderimeposta: 'eski@firma.example' });
-  await headerChanged(context, '_key_scf_carikart', { _key: 8 }, { _key: 8, eposta });
+  const { context, sent } = await createTestContext(invoice, { earsivgonderimeposta: 'eski@firma.example' });
+  await changeHeaderField(context, '_key_scf_carikart', { _key: 8 }, { _key: 8, eposta });
   const mails = sent.filter(([, { veri_key }]) => veri_key === 'earsivgonderimeposta');
   expect(mails.map(([, { deger }]) => deger)).toEqual(changes);
 });
 
 test('a cleared cash box, vehicle and customer leave the session too, his driver and his address with them', async () => {
-  const { context, sent } = await testRoad(invoice, {
+  const { context, sent } = await createTestContext(invoice, {
     surucuad: 'Ali',
     earsivgonderimeposta: 'eski@firma.example',
   });
   for (const field of ['_key_scf_kasa', '_key_scf_sevkaraci', '_key_scf_carikart'])
-    await headerChanged(context, field, undefined);
+    await changeHeaderField(context, field, undefined);
   expect(sent.map(([, { veri_key, deger }]) => [veri_key, deger])).toEqual([
     ['_key_scf_kasa', 0],
     ['_key_scf_sevkaraci', 0],
@@ -163,7 +163,7 @@ test.each<[string, string[], string, string[]]>([
     { _key_kalemturu: { _key: 3 }, _key_sis_doviz: { _key: 3 }, dovizkuru: '33' },
     { _key_kalemturu: { _key: 4 }, _key_sis_doviz: { _key: 2 }, dovizkuru: '29' },
   ];
-  const { context, sent, told } = await testRoad(
+  const { context, sent, told } = await createTestContext(
     invoice,
     { m_kalemler: lines, tarih: '2026-03-01' },
     {
@@ -179,7 +179,7 @@ test.each<[string, string[], string, string[]]>([
       without,
     },
   );
-  await headerChanged(context, 'tarih', '2026-03-02');
+  await changeHeaderField(context, 'tarih', '2026-03-02');
   const changed = sent.filter(([method]) => method === 'tsifm_kalem_degistir').map(([, args]) => args);
   expect(changed).toEqual(changes.map(deger => ({ kalem_index: 0, veri_key: 'dovizkuru', deger })));
   const asked = told.filter(text => text.startsWith('Döviz'));
@@ -188,7 +188,7 @@ test.each<[string, string[], string, string[]]>([
 
 test('a customer is in the document although the login was lost twice on the way', async () => {
   let losses = 2;
-  const { context } = await testRoad(
+  const { context } = await createTestContext(
     invoice,
     {},
     {
@@ -203,17 +203,17 @@ test('a customer is in the document although the login was lost twice on the way
   const { session } = context;
   context.ensureSession = async () =>
     !session.state.ended || (await session.open({ key: '0' })).state === 'done';
-  await headerChanged(context, '_key_scf_carikart', 7);
+  await changeHeaderField(context, '_key_scf_carikart', 7);
   expect(session.document?._key_scf_carikart).toEqual({ _key: 7 });
 });
 
 test('what was typed on a bad network goes out again, first by itself and then when the user says so', async () => {
   let lost = 3;
-  const { context, sent, told } = await testRoad(invoice, planned, {
+  const { context, sent, told } = await createTestContext(invoice, planned, {
     answers: { tsifm_degistir: () => (lost-- > 0 ? 'unknown' : { result: { belgeno: 'B-7' } }) },
     says: { 'Uyarı!': ['Tekrar Dene', 'Tekrar Dene'] },
   });
-  await headerChanged(context, 'belgeno', 'B-7');
+  await changeHeaderField(context, 'belgeno', 'B-7');
   expect(sent.map(([, args]) => args.deger)).toEqual(['B-7', 'B-7', 'B-7', 'B-7']);
   expect(told.map(text => text.slice(0, 12))).toEqual(['Uyarı!: Sunu', 'Uyarı!: Sunu', 'Son girdiğin']);
 });

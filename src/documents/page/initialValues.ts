@@ -6,14 +6,14 @@ import { callInLiveSession } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentRoad';
 import { headerValue } from '../documentSession';
-import { defaultAuthority, hasRef, isOpening, isUnsaved, refText, sameRef } from '../entry';
-import { leavePromotions } from '../lines/promotions';
-import { headerChanged } from './header';
-import { followDay, keepAgreedRates, ratesIn } from './rates';
-import { takeSource } from './transfers';
+import { defaultAuthorityCode, hasRef, isNewOrCopy, isOpeningStockSlip, keyTextOf, sameRef } from '../entry';
+import { removeCopiedPromotions } from '../lines/promotions';
+import { changeHeaderField } from './header';
+import { currentRates, restoreAgreedRates, updateRatesToDate } from './rates';
+import { transferSource } from './transfers';
 
 /** Changes a header field in the name of the app: it doesn't count as a change of the user. Shows no refusal. */
-const setField = (context: DocumentContext, field: string, value: unknown) =>
+const setHeaderField = (context: DocumentContext, field: string, value: unknown) =>
   callInLiveSession(context, () => context.session.changeHeader(field, value, {}, undefined, true));
 
 /**
@@ -21,12 +21,12 @@ const setField = (context: DocumentContext, field: string, value: unknown) =>
  * of its fiscal period, and gives it the exchange rates of that day. Values that the user has typed stay. Does nothing
  * for a stored document.
  */
-export async function updateDate(context: DocumentContext): Promise<void> {
-  const { of, session } = context;
+export async function updateDateAndRates(context: DocumentContext): Promise<void> {
+  const { setup, session } = context;
   const { tarih, saat } = session.document!;
   const isTyped = (name: string) =>
     session.editLogWithUnanswered.steps.some(step => step.fields.veri_key === name && !step.quiet);
-  if (!isUnsaved(of) || isTyped('tarih')) return;
+  if (!isNewOrCopy(setup) || isTyped('tarih')) return;
   const settings = context.app.userSettings();
   const { bookingDay } = settings.defaults;
   const isMoved = !String(tarih).startsWith(bookingDay);
@@ -34,10 +34,10 @@ export async function updateDate(context: DocumentContext): Promise<void> {
     tarih: bookingDay,
     ...(isMoved && !!saat && !isTyped('saat') && { saat: formatTime(currentTime()) }),
   };
-  const ratesBefore = ratesIn(context);
-  for (const [name, value] of Object.entries(isOpening(of) ? openingDateAndTime(settings) : now))
-    if (!String(headerValue(session, name)).startsWith(value)) await setField(context, name, value);
-  await followDay(context, ratesBefore, false);
+  const ratesBefore = currentRates(context);
+  for (const [name, value] of Object.entries(isOpeningStockSlip(setup) ? openingDateAndTime(settings) : now))
+    if (!String(headerValue(session, name)).startsWith(value)) await setHeaderField(context, name, value);
+  await updateRatesToDate(context, ratesBefore, false);
 }
 
 /**
@@ -45,13 +45,14 @@ export async function updateDate(context: DocumentContext): Promise<void> {
  * date, and promotions.
  */
 async function resetCopy(context: DocumentContext): Promise<void> {
-  const { of, session } = context;
+  const { setup, session } = context;
   const { onay, sontarih, tarih } = session.document!;
   // The company has no such setting for requests: somebody has to approve them.
-  const initialState = of.type === 'TLP' ? 'TEKLIF' : of.par(`scf.${of.kind.template}.onay.ontanimli`);
-  if (onay && initialState && onay !== initialState) await setField(context, 'onay', initialState);
-  if (sontarih && sontarih < tarih) await setField(context, 'sontarih', '');
-  await leavePromotions(context);
+  const initialState =
+    setup.type === 'TLP' ? 'TEKLIF' : setup.parameter(`scf.${setup.kind.template}.onay.ontanimli`);
+  if (onay && initialState && onay !== initialState) await setHeaderField(context, 'onay', initialState);
+  if (sontarih && sontarih < tarih) await setHeaderField(context, 'sontarih', '');
+  await removeCopiedPromotions(context);
 }
 
 /**
@@ -63,27 +64,33 @@ export async function setInitialValues(
   account: Row | undefined,
   address: unknown,
 ): Promise<boolean> {
-  const { of, session } = context;
-  await updateDate(context);
-  if (of.copy) await resetCopy(context);
-  if (of.mode !== 'New') return true;
-  const { parameters } = of;
+  const { setup, session } = context;
+  await updateDateAndRates(context);
+  if (setup.isCopy) await resetCopy(context);
+  if (setup.mode !== 'New') return true;
+  const { screenParams } = setup;
   const codes = data.ontanimliyetkikodlari;
   const initialKeys: [string, unknown][] = [
-    ['_key_sis_seviyekodu', defaultAuthority(of, codes)?._key],
-    ['_key_sis_seviyekodu_kasafisi', of.cash ? defaultAuthority(of, codes, true)?._key : undefined],
-    ['_key_scf_satiselemani', parameters.isSatisElemani && refText(parameters.satisElemaniData)],
-    ['_key_scf_kasa', (of.cash || parameters.isSipOntanimliKasa) && data.ontanimli__key_scf_kasakart],
-    ['_key_miy_firsat', refText(parameters.potansiyelFirsatData)],
+    ['_key_sis_seviyekodu', defaultAuthorityCode(setup, codes)?._key],
+    [
+      '_key_sis_seviyekodu_kasafisi',
+      setup.isCashInvoice ? defaultAuthorityCode(setup, codes, true)?._key : undefined,
+    ],
+    ['_key_scf_satiselemani', screenParams.isSatisElemani && keyTextOf(screenParams.satisElemaniData)],
+    [
+      '_key_scf_kasa',
+      (setup.isCashInvoice || screenParams.isSipOntanimliKasa) && data.ontanimli__key_scf_kasakart,
+    ],
+    ['_key_miy_firsat', keyTextOf(screenParams.potansiyelFirsatData)],
   ];
   for (const [field, key] of initialKeys)
-    if (hasKey(key) && key && field in session.document!) await setField(context, field, key);
-  if (hasKey(refText(account))) await headerChanged(context, '_key_scf_carikart', account, account);
+    if (hasKey(key) && key && field in session.document!) await setHeaderField(context, field, key);
+  if (hasKey(keyTextOf(account))) await changeHeaderField(context, '_key_scf_carikart', account, account);
   if (hasRef(address) && !sameRef(session.document!._key_scf_carikart_adresleri, address))
-    await setField(context, '_key_scf_carikart_adresleri', address);
-  if (parameters.aktarType && of.row._key) {
-    if (!(await takeSource(context, refText(of.row), parameters.fisTur))) return false;
-    await keepAgreedRates(context, parameters.aktarType, [of.row]);
+    await setHeaderField(context, '_key_scf_carikart_adresleri', address);
+  if (screenParams.aktarType && setup.openedRow._key) {
+    if (!(await transferSource(context, keyTextOf(setup.openedRow), screenParams.fisTur))) return false;
+    await restoreAgreedRates(context, screenParams.aktarType, [setup.openedRow]);
   }
   return true;
 }

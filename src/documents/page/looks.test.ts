@@ -2,18 +2,25 @@ import { data } from '@/core/data';
 import type { Page } from '@/framework/form/template';
 import type { FieldState } from '@/framework/form/types';
 import type { Row } from '@/framework/session/editingSession';
-import { type Entry, readEntry } from '../entry';
-import { documentPages, headerLook, lineLook, placesIn, quantityNotices, type Settings } from './looks';
+import { createDocumentSetup, type DocumentSetup } from '../entry';
+import {
+  type DocumentSettings,
+  headerFieldStates,
+  lineAccess,
+  orderedQuantityWarnings,
+  prepareDocumentPages,
+  warehouseFieldStates,
+} from './looks';
 
-const settings: Settings = { periodStart: '2026-01-01', mainCurrency: 1, warehouses: [] };
+const settings: DocumentSettings = { periodStart: '2026-01-01', mainCurrency: 1, warehouses: [] };
 const open = (
   sifType: string,
   sifTur: string,
   { without = [], par = {}, ...props }: { without?: string[]; par?: Row; mod?: string; data?: Row } = {},
-): Entry =>
-  readEntry(
+): DocumentSetup =>
+  createDocumentSetup(
     { mod: 'New', ...props, parameters: { sifType, sifTur } },
-    { may: right => !without.includes(right), par: name => par[name] },
+    { hasRight: right => !without.includes(right), parameter: name => par[name] },
   );
 
 const line = (more: Row = {}): Row => ({
@@ -24,7 +31,7 @@ const line = (more: Row = {}): Row => ({
 });
 
 test('an invoice’s numbers are drawn among those of its branch and side', () => {
-  const looks = headerLook(open('FAT', '3'), { _key_sis_sube_source: { _key: 7 } }, settings);
+  const looks = headerFieldStates(open('FAT', '3'), { _key_sis_sube_source: { _key: 7 } }, settings);
   for (const name of ['fisno', 'belgeno', 'belgeno2'])
     expect(looks[name]!.numberSeries!.filters).toEqual([
       { field: '_key_sis_sube_source', operator: '=', value: 7 },
@@ -37,12 +44,12 @@ test.each([
   ['TEK', 'scf.scf2500.05'],
 ])('%s: whoever may not approve it from its list can’t in its form either', (type, right) => {
   const lockFor = (...without: string[]) =>
-    headerLook(open(type, '1', { without }), {}, settings).onay?.locked;
+    headerFieldStates(open(type, '1', { without }), {}, settings).onay?.locked;
   expect([lockFor(right), lockFor()]).toEqual([true, undefined]);
 });
 
 // Which lock a right, a parameter or another document puts on a line's field.
-test.each<[string, Entry, Row, string, FieldState]>([
+test.each<[string, DocumentSetup, Row, string, FieldState]>([
   [
     'discounts need their right',
     open('FAT', '3', { without: ['gen.scf.scf3000.03'] }),
@@ -59,7 +66,7 @@ test.each<[string, Entry, Row, string, FieldState]>([
     { locked: false },
   ],
   ...['birimfiyati', 'tutari', 'yerelbirimfiyati', 'anabirimfiyati', 'kdv', 'kdvtutari'].map(
-    (name): [string, Entry, Row, string, FieldState] => [
+    (name): [string, DocumentSetup, Row, string, FieldState] => [
       `without the right to prices and taxes there is no way round: ${name}`,
       open('FAT', '3', { without: ['gen.scf.scf2000.03'] }),
       line(),
@@ -146,11 +153,11 @@ test.each<[string, Entry, Row, string, FieldState]>([
     '_key_kalemturu',
     { locked: true },
   ],
-])('%s', (_name, of, row, field, look) => {
-  expect(lineLook(of, row, settings).looks[field]).toMatchObject(look);
+])('%s', (_name, setup, row, field, look) => {
+  expect(lineAccess(setup, row, settings).fieldStates[field]).toMatchObject(look);
 });
 
-test.each<[Entry, Row, { locked: boolean; reason?: string }]>([
+test.each<[DocumentSetup, Row, { locked: boolean; reason?: string }]>([
   [
     open('TLP', ''),
     { siparismiktari: '2', teklifmiktari: '5' },
@@ -180,23 +187,23 @@ test.each<[Entry, Row, { locked: boolean; reason?: string }]>([
   ],
   [open('SIP', '2'), { _key_scf_siparis_kalemi: { _key: 4 } }, { locked: false }],
   // An accepted offer becomes an order.
-  [{ ...open('SIP', '2'), parameters: { aktarType: 'TEK', fisTur: 'tekliffisi' } }, {}, { locked: true }],
-])('a line that others depend on is locked (%#)', (of, row, state) => {
-  expect(lineLook(of, line(row), settings)).toMatchObject(state);
+  [{ ...open('SIP', '2'), screenParams: { aktarType: 'TEK', fisTur: 'tekliffisi' } }, {}, { locked: true }],
+])('a line that others depend on is locked (%#)', (setup, row, state) => {
+  expect(lineAccess(setup, line(row), settings)).toMatchObject(state);
 });
 
-test.each<[string, string, Row, string, string, { loud: boolean }[]]>([
-  ['FAT', '3', { 'scf.siparis.bekleyenmiktarsatiskontrol': '2' }, '8', '10', [{ loud: false }]],
+test.each<[string, string, Row, string, string, { isDialog: boolean }[]]>([
+  ['FAT', '3', { 'scf.siparis.bekleyenmiktarsatiskontrol': '2' }, '8', '10', [{ isDialog: false }]],
   ['FAT', '3', { 'scf.siparis.bekleyenmiktarsatiskontrol': '2' }, '8', '8', []],
   ['FAT', '3', { 'scf.siparis.bekleyenmiktarsatiskontrol': '2' }, '0', '10', []],
-  ['FAT', '3', { 'scf.siparis.bekleyenmiktarsatiskontrol': '3' }, '8', '10', [{ loud: true }]],
+  ['FAT', '3', { 'scf.siparis.bekleyenmiktarsatiskontrol': '3' }, '8', '10', [{ isDialog: true }]],
   [
     'IRS',
     '2',
     { 'scf.siparis.bekleyenmiktarsatiskontrol.girilenmiktarkucukse': '2' },
     '8',
     '5',
-    [{ loud: false }],
+    [{ isDialog: false }],
   ],
   [
     'FAT',
@@ -204,14 +211,14 @@ test.each<[string, string, Row, string, string, { loud: boolean }[]]>([
     { 'scf.siparis.bekleyenmiktaralimkontrol.girilenmiktarkucukse': '2' },
     '8',
     '5',
-    [{ loud: false }],
+    [{ isDialog: false }],
   ],
   ['SIP', '2', { 'scf.siparis.bekleyenmiktarsatiskontrol': '2' }, '8', '10', []],
 ])(
   '%s %s with %j tells that %s were expected and %s entered',
   (type, turu, par, pending, entered, notices) => {
     const row = line({ siparisbarkod: 1, siparismiktar: pending });
-    expect(quantityNotices(open(type, turu, { par }), row, entered)).toMatchObject(notices);
+    expect(orderedQuantityWarnings(open(type, turu, { par }), row, entered)).toMatchObject(notices);
   },
 );
 
@@ -222,7 +229,7 @@ const pages = (): Page[] =>
     tagname: pagename === 'Kalemler' ? 'm_kalemler' : '',
     alanlar: [],
   }));
-test.each<[string, Entry, string[]]>([
+test.each<[string, DocumentSetup, string[]]>([
   [
     'without withholding',
     open('FAT', '3', { par: { 'scf.sif.stopaj.satis': 'H' } }),
@@ -243,8 +250,8 @@ test.each<[string, Entry, string[]]>([
     open('TSL', '1', { without: ['gen.scf.scf2100.01'] }),
     ['Genel', 'Stopaj', 'Kalemler', 'Alt Toplamlar'],
   ],
-])('pages: %s', (_name, of, names) => {
-  const made = documentPages(pages(), of, settings);
+])('pages: %s', (_name, setup, names) => {
+  const made = prepareDocumentPages(pages(), setup, settings);
   expect(made.map(page => page.pagename)).toEqual(names);
   expect(made.find(page => page.tagname)?.showbarcode).toBe(true);
 });
@@ -252,20 +259,23 @@ test.each<[string, Entry, string[]]>([
 test('the account is bound to the document that the lines came from', () => {
   const doc = { m_kalemler: [{ _key_scf_irsaliye_kalemi: { _key: 9 } }] };
   const locked = (value: string) =>
-    headerLook(open('FAT', '3', { par: { 'scf.fatura.irsaliye.carikilitleme': value } }), doc, settings)
-      ._key_scf_carikart?.locked;
+    headerFieldStates(
+      open('FAT', '3', { par: { 'scf.fatura.irsaliye.carikilitleme': value } }),
+      doc,
+      settings,
+    )._key_scf_carikart?.locked;
   expect([locked('E'), locked('H')]).toEqual([true, undefined]);
 });
 
 test('what comes back is credited to whoever bought it', () => {
   const back = { _key_scf_fatura_kalemi_iade: { _key: 9 } };
   const locked = (...m_kalemler: Row[]) =>
-    headerLook(open('FAT', '7'), { m_kalemler }, settings)._key_scf_carikart?.locked;
+    headerFieldStates(open('FAT', '7'), { m_kalemler }, settings)._key_scf_carikart?.locked;
   expect([locked({}, back), locked({})]).toEqual([true, undefined]);
 });
 
 test('only a transfer has to say which warehouse gets the goods', () => {
-  const target = (turu: string) => headerLook(open('MAL', turu), {}, settings)._key_sis_depo_dest;
+  const target = (turu: string) => headerFieldStates(open('MAL', turu), {}, settings)._key_sis_depo_dest;
   expect(['1', '3'].map(target)).toEqual([{ required: true }, { shown: false }]);
 });
 
@@ -280,7 +290,7 @@ test.each<[string, Row, own: string[] | undefined, targets: string[]]>([
   data.subeler = data.depolar.map((one, at) => ({ _key: at + 1, subeadi: one.subeadi!, depolar: [one] }));
   const widgetinit = '[[11, "Araç"], [21, "Araç"], [31, "Van Depo"]]';
   const page = { alanlar: [{ fieldname: 'scf_malzeme_fisi._key_sis_depo_dest', widgetinit }] };
-  const looks = placesIn(open('MAL', '1'), [page as unknown as Page])(doc);
+  const looks = warehouseFieldStates(open('MAL', '1'), [page as unknown as Page])(doc);
   const names = (look?: FieldState) => look?.choices?.map(([, name]) => name);
   expect([names(looks._key_sis_depo), names(looks._key_sis_depo_dest)]).toEqual([own, targets]);
 });
@@ -291,7 +301,7 @@ test('a warehouse in which the user may not book isn’t offered, unless goods a
   Object.assign(data, { depolar, subeler, depoListIslem: depolar.slice(0, 1) });
   const widgetinit = '[[1, "Merkez Depo"], [2, "İade Deposu"]]';
   const page = { alanlar: [{ fieldname: 'scf_malzeme_fisi._key_sis_depo_dest', widgetinit }] };
-  const looks = placesIn(open('MAL', '1'), [page as unknown as Page])({ _key_sis_sube: 7 });
+  const looks = warehouseFieldStates(open('MAL', '1'), [page as unknown as Page])({ _key_sis_sube: 7 });
   const keys = [looks._key_sis_depo, looks._key_sis_depo_dest].map(look =>
     look?.choices?.map(([key]) => key),
   );

@@ -17,14 +17,14 @@ import { layers } from '@/ui/dialogs/layers';
 import { trackLookup, waitForRunningLookups } from '@/ui/lookup/lookup';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
-import { lineEditor } from '../lines/lineEditor';
-import { pressLine } from '../lines/lineMenu';
+import { createLineEditor } from '../lines/lineEditor';
+import { openLineOrSerials } from '../lines/lineMenu';
 import { deleteFooter } from '../lines/lineSteps';
-import { applyPromotion, listPromotions, removePromotion } from '../lines/promotions';
-import { footerEditor } from '../lines/Scf2201Altlar';
+import { applyPromotion, fetchPromotions, removePromotion } from '../lines/promotions';
+import { createFooterEditor } from '../lines/Scf2201Altlar';
 import type { BatchKind } from '../scan/scan';
-import { runAction } from './actions';
-import { pickStocks } from './EntryBar';
+import { runDocumentAction } from './actions';
+import { selectProducts } from './EntryBar';
 import { type DocumentProps, OpenDocument } from './openDocument';
 
 // As in a browser: only there the network doubles anything.
@@ -206,7 +206,7 @@ test('who goes on with an order after the app was closed hears that its offer wa
   jest.spyOn(appServices, 'openScreen').mockResolvedValue([offer]);
   const order = { mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } };
   const { document: left } = await open(order);
-  await runAction(left, 'tekliffisi');
+  await runDocumentAction(left, 'tekliffisi');
   await left.draftWriter.draft!.waitUntilWritten();
   const { document, ask } = await open(order);
   await document.session.changeHeader('fisno', 'A-1');
@@ -245,7 +245,7 @@ test.each<[answer: string, orders: number, by: 'tekliffisi' | 'talepfisi' | '']>
   for (const fisno of ['A-1', 'A-2']) {
     const { document, ask } = await open({ mod: 'New', data: taken ? {} : data, parameters });
     if (taken) {
-      await runAction(document, taken);
+      await runDocumentAction(document, taken);
       expect(appServices.showMessage).toHaveBeenLastCalledWith(
         expect.stringMatching(/^Eklendi: \d+ satır$/),
         'Success',
@@ -304,7 +304,7 @@ test.each(['for it', 'among the goods'])(
     for (const fisno of ['A-1', 'A-2']) {
       const one = await open({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
       one.ask.mockResolvedValue('Evet');
-      if (how === 'for it') await runAction(one.document, 'siparisbarkod');
+      if (how === 'for it') await runDocumentAction(one.document, 'siparisbarkod');
       else one.document.addBarcode('SP000002');
       await one.document.waitForEntries();
       expect(one.document.session.lines.length).toBeGreaterThan(0);
@@ -344,7 +344,7 @@ test.each([
   const { document, ask } = await open({ mod: 'New', parameters: { sifType, sifTur } });
   ask.mockResolvedValue('Evet');
   jest.spyOn(appServices, 'askForText').mockResolvedValue(fisno);
-  if (how === 'typed') await runAction(document, 'siparisbarkod');
+  if (how === 'typed') await runDocumentAction(document, 'siparisbarkod');
   else document.addBarcode(fisno);
   await document.waitForEntries();
   expect(Math.min(1, document.session.lines.length)).toBe(count);
@@ -385,7 +385,7 @@ test('two people take over the same line of an order at once: the second is aske
   for (const taken of [line, line, other]) {
     const { document } = await open({ mod: 'New', data: {}, parameters: { sifType: 'IRS', sifTur: '3' } });
     jest.spyOn(appServices, 'openScreen').mockResolvedValue([taken]);
-    await runAction(document, 'siparishareketi');
+    await runDocumentAction(document, 'siparishareketi');
     await document.session.changeHeader('fisno', `A-${notes.push(document)}`);
   }
   const asked: boolean[] = [];
@@ -813,7 +813,7 @@ test('goods that are scanned after their sale was picked are named before they a
   jest
     .spyOn(appServices, 'openScreen')
     .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
-  await document.takeReturns();
+  await document.selectReturns();
   const { barkod } = there.result('scf_stokkart_getir', { key: keyOf(sold._key_kalemturu) }).m_birimler[0]
     .m_barkodlar[0];
   const asked = async () => {
@@ -838,13 +838,13 @@ test('of what goes back no more than was sold is taken, also after the app was c
   jest
     .spyOn(appServices, 'openScreen')
     .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
-  await document.takeReturns();
+  await document.selectReturns();
   await kept(true);
 
   const { document: again } = await open({ mod: 'New', parameters });
   const [line] = again.session.lines;
-  expect(again.refusalOf({ ...line, miktar: '1', anamiktar: '1' })).toBeUndefined();
-  expect(again.refusalOf({ ...line, miktar: '9999', anamiktar: '9999' })).toMatch(/en fazla/);
+  expect(again.findReturnProblem({ ...line, miktar: '1', anamiktar: '1' })).toBeUndefined();
+  expect(again.findReturnProblem({ ...line, miktar: '9999', anamiktar: '9999' })).toMatch(/en fazla/);
   await again.leave();
 });
 
@@ -860,7 +860,7 @@ test('how much of what was sold goes back is there again after the app was close
     rows?.set([row]);
     return new Promise(() => {});
   });
-  void document.takeReturns();
+  void document.selectReturns();
   await kept(true);
 
   list.mockClear().mockImplementation(async (_, { rows }: Row = {}) => rows.get());
@@ -900,7 +900,7 @@ test('goods that come back at the dollar rate of their sale bring it into the he
     .spyOn(appServices, 'openScreen')
     .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
   ask.mockResolvedValue('İlk Belgedeki');
-  await document.takeReturns();
+  await document.selectReturns();
   expect(Number(document.form!.values.dovizkuru)).toBe(40);
   await document.leave();
 });
@@ -916,8 +916,8 @@ test('more of a size than was sold is refused also by who presses on before the 
   jest
     .spyOn(appServices, 'openScreen')
     .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: sold.miktar }]);
-  await document.takeReturns();
-  const item = lineEditor('line', document, session.state.lineIds[0]!, {});
+  await document.selectReturns();
+  const item = createLineEditor('line', document, session.state.lineIds[0]!, {});
   await item.openForEditing();
   const name = detailName(session.lines[0]!.m_varyantlar[0]!);
   const counted = item.changeDetail({ list: 'm_varyantlar', name, value: { miktar: '99' } });
@@ -1034,7 +1034,7 @@ test('who corrects the goods of a line chooses among their units, not those of t
   const { document } = await open({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
   document.scanQueue.add('multi_barcode', { no: '2100042000049', miktar: '1' });
   await document.scanQueue.waitUntilSent();
-  const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
+  const { form } = createLineEditor('b', document, document.session.state.lineIds[0]!, {});
   const units = () =>
     form.observableField('scf_siparis_kalemi._key_scf_kalem_birimleri').get().field
       .widgetinit as unknown as Row[];
@@ -1062,13 +1062,13 @@ test('addresses and orders are offered of the customer who has just been typed i
   // The server hasn't heard of him yet.
   const { filter } = form.observableField('scf_fatura._key_scf_carikart_adresleri').get().field;
   expect(filter).toEqual([{ field: 'carikartkodu', operator: '=', value: '120.003' }]);
-  await runAction(document, 'siparisfisi');
+  await runDocumentAction(document, 'siparisfisi');
   const { filterScreenParameter } = pick.mock.calls[0]![1] as Row;
   expect(filterScreenParameter).toContainEqual({ field: '__carikodu', operator: '=', value: '120.003' });
 
   const { _key: van } = there.find('sis_depo', 'depoadi', 'Mağaza');
   form.setAsUser('_key_sis_depo_source', van);
-  await pickStocks(document);
+  await selectProducts(document);
   expect(pick).toHaveBeenCalledWith('Scf2300', expect.objectContaining({ key_sis_depo: van }));
   await document.leave();
 });
@@ -1184,7 +1184,7 @@ test.each<[string, string[], string, number]>([
 test('a line that is tapped after the phone has slept, its login gone, opens without an error and can be kept', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   await document.session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
-  const item = lineEditor('line', document, document.session.state.lineIds[0]!, {});
+  const item = createLineEditor('line', document, document.session.state.lineIds[0]!, {});
   there.fault({ kind: 'lost', method: 'tsifm_kalem_islem' });
   await item.openForEditing();
   expect(item.problem.get()).toBe('');
@@ -1199,7 +1199,7 @@ test('a quantity that was typed into its line is corrected from there: 36 and on
   for (let times = 0; times < 2; times++)
     scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await scanQueue.waitUntilSent();
-  const item = lineEditor('line', document, session.state.lineIds[0]!, {});
+  const item = createLineEditor('line', document, session.state.lineIds[0]!, {});
   await item.openForEditing();
   item.form.setAsUser('miktar', '36');
   await item.saveAndClose();
@@ -1395,7 +1395,7 @@ test('orders that are still on their way into a document belong to it when it is
     ['SP000031', '3 940,00'],
   ]) {
     jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_siparis', 'fisno', fisno)]);
-    const taken = runAction(document, 'siparisfisi');
+    const taken = runDocumentAction(document, 'siparisfisi');
     await document.save();
     expect(ask.mock.calls.at(-1)![1]).toContain(`Genel Toplam: ${total}`);
     await taken;
@@ -1485,7 +1485,7 @@ describe('who goes on before answers come: what was done first is applied first,
     await done();
     const before = document.session.lines.map(line => Number(line.birimfiyati));
     choose('120.003');
-    const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
+    const { form } = createLineEditor('b', document, document.session.state.lineIds[0]!, {});
     form.setWhileTyping('birimfiyati', '25');
     form.leaveField('birimfiyati');
     await form.waitForRules();
@@ -1554,7 +1554,7 @@ describe('who goes on before answers come: what was done first is applied first,
     await document.scanQueue.waitUntilSent();
     for (const code of [...CODES, ...CODES]) scan(code);
     document.form!.setAsUser('aciklama', 'Salı');
-    const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
+    const { form } = createLineEditor('b', document, document.session.state.lineIds[0]!, {});
     form.setAsUser('birimfiyati', '25');
     await form.waitForRules();
     expect(Number(document.session.lines[0]!.birimfiyati)).toBe(25);
@@ -1576,7 +1576,7 @@ describe('who goes on before answers come: what was done first is applied first,
     });
     choose('120.003');
     jest.spyOn(navigation, 'isOpen').mockReturnValue(true);
-    const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
+    const { form } = createLineEditor('b', document, document.session.state.lineIds[0]!, {});
     form.setAsUser('birimfiyati', '25');
     await asked;
     await new Promise(resolve => setTimeout(resolve, 300));
@@ -1605,7 +1605,7 @@ describe('who goes on before answers come: what was done first is applied first,
       const answer = jest.mocked(webservice.call).getMockImplementation()!;
       const silent = () => jest.mocked(webservice.call).mockReturnValue(new Promise(() => {}));
       if (!ms) silent();
-      const item = footerEditor({ componentId: 'b', document });
+      const item = createFooterEditor({ componentId: 'b', document });
       void item.openForEditing();
       await new Promise(resolve => setTimeout(resolve, ms));
       silent();
@@ -1656,9 +1656,9 @@ describe('who goes on before answers come: what was done first is applied first,
       .spyOn(appServices, 'openScreen')
       .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
     await document.session.changeHeader('_key_scf_carikart', sold._key_scf_carikart);
-    const taken = document.takeReturns();
+    const taken = document.selectReturns();
     await document.session.observableState.until(({ lineIds }) => lineIds.length > 0);
-    const { form } = lineEditor('b', document, document.session.state.lineIds[0]!, {});
+    const { form } = createLineEditor('b', document, document.session.state.lineIds[0]!, {});
     form.setAsUser('birimfiyati', '25');
     await taken;
     await form.waitForRules();
@@ -1702,7 +1702,7 @@ describe('who goes on before answers come: what was done first is applied first,
     const { promotions } = document.overview;
     choose('120.004');
     document.scanQueue.add('multi_barcode', { no: CODES[0]!, miktar: '12' });
-    void runAction(document, 'promosyonuygula');
+    void runDocumentAction(document, 'promosyonuygula');
     await promotions.until(found => found.length > 0);
     expect(say).not.toHaveBeenCalledWith('Uygun promosyon yok.', 'Info');
     await leave();
@@ -1720,7 +1720,7 @@ describe('who goes on before answers come: what was done first is applied first,
     choose('120.001');
     await form.waitForRules();
     jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_siparis', 'fisno', 'SP000028')]);
-    const taken = runAction(document, 'siparisfisi');
+    const taken = runDocumentAction(document, 'siparisfisi');
     await new Promise(resolve => setTimeout(resolve, 10));
     choose('120.004');
     await taken;
@@ -1749,7 +1749,7 @@ describe('who goes on before answers come: what was done first is applied first,
         isFound(document.form!, customer('120.015')),
       ),
     );
-    await runAction(document, 'siparisbarkod');
+    await runDocumentAction(document, 'siparisbarkod');
     await found;
     expect(document.session.lines).toEqual([]);
     await document.leave();
@@ -1766,7 +1766,7 @@ describe('who goes on before answers come: what was done first is applied first,
     open.mockClear();
     ask.mockClear();
     choose('120.004');
-    await document.takeReturns();
+    await document.selectReturns();
     await done();
     const offered = open.mock.calls.map(([, props]) => (props as Row).listFilter[0].value);
     expect(offered).toEqual([customer('120.004')._key]);
@@ -1825,7 +1825,7 @@ test('the discount that is tapped while one above it is being deleted is the one
     await item.commit();
   }
   const gone = deleteFooter(context, session.footers[0]!);
-  const item = footerEditor({ componentId: 'b', document, item: session.footers[1] });
+  const item = createFooterEditor({ componentId: 'b', document, item: session.footers[1] });
   void item.openForEditing();
   item.form.setAsUser('oran', '25');
   await item.form.waitForRules();
@@ -1848,7 +1848,7 @@ test('before goods are moved to another warehouse the question says from where t
 test('whoever switches the stock information on sees it from the next code on, not only in the next document', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const shown = jest.fn(async () => true);
-  document.showStock = shown;
+  document.showProductInfo = shown;
   for (const isOn of [false, true, false]) {
     data.isStokBilgiGöstermeModu = isOn;
     shown.mockClear();
@@ -1866,8 +1866,8 @@ test('a line that earns a promotion stays the line that somebody has opened mean
   document.scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '12' });
   await document.scanQueue.waitUntilSent();
   const { lineIds } = session.state;
-  const { form } = lineEditor('line', document, lineIds[0]!, {});
-  const [promotion] = (await listPromotions(context)) as [Row];
+  const { form } = createLineEditor('line', document, lineIds[0]!, {});
+  const [promotion] = (await fetchPromotions(context)) as [Row];
   await applyPromotion(context, promotion, { [String(promotion.hediyestokdetails[0]._key)]: '1' });
   expect(session.lines).toHaveLength(2);
   form.setAsUser('birimfiyati', '30');
@@ -1890,7 +1890,7 @@ test('the promotion that is taken back while a line above it is being deleted is
     document.scanQueue.add('multi_barcode', { no, miktar });
   await document.scanQueue.waitUntilSent();
   const [first, second, third] = session.state.lineIds as [number, number, number];
-  const [promotion] = (await listPromotions(context)) as [Row];
+  const [promotion] = (await fetchPromotions(context)) as [Row];
   await applyPromotion(context, promotion, { [String(promotion.hediyestokdetails[0]._key)]: '1' });
   expect(session.lines).toHaveLength(4);
   await Promise.all([session.deleteLine(first), removePromotion(context, second)]);
@@ -1917,7 +1917,7 @@ test('serials that were chosen without a connection are still there, to be sent 
   const { document, list } = await openTracked();
   list.mockClear().mockResolvedValueOnce([{ numarasi: 'BO20261001' }]);
   there.fault({ kind: 'silent', method: 'tsifm_barkod_islem' });
-  await pressLine(document, document.session.state.lineIds[0]!);
+  await openLineOrSerials(document, document.session.state.lineIds[0]!);
   const [screen, { rows }] = list.mock.lastCall as [string, Row];
   expect([screen, rows.get()]).toEqual([
     'Scf2201TopluKalemEkle',
@@ -1961,7 +1961,7 @@ test('goods that were being picked in their list when the app was closed are the
     return rows;
   };
   const { document } = await open({ mod: 'New', parameters });
-  void pickStocks(document);
+  void selectProducts(document);
   (await picking()).set([row]);
   await device(document);
 
@@ -1991,7 +1991,7 @@ test('serials are offered of the warehouse that has just been chosen', async () 
   const { document, list } = await openTracked();
   const { _key: shop } = there.find('sis_depo', 'depoadi', 'Mağaza');
   document.form!.setAsUser('_key_sis_depo_source', shop);
-  await pressLine(document, document.session.state.lineIds[0]!);
+  await openLineOrSerials(document, document.session.state.lineIds[0]!);
   const { listFilter } = list.mock.calls[0]![1] as Row;
   expect(listFilter).toContainEqual({ field: '_key_sis_depo', operator: '=', value: shop });
   await document.leave();

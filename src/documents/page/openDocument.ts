@@ -33,47 +33,55 @@ import { callWaitingForLoginDecision } from '@/framework/session/loginDecision';
 import type { SentRecord } from '@/framework/session/sentRecord';
 import { ServerFields } from '@/framework/session/serverFields';
 import { type OpenFailure, type RecordProps, SessionRecord } from '@/framework/session/sessionRecord';
-import type { Counted, DocumentContext } from '../documentRoad';
+import type { DocumentContext, PendingVariants } from '../documentRoad';
 import { documentSession, headerValue } from '../documentSession';
 import {
-  type EntryProps,
+  createDocumentSetup,
+  type DocumentScreenProps,
   hasRef,
-  isUnsaved,
+  isNewOrCopy,
+  keyTextOf,
   mayChangeFooters,
   maySeeAmounts,
-  readEntry,
-  refText,
   sameRef,
-  sourceWarehouse,
+  sourceWarehouseOf,
 } from '../entry';
-import { isTaxKept, offerWithholding, subtotal } from '../lines/lineSteps';
+import { offerWithholding, subtotal, withholdsIncomeTax } from '../lines/lineSteps';
 import { type ChooseDetails, returnLines, soldLines, tooMuch } from '../returns/returns';
 import {
-  aboutDocument,
-  differences,
+  comparedTotalsOf,
+  type DocumentDraft,
+  type DocumentSource,
+  describeDifferences,
+  describeDocument,
   draftKind,
-  type KeptMore,
-  type Origin,
-  openingFields,
-  stampOf,
-  totalsOf,
+  openArgumentsOf,
+  versionStampOf,
 } from '../save/recovery';
-import { offerReport, prepareSave, sendSave } from '../save/save';
+import { offerToPrint, prepareSave, sendSave } from '../save/save';
 import { type Checked, correctCheck } from '../scan/checking';
 import { addPicked, type BatchKind, countOn, type ScanOptions, scanCodes } from '../scan/scan';
-import { headerChanged } from './header';
-import { setInitialValues, updateDate } from './initialValues';
-import { ALIASES, allLockedBut, documentPages, headerLook, merge, placesIn, type Settings } from './looks';
-import { Overview } from './overview';
-import { documentFacts } from './question';
-import { Sources } from './sources';
+import { changeHeaderField } from './header';
+import { setInitialValues, updateDateAndRates } from './initialValues';
+import {
+  type DocumentSettings,
+  headerFieldStates,
+  lockAllExcept,
+  MAILBOX_FIELDS,
+  mergeFieldStates,
+  prepareDocumentPages,
+  warehouseFieldStates,
+} from './looks';
+import { DocumentOverview } from './overview';
+import { documentConfirmationRules } from './question';
+import { DocumentSources } from './sources';
 
-export type DocumentProps = EntryProps & RecordProps;
+export type DocumentProps = DocumentScreenProps & RecordProps;
 
 const TOTALS = 'Alt Toplamlar';
 
 /** Where each kind is listed. */
-const LISTS: Partial<Record<SifType, string>> = {
+const LIST_SCREENS: Partial<Record<SifType, string>> = {
   SIP: 'Scf2200',
   IRS: 'Scf2210',
   FAT: 'Scf2220',
@@ -82,7 +90,7 @@ const LISTS: Partial<Record<SifType, string>> = {
   MAL: 'Scf2700',
 };
 
-const settingsNow = (): Settings => ({
+const currentSettings = (): DocumentSettings => ({
   periodStart: data.donem_baslangic_tarihi,
   mainCurrency: data.firmsInfo.anadovizkey ?? data.anadovizkey,
   warehouses: data.subeler.flatMap(branch =>
@@ -93,66 +101,67 @@ const settingsNow = (): Settings => ({
 /** One opened document: its header, its lines, and what is asked before it is stored. */
 export class OpenDocument extends SessionRecord<
   DocumentProps,
-  KeptMore,
+  DocumentDraft,
   BatchKind,
   AnyDocumentHeader,
   AnyDocumentLine
 > {
-  readonly of;
+  readonly setup;
   readonly context: DocumentContext;
-  readonly settings = settingsNow();
+  readonly settings = currentSettings();
   /** Orders that were transferred by their number. */
-  readonly taken = new Set<string>();
+  readonly transferredOrderNumbers = new Set<string>();
   /** What it comes to, and which promotions fit it. */
-  readonly overview: Overview;
-  private readonly sources: Sources;
-  private live?: ServerFields;
-  private showsTotals = false;
+  readonly overview: DocumentOverview;
+  private readonly sources: DocumentSources;
+  private serverFields?: ServerFields;
+  private areTotalsShown = false;
   /** The usual withholding was proposed. */
-  private isProposed = false;
+  private wasWithholdingOffered = false;
   readonly cannotOpenText = 'Belge yeniden açılamadı.';
   readonly missingCodesText = 'Belgeye eklenemeyen kodlar var:';
   protected readonly recoveredText = 'Yanıt gelmedi, ama belge kaydedilmiş:';
 
   constructor(
     props: DocumentProps,
-    readonly parts: (document: OpenDocument) => FormBase['components'],
+    readonly createTabs: (document: OpenDocument) => FormBase['components'],
     app: AppServices = appServices,
-    call = callWaitingForLoginDecision,
+    callServer = callWaitingForLoginDecision,
   ) {
-    super(documentSession, props, app, call);
+    super(documentSession, props, app, callServer);
     const { hasRight, parameter } = app.userSettings();
     const text = (key: string) => (parameter(key) === undefined ? undefined : String(parameter(key)));
-    this.of = readEntry(props, { may: hasRight, par: text });
-    this.sources = new Sources(this.of, this.app);
-    this.madeFrom(this.storedKey ? this.of.type : (this.of.parameters.aktarType as SifType | undefined), [
-      this.of.row,
-    ]);
-    const { title = this.of.kind.title } = props;
-    const name = this.of.sub?.name;
-    const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
+    this.setup = createDocumentSetup(props, { hasRight: hasRight, parameter: text });
+    this.sources = new DocumentSources(this.setup, this.app);
+    this.addSources(
+      this.storedKey ? this.setup.type : (this.setup.screenParams.aktarType as SifType | undefined),
+      [this.setup.openedRow],
+    );
+    const { title = this.setup.kind.title } = props;
+    const name = this.setup.subKind?.name;
+    const fullTitle = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
     const { session } = this;
     const { ensureSessionForEdit: ensureSession } = this.rebuilder;
-    const counted = new Observable<Counted | undefined>(undefined);
-    const checked = new Observable<Checked | undefined>(undefined);
-    const payment = new Observable<unknown>(undefined);
+    const pendingVariants = new Observable<PendingVariants | undefined>(undefined);
+    const deliveryCheck = new Observable<Checked | undefined>(undefined);
+    const enteredPayments = new Observable<unknown>(undefined);
     this.context = {
-      of: this.of,
+      setup: this.setup,
       session,
       app: this.app,
-      title: full,
+      title: fullTitle,
       ensureSession,
-      sourceWarehouse: line => sourceWarehouse(this.of, session.document, line),
-      counted,
-      checked,
-      payment,
+      sourceWarehouse: line => sourceWarehouseOf(this.setup, session.document, line),
+      pendingVariants,
+      deliveryCheck,
+      enteredPayments,
     };
-    for (const cell of [counted, checked, payment]) cell.watch(this.draftWriter.save);
-    this.overview = new Overview(this.context, () => this.page.get() === TOTALS);
+    for (const cell of [pendingVariants, deliveryCheck, enteredPayments]) cell.watch(this.draftWriter.save);
+    this.overview = new DocumentOverview(this.context, () => this.page.get() === TOTALS);
     session.observableState.watch(() => {
       if (!this.form) return;
-      this.overview.follow();
-      if (session.areTotalsCurrent !== this.showsTotals) this.refreshHeader();
+      this.overview.update();
+      if (session.areTotalsCurrent !== this.areTotalsShown) this.refreshHeader();
     });
   }
 
@@ -160,98 +169,106 @@ export class OpenDocument extends SessionRecord<
     return this.context.title;
   }
   get isReadOnly(): boolean {
-    return this.of.mode === 'View';
+    return this.setup.mode === 'View';
   }
   get linesLocked(): boolean {
-    return this.isReadOnly || this.of.linesLocked || this.of.pricesOnly;
+    return this.isReadOnly || this.setup.linesLocked || this.setup.changesOnlyPrices;
   }
   /** Discounts and expenses of the whole document change its total as prices do. */
   get footersLocked(): boolean {
-    return this.linesLocked || !mayChangeFooters(this.of);
+    return this.linesLocked || !mayChangeFooters(this.setup);
   }
   protected get draftKind(): string {
-    return draftKind(this.of);
+    return draftKind(this.setup);
   }
   get storedKey(): Key | undefined {
-    return isUnsaved(this.of) ? undefined : openingFields(this.of).key;
+    return isNewOrCopy(this.setup) ? undefined : openArgumentsOf(this.setup).key;
   }
-  versionStampOf = stampOf;
+  versionStampOf = versionStampOf;
   override get sourceId(): string | undefined {
-    const { copy, row, parameters } = this.of;
-    return copy || parameters.aktarType ? refText(row) || refText(parameters.dataScreen) : undefined;
+    const { isCopy, openedRow, screenParams } = this.setup;
+    return isCopy || screenParams.aktarType
+      ? keyTextOf(openedRow) || keyTextOf(screenParams.dataScreen)
+      : undefined;
   }
 
   /** The customer that a visit or a list of customers opens it for. A copy has that of what is copied. */
-  private get given(): Row | undefined {
-    const { cariData, potansiyelData } = this.of.parameters;
-    return this.of.copy ? undefined : (cariData ?? potansiyelData);
+  private get givenAccount(): Row | undefined {
+    const { cariData, potansiyelData } = this.setup.screenParams;
+    return this.setup.isCopy ? undefined : (cariData ?? potansiyelData);
   }
-  private get visited(): unknown {
-    return this.of.parameters._key_scf_carikart_adresleri;
+  private get givenAddress(): unknown {
+    return this.setup.screenParams._key_scf_carikart_adresleri;
   }
   /** Whoever is at one customer, or in one of his shops, isn't offered what he has begun for another one. */
-  protected override isDraftForThisScreen(head: KeptMore): boolean {
-    const { given, visited } = this;
-    const isTheirs = !given || refText(given) === head.account;
-    return super.isDraftForThisScreen(head) && isTheirs && (!visited || refText(visited) === head.address);
+  protected override isDraftForThisScreen(head: DocumentDraft): boolean {
+    const { givenAccount, givenAddress } = this;
+    const isTheirs = !givenAccount || keyTextOf(givenAccount) === head.account;
+    return (
+      super.isDraftForThisScreen(head) &&
+      isTheirs &&
+      (!givenAddress || keyTextOf(givenAddress) === head.address)
+    );
   }
 
   // ---- opening ------------------------------------------------------------------------------------
 
   protected async openRecord(): Promise<OpenFailure> {
-    const { of, context, props } = this;
-    if (of.mode === 'Modify' && props.isAuthView === false) {
+    const { setup, context, props } = this;
+    if (setup.mode === 'Modify' && props.isAuthView === false) {
       const text = `${translate._('Yetki ya da yetkileriniz yok, ')}${this.title}`;
       await context.app.askUser('Yetki Hatası', text, ['Tamam'], 'Information');
       return 'left';
     }
     const [template, opened] = await Promise.all([
       this.app.callServer('sis_dinamik_ekran_getir', {
-        screen_name: `scf2201.${of.kind.template}`,
+        screen_name: `scf2201.${setup.kind.template}`,
         screen_type: '',
-        params: { __belgeturufilter: of.turu },
+        params: { __belgeturufilter: setup.turu },
       }),
-      this.openSession(openingFields(of)),
+      this.openSession(openArgumentsOf(setup)),
     ]);
     const failed = [template, opened].find(outcome => outcome.state !== 'done');
     if (failed || template.state !== 'done') {
       const reasons = failed?.state === 'refused' ? failed.reasons : [];
       return reasons.length ? reasons : ['Belge açılamadı.'];
     }
-    this.obeyLocks();
-    await this.tellOrdered();
-    this.pages = documentPages(template.reply.result as Page[], of, this.settings);
+    this.applyLocks();
+    await this.warnIfOrdered();
+    this.pages = prepareDocumentPages(template.reply.result as Page[], setup, this.settings);
     return undefined;
   }
 
   /** What the document itself says of who may change it. */
-  private accessBy(document: Row) {
-    const { of } = this;
+  private accessTo(document: Row) {
+    const { setup } = this;
     const head = Object.fromEntries(Object.entries(document).map(([name, value]) => [name, keyOf(value)]));
-    return recordAccess(head, openDocumentForms[of.type], right => of.may(String(right)));
+    return recordAccess(head, openDocumentForms[setup.type], right => setup.hasRight(String(right)));
   }
   override lockReason(now: Row): string | undefined {
     // Who has it open may have locked it by that.
-    const { look, messages } = this.accessBy({ ...now, kilitli: this.session.documentAtOpen!.kilitli });
-    return look && !this.of.pricesOnly ? messages.map(text => translate._(text)).join('\n') : undefined;
+    const { look, messages } = this.accessTo({ ...now, kilitli: this.session.documentAtOpen!.kilitli });
+    return look && !this.setup.changesOnlyPrices
+      ? messages.map(text => translate._(text)).join('\n')
+      : undefined;
   }
 
   /** A list of lines opens documents of which it knows little. */
-  private obeyLocks(): void {
-    const { of, session, app } = this;
-    if (!this.storedKey || this.isReadOnly || of.pricesOnly) return;
-    const { look, lines, messages } = this.accessBy(session.document!);
-    if (!look && (lines || of.linesLocked)) return;
-    if (look) of.mode = 'View';
-    of.linesLocked = true;
+  private applyLocks(): void {
+    const { setup, session, app } = this;
+    if (!this.storedKey || this.isReadOnly || setup.changesOnlyPrices) return;
+    const { look, lines, messages } = this.accessTo(session.document!);
+    if (!look && (lines || setup.linesLocked)) return;
+    if (look) setup.mode = 'View';
+    setup.linesLocked = true;
     if (messages.length) app.showMessage(messages, 'Error');
   }
 
   /** Whoever orders what was asked for isn't offered this request again. */
-  private async tellOrdered(): Promise<void> {
-    const { of, app } = this;
-    const { siparisbilgi } = of.row;
-    const isOrdered = of.type === 'TLP' && siparisbilgi && siparisbilgi !== UNORDERED_REQUEST;
+  private async warnIfOrdered(): Promise<void> {
+    const { setup, app } = this;
+    const { siparisbilgi } = setup.openedRow;
+    const isOrdered = setup.type === 'TLP' && siparisbilgi && siparisbilgi !== UNORDERED_REQUEST;
     if (!isOrdered || !this.storedKey || this.linesLocked) return;
     const text =
       'Bu talebin siparişi verilmiş: şimdi eklenenler sipariş edilmez. Onlar için yeni talep açın.';
@@ -260,27 +277,27 @@ export class OpenDocument extends SessionRecord<
 
   protected override async onDraftDeclined(): Promise<void> {
     const params = { veriGetirilsin: false, kullaniciAdi: data.user_name };
-    if (this.of.mode === 'New') await this.session.changeHeader('kilitli', 'f', params, undefined, true);
+    if (this.setup.mode === 'New') await this.session.changeHeader('kilitli', 'f', params, undefined, true);
   }
 
   /** A new day has begun, and nothing was entered before. */
   onNewDay = async (): Promise<void> => {
     if (!this.form || !this.draftWriter.isBegunToday) return;
-    await updateDate(this.context);
+    await updateDateAndRates(this.context);
     this.refreshHeader();
   };
 
   protected setInitialValues(): Promise<boolean> {
-    return setInitialValues(this.context, this.given, this.visited);
+    return setInitialValues(this.context, this.givenAccount, this.givenAddress);
   }
 
-  protected async createForm(left?: KeptMore): Promise<void> {
-    if (left) await updateDate(this.context);
-    this.returned.push(...(left?.returned ?? []));
+  protected async createForm(left?: DocumentDraft): Promise<void> {
+    if (left) await updateDateAndRates(this.context);
+    this.selectedSales.push(...(left?.returned ?? []));
     // A colleague may have carried them on since the app was closed.
     this.sources.all = left?.origins ?? this.sources.all;
-    if (left?.payment) this.context.payment.set(left.payment);
-    const { of, session, context, app } = this;
+    if (left?.payment) this.context.enteredPayments.set(left.payment);
+    const { setup, session, context, app } = this;
     const names = this.pages
       .filter(page => !page.tagname)
       .flatMap(page => page.alanlar.map(field => valueName(field.fieldname)));
@@ -294,19 +311,19 @@ export class OpenDocument extends SessionRecord<
       .flatMap(page => page.alanlar.flatMap(field => (field.readonly ? valueName(field.fieldname) : [])));
     const values = (): Values => {
       const doc: Row = session.document ?? {};
-      this.showsTotals = session.areTotalsCurrent;
+      this.areTotalsShown = session.areTotalsCurrent;
       const chosen = (name: string) => (Array.isArray(doc[name]) ? doc[name].at(-1) : doc[name]);
       return {
         ...Object.fromEntries(
-          names.map(name => [name, (ALIASES.includes(name) ? chosen(name) : doc[name]) ?? null]),
+          names.map(name => [name, (MAILBOX_FIELDS.includes(name) ? chosen(name) : doc[name]) ?? null]),
         ),
         aratoplam: subtotal(doc),
         ...(!session.areTotalsCurrent && Object.fromEntries(totals.map(name => [name, null]))),
       };
     };
     const live = new ServerFields(() => this.form, values, this.changeQueue.enqueue);
-    this.live = live;
-    const places = placesIn(of, this.pages);
+    this.serverFields = live;
+    const places = warehouseFieldStates(setup, this.pages);
     const sheet: FormBase = {
       code: 'Scf2201',
       leadingFields: ['_key_scf_carikart', 'net'],
@@ -314,8 +331,8 @@ export class OpenDocument extends SessionRecord<
       fieldStates: f => {
         const doc = session.document ?? {};
         // The branch that was just chosen counts before the server has answered.
-        const looks = merge(
-          headerLook(of, live.withPendingChoices(doc, f), this.settings),
+        const looks = mergeFieldStates(
+          headerFieldStates(setup, live.withPendingChoices(doc, f), this.settings),
           places({ ...doc, ...f.values }),
         );
         // A number that was typed from a paper stays when its branch is chosen after it.
@@ -323,7 +340,7 @@ export class OpenDocument extends SessionRecord<
           const look = numbers.includes(fields.veri_key) && looks[fields.veri_key];
           if (look && !quiet) look.numberSeries = { ...look.numberSeries, widgetUpdate: false };
         }
-        return of.pricesOnly ? merge(looks, allLockedBut(this.pages, [])) : looks;
+        return setup.changesOnlyPrices ? mergeFieldStates(looks, lockAllExcept(this.pages, [])) : looks;
       },
       rules: [
         ...live.rules,
@@ -331,7 +348,7 @@ export class OpenDocument extends SessionRecord<
           on: names,
           run: async (_form, _io, { field, value, row }) => {
             const isLatest = await live.sendChange(field, async isOvertaken => {
-              await headerChanged(this.context, field, value, row, isOvertaken);
+              await changeHeaderField(this.context, field, value, row, isOvertaken);
               return !(await isOvertaken());
             });
             const isIts = hasRef(value) && sameRef(headerValue(session, field), value);
@@ -360,38 +377,38 @@ export class OpenDocument extends SessionRecord<
         },
         {
           on: 'tab:Stopaj',
-          run: () => this.proposeWithholding(live),
+          run: () => this.offerUsualWithholding(live),
         },
       ],
-      components: this.parts(this),
+      components: this.createTabs(this),
     };
     const form = new FormModel(
       sheet,
       {
         // The session's values are shown as they are, also those of a new document; only an unsaved one draws numbers.
         mode: this.isReadOnly ? 'View' : 'Modify',
-        isCopy: isUnsaved(of),
+        isCopy: isNewOrCopy(setup),
         record: { ...session.document, ...values(), m_kalemler: [], m_altlar: [] },
-        row: of.row,
-        screenParams: of.parameters,
-        linesLocked: of.linesLocked,
+        row: setup.openedRow,
+        screenParams: setup.screenParams,
+        linesLocked: setup.linesLocked,
         pages: this.pages,
       },
       app.userSettings(),
       model => servicesForForm(app, model),
     );
     this.stage.set({ at: 'ready', form });
-    this.overview.follow();
-    if (!left && !session.lines.length && hasRef(this.given)) void this.offerReturns();
+    this.overview.update();
+    if (!left && !session.lines.length && hasRef(this.givenAccount)) void this.offerReturns();
     const { counted, checked } = left ?? {};
-    if (checked) context.checked.set(checked);
+    if (checked) context.deliveryCheck.set(checked);
     if (counted)
       void this.changeQueue.enqueue(nextTimestamp(), () => countOn(context, counted, this.addBarcode));
   }
 
-  private async proposeWithholding(live: ServerFields): Promise<void> {
-    if (this.isReadOnly || this.isProposed) return;
-    this.isProposed = await offerWithholding(this.context, send =>
+  private async offerUsualWithholding(live: ServerFields): Promise<void> {
+    if (this.isReadOnly || this.wasWithholdingOffered) return;
+    this.wasWithholdingOffered = await offerWithholding(this.context, send =>
       live.sendChange('stopajyuzde', send, nextTimestamp()),
     );
     live.refresh();
@@ -405,35 +422,35 @@ export class OpenDocument extends SessionRecord<
 
   /** The header follows the session after anything but its own changes. */
   override refreshHeader(): void {
-    this.live?.refresh();
+    this.serverFields?.refresh();
   }
 
   private async offerReturns(): Promise<void> {
     const question = 'İade ürünleri listeden seçmek ister misiniz?';
-    if (this.of.mode !== 'New' || !this.of.sub?.returnOf) return;
-    if (!(await this.rebuilder.ensureSessionForEdit()) || this.isReturning) return;
-    if (await confirm(this.context.app, 'Uyarı!', question)) await this.takeReturns();
+    if (this.setup.mode !== 'New' || !this.setup.subKind?.returnOf) return;
+    if (!(await this.rebuilder.ensureSessionForEdit()) || this.isSelectingReturns) return;
+    if (await confirm(this.context.app, 'Uyarı!', question)) await this.selectReturns();
   }
 
   /** Which serials, lots or variants of a line go back, where not all do. */
-  chooseDetails: ChooseDetails = async () => undefined;
+  askForReturnedDetails: ChooseDetails = async () => undefined;
 
   /** What the lines were made from that go back. */
-  private returned: Row[] = [];
-  private isReturning = false;
+  private selectedSales: Row[] = [];
+  private isSelectingReturns = false;
   /** Lines of what was bought or sold go back. */
-  async takeReturns(): Promise<void> {
-    this.isReturning = true;
+  async selectReturns(): Promise<void> {
+    this.isSelectingReturns = true;
     // What is offered is the account's, and its code may just have been typed.
     await showWhileWaiting(this.changeQueue.waitForOlder(nextTimestamp()));
     const list = soldLines(this.context);
     if (list) await this.bulkEntry.selectProducts(...list);
-    this.isReturning = false;
+    this.isSelectingReturns = false;
   }
 
-  private async addReturned(rows: Row[]): Promise<void> {
-    this.returned.push(...rows);
-    const added = await this.adding(() => returnLines(this.context, rows, this.chooseDetails));
+  private async addReturns(rows: Row[]): Promise<void> {
+    this.selectedSales.push(...rows);
+    const added = await this.addInTurn(() => returnLines(this.context, rows, this.askForReturnedDetails));
     this.highlightedLine.set(added.at(-1));
     // The rate of their sale may have come with them.
     this.refreshHeader();
@@ -444,30 +461,30 @@ export class OpenDocument extends SessionRecord<
       );
   }
 
-  refusalOf = (line: Row): string | undefined => tooMuch(this.context, this.returned, line);
+  findReturnProblem = (line: Row): string | undefined => tooMuch(this.context, this.selectedSales, line);
 
   // ---- lines --------------------------------------------------------------------------------------
 
   /** Shows a stock just added. */
-  showStock?: ScanOptions['showStock'];
+  showProductInfo?: ScanOptions['showStock'];
   /** The user switches it on and off while a document is open. */
-  private get shownStock(): ScanOptions['showStock'] {
-    return data.isStokBilgiGöstermeModu ? this.showStock : undefined;
+  private get enabledProductInfo(): ScanOptions['showStock'] {
+    return data.isStokBilgiGöstermeModu ? this.showProductInfo : undefined;
   }
 
   /** Codes of any kind; why not, when they should stay where they were entered. */
   async enterCodes(kind: BatchKind, rows: Row[], line?: LineId): Promise<true | ScanFailure> {
-    this.overview.byCode = true;
+    this.overview.areLinesScanned = true;
     const scanned = await scanCodes(this.context, kind, rows, {
       line,
-      showStock: this.shownStock,
-      byWarehouse: data.isDepoMiktarScreenDefaultEnabled && this.of.may('scf.scf2350'),
+      showStock: this.enabledProductInfo,
+      byWarehouse: data.isDepoMiktarScreenDefaultEnabled && this.setup.hasRight('scf.scf2350'),
       onCode: this.addBarcode,
       again: () => {
         const scan = this.scanQueue.failedCodes.find(one => codeTextOf(one) === rows[0]!.no);
         if (scan && !this.isClosed) this.scanQueue.retry(scan.id);
       },
-      onOrder: order => this.madeFrom('SIP', order),
+      onOrder: order => this.addSources('SIP', order),
     });
     if (scanned.line !== undefined) this.highlightedLine.set(scanned.line);
     const code = rows.length === 1 ? rows[0]!.no : undefined;
@@ -484,53 +501,55 @@ export class OpenDocument extends SessionRecord<
   }
 
   async addSelectedRows(rows: Row[], opening?: Row): Promise<void> {
-    if (opening?.parameters?.isIade) return this.addReturned(rows);
-    this.overview.byCode = false;
-    this.highlightedLine.set(await this.adding(() => addPicked(this.context, rows, this.shownStock)));
+    if (opening?.parameters?.isIade) return this.addReturns(rows);
+    this.overview.areLinesScanned = false;
+    this.highlightedLine.set(
+      await this.addInTurn(() => addPicked(this.context, rows, this.enabledProductInfo)),
+    );
   }
 
   /** Who has picked goods would pick them again if nothing told him that they wait for their turn. */
-  private adding = <T>(add: () => Promise<T>): Promise<T> =>
+  private addInTurn = <T>(add: () => Promise<T>): Promise<T> =>
     showWhileSending(this.changeQueue.enqueue(nextTimestamp(), add), 'Satırlar ekleniyor ...');
 
   // ---- while it is open ---------------------------------------------------------------------------
 
   describeForDraft() {
-    const { session, returned, sources } = this;
+    const { session, selectedSales, sources } = this;
     const doc: Row = session.document ?? {};
-    const account = refText(doc._key_scf_carikart);
+    const account = keyTextOf(doc._key_scf_carikart);
     const changed = session.editLogWithUnanswered.steps.filter(
       step => step.method === session.protocol.changeHeaderMethod,
     );
     return {
       origins: sources.all,
-      totals: totalsOf(doc),
+      totals: comparedTotalsOf(doc),
       titles: Object.fromEntries(
-        changed.map(({ fields }) => [fields.veri_key, this.titleOf(fields.veri_key)]),
+        changed.map(({ fields }) => [fields.veri_key, this.titleOfField(fields.veri_key)]),
       ),
-      about: aboutDocument(doc),
+      about: describeDocument(doc),
       account,
-      address: refText(doc._key_scf_carikart_adresleri),
-      counted: this.context.counted.get(),
-      checked: this.context.checked.get(),
-      ...(returned.length && { returned }),
-      payment: this.context.payment.get(),
+      address: keyTextOf(doc._key_scf_carikart_adresleri),
+      counted: this.context.pendingVariants.get(),
+      checked: this.context.deliveryCheck.get(),
+      ...(selectedSales.length && { returned: selectedSales }),
+      payment: this.context.enteredPayments.get(),
     };
   }
 
   async confirmRebuilt(
     missing: ReplayResult,
-    { totals, titles = {} }: KeptMore,
+    { totals, titles = {} }: DocumentDraft,
     isOthers: boolean,
   ): Promise<boolean> {
-    const { session, app, of } = this;
-    const called = (name: string) => translate._(this.titleOf(name) ?? titles[name] ?? name);
+    const { session, app, setup } = this;
+    const called = (name: string) => translate._(this.titleOfField(name) ?? titles[name] ?? name);
     // In a save he has read whose it is, and what it comes to.
     const { saveConfirmation } = this.saveChecks;
     const { confirmed } = saveConfirmation;
     const now = confirmed && (await saveConfirmation.readContent());
     const changes = [
-      ...differences(of, missing, totals, totalsOf(session.document!), called),
+      ...describeDifferences(setup, missing, totals, comparedTotalsOf(session.document!), called),
       ...confirmationTexts(now?.lines ?? []).filter(
         line => !confirmationTexts(confirmed!.lines).includes(line),
       ),
@@ -548,34 +567,34 @@ export class OpenDocument extends SessionRecord<
     return true;
   }
 
-  private titleOf = (name: string): string | undefined =>
+  private titleOfField = (name: string): string | undefined =>
     this.pages.flatMap(page => page.alanlar).find(field => valueName(field.fieldname) === name)?.title;
 
   // ---- save and leave -----------------------------------------------------------------------------
 
-  madeFrom(type: SifType | undefined, rows: Row[], are?: Origin['are']): void {
+  addSources(type: SifType | undefined, rows: Row[], are?: DocumentSource['are']): void {
     this.sources.add(type, rows, are);
     this.draftWriter.save();
   }
   override confirmSourceUnchanged(): Promise<boolean> {
-    return this.sources.stand();
+    return this.sources.confirmUnchanged();
   }
 
   prepareSave = async (): Promise<Row | undefined> => {
-    const { session, live } = this;
+    const { session, serverFields } = this;
     // Its page is the sixth: who buys milk or scrap doesn't open it.
-    if (isTaxKept(this) && toBigOrZero(session.document!.stopajyuzde).eq(0))
-      await this.proposeWithholding(live!);
+    if (withholdsIncomeTax(this) && toBigOrZero(session.document!.stopajyuzde).eq(0))
+      await this.offerUsualWithholding(serverFields!);
     return prepareSave(this.context, this.saveChecks);
   };
   sendSave = (prepared: Row): Promise<CallOutcome<any>> => sendSave(this.context, prepared);
 
   get listMethod(): string {
-    return `${this.of.kind.table}_listele`;
+    return `${this.setup.kind.table}_listele`;
   }
   searchValues(): Row {
     const { tarih, _key_scf_carikart } = this.session.document!;
-    return { turu: this.of.turu, tarih, _key_scf_carikart };
+    return { turu: this.setup.turu, tarih, _key_scf_carikart };
   }
   changedValues(): Row {
     const { editLog, protocol } = this.session;
@@ -586,46 +605,46 @@ export class OpenDocument extends SessionRecord<
   }
 
   get listScreen(): [string, string] | undefined {
-    const screen = LISTS[this.of.type];
+    const screen = LIST_SCREENS[this.setup.type];
     return screen ? [screen, 'net'] : undefined;
   }
 
   /** Whoever reads it may be at the next customer's. */
   describeFound({ fisno, belgeno2, _cdate, net, dovizturu = '', _key_scf_carikart }: Row): string {
     const amount =
-      net === undefined || !maySeeAmounts(this.of) ? '' : `${formatNumber(net, 2)} ${dovizturu}`.trim();
+      net === undefined || !maySeeAmounts(this.setup) ? '' : `${formatNumber(net, 2)} ${dovizturu}`.trim();
     return [fisno, belgeno2, formatDayAndTime(_cdate), amount, _key_scf_carikart?.unvan]
       .filter(Boolean)
       .join(' · ');
   }
 
   override async showRecoveredRecord(found: Row, { session, period }: SentRecord): Promise<void> {
-    const { of, app } = this;
+    const { setup, app } = this;
     await pendingSales.deletePaymentsFor({ _key: session, belgeno2: found.belgeno2 });
     const text = `${translate._(this.recoveredText)} ${this.describeFound(found)}`;
     const answer = await app.askUser('Kaydet', text, ['Tamam', 'Belgeyi Göster'], 'SuccessMulti');
     if (answer !== 'Belgeyi Göster') return;
-    const parameters = { sifType: of.type, sifTur: of.turu, isKasaFisi: of.cash };
+    const parameters = { sifType: setup.type, sifTur: setup.turu, isKasaFisi: setup.isCashInvoice };
     await servicesForPeriod(app, period).openScreen('Scf2201', { mod: 'View', data: found, parameters });
   }
 
   override async confirmationLines(): Promise<ConfirmationLine[]> {
-    const { overview, context, sources, props, refusalOf } = this;
-    const [addresses, gifts] = await Promise.all([
-      overview.addressesNow(),
-      this.isReadOnly ? [] : overview.fitting(),
-      overview.summed(),
+    const { overview, context, sources, props, findReturnProblem } = this;
+    const [addresses, promotions] = await Promise.all([
+      overview.waitForAddresses(),
+      this.isReadOnly ? [] : overview.waitForPromotions(),
+      overview.waitForTotal(),
     ]);
     const form = this.form!;
-    return collectConfirmationLines(documentFacts, {
+    return collectConfirmationLines(documentConfirmationRules, {
       ...context,
       form,
-      origins: sources.all,
+      sources: sources.all,
       addresses,
-      gifts,
-      refusalOf,
+      promotions,
+      findReturnProblem,
       period: props.donem_kodu,
-      isTaxOffered: this.isProposed && isTaxKept(this),
+      wasWithholdingOffered: this.wasWithholdingOffered && withholdsIncomeTax(this),
     });
   }
 
@@ -641,7 +660,7 @@ export class OpenDocument extends SessionRecord<
     await pendingSales.deletePaymentsFor(session.document);
     if (reply.msg) context.app.showMessage(reply.msg, 'Success');
     showWarnings(context.app, reply);
-    await offerReport(context, key);
+    await offerToPrint(context, key);
   }
 
   /** Money that was taken for it. While its payment is being entered, nothing is on its way yet. */

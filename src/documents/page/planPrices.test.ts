@@ -1,6 +1,6 @@
 import { documentKinds } from '@/core/documentKinds';
 import { company } from '../../../demo-server/testing.ts';
-import { roadIn } from '../testing';
+import { createNewDocumentIn } from '../testing';
 import { changePaymentPlan } from './header';
 
 const there = company();
@@ -18,7 +18,7 @@ test.each<[string, price: number | undefined, answer: string, without: string[],
   ['nobody is asked who may change none', 30, 'never asked', documentKinds.FAT.changePricesRights!, 30, []],
 ])('a payment plan is chosen after the goods: %s', async (_, price, answer, without, expected, asked) => {
   there.reset();
-  const { context, session, asked: told } = await roadIn(there, 'FAT', '3', { answer, without });
+  const { context, session, asked: told } = await createNewDocumentIn(there, 'FAT', '3', { answer, without });
   await session.changeHeader('_key_scf_carikart', there.find('scf_carikart', 'carikartkodu', '120.003')._key);
   await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, miktar: '10' }]);
   if (price) await session.changeLine(session.state.lineIds[0]!, 'birimfiyati', price);

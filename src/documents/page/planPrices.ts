@@ -10,74 +10,80 @@ import type { DocumentContext } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import {
   branchField,
-  cardField,
-  depotField,
-  type Entry,
+  type DocumentSetup,
   mayChangePrices,
   maySeeAmounts,
+  productOrServiceField,
   sameRef,
+  warehouseField,
 } from '../entry';
 
 /** What decides about prices, beside the plan. */
-const headOf = (of: Entry): string[] => [
+const priceRelevantFields = (setup: DocumentSetup): string[] => [
   '_key_scf_carikart',
   'tarih',
-  branchField(of),
-  depotField(of),
+  branchField(setup),
+  warehouseField(setup),
   '_key_sis_doviz',
   'dovizkuru',
 ];
 const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
 
 /** The document's lines as they would be by another plan: a document that nobody sees takes the same goods in. */
-async function linesBy({ of, session, app }: DocumentContext, plan: unknown): Promise<Row[] | undefined> {
+async function fetchLinesWithPlan(
+  { setup, session, app }: DocumentContext,
+  plan: unknown,
+): Promise<Row[] | undefined> {
   const call: ServerCall = (method, args, options) =>
     app.callServer(method, args, { ...options, silent: true });
-  const trial = new EditingSession(documentSession, call);
-  const opened = await trial.open({ key: '0', sifType: of.type, sifTur: of.turu });
-  if (opened.state !== 'done' || !trial.document) return undefined;
+  const temporarySession = new EditingSession(documentSession, call);
+  const opened = await temporarySession.open({ key: '0', sifType: setup.type, sifTur: setup.turu });
+  if (opened.state !== 'done' || !temporarySession.document) return undefined;
   const document: Row = session.document!;
-  const pairs = [...headOf(of), '_key_scf_odeme_plani'].map(veri_key => ({
+  const pairs = [...priceRelevantFields(setup), '_key_scf_odeme_plani'].map(veri_key => ({
     veri_key,
     deger: veri_key === '_key_scf_odeme_plani' ? plan : (keyOf(document[veri_key]) ?? ''),
   }));
-  const changed = await trial.changeHeader('_key_scf_odeme_plani', plan, {}, pairs, true);
+  const changed = await temporarySession.changeHeader('_key_scf_odeme_plani', plan, {}, pairs, true);
   const goods = session.lines.map((line: Row) => ({
     kalem_turu: line.kalemturu ?? 'MLZM',
-    key: keyOf(line[cardField(of)]),
+    key: keyOf(line[productOrServiceField(setup)]),
     birim_key: lineUnits(line).unitKey,
     miktar: String(line.miktar),
     kdv: line.kdv,
     ...Object.fromEntries(DISCOUNTS.map(name => [name, line[name]])),
   }));
-  const added = changed.state === 'done' && (await trial.addLines(goods));
-  void trial.endWithoutSaving();
-  const isWhole = added && added.state === 'done' && trial.lines.length === goods.length;
-  return isWhole ? trial.lines : undefined;
+  const added = changed.state === 'done' && (await temporarySession.addLines(goods));
+  void temporarySession.endWithoutSaving();
+  const isWhole = added && added.state === 'done' && temporarySession.lines.length === goods.length;
+  return isWhole ? temporarySession.lines : undefined;
 }
 
 const isGift = ({ hediye }: Row) => !!Number(hediye);
-const isPricedAlike = (line: Row, now: Row) =>
+const hasSamePrice = (line: Row, now: Row) =>
   toBigOrZero(line.birimfiyati).eq(toBigOrZero(now.birimfiyati)) &&
   sameRef(line._key_sis_doviz, now._key_sis_doviz) &&
   isSameValue(line.kdvdurumu, now.kdvdurumu);
-const isElseAlike = (line: Row, now: Row) =>
+const isSameApartFromPrice = (line: Row, now: Row) =>
   [...DISCOUNTS, 'kdv', 'miktar'].every(name => toBigOrZero(line[name]).eq(toBigOrZero(now[name])));
 
 /**
  * Whether the goods shall cost what a payment plan says. What was bargained gives way only to somebody who may change prices and
  * reads what it all comes to then. Where none would change there is nothing to ask. Undefined: the question was left.
  */
-export async function wantsPlanPrices(context: DocumentContext, plan: unknown): Promise<boolean | undefined> {
-  const { of, app, session } = context;
-  if (!mayChangePrices(of)) return false;
+export async function confirmPlanPrices(
+  context: DocumentContext,
+  plan: unknown,
+): Promise<boolean | undefined> {
+  const { setup, app, session } = context;
+  if (!mayChangePrices(setup)) return false;
   const { lines, document } = session;
-  const given = await linesBy(context, plan);
+  const linesWithPlan = await fetchLinesWithPlan(context, plan);
   // Nobody pays more or less for a gift.
-  const then = given?.map((now, at) => (isGift(lines[at]!) ? lines[at]! : now));
-  if (then?.every((now, at) => isPricedAlike(lines[at]!, now))) return false;
-  const isTold = maySeeAmounts(of) && then?.every((now, at) => isElseAlike(lines[at]!, now));
-  const sums = [lines, then ?? []].map(all =>
+  const newLines = linesWithPlan?.map((now, at) => (isGift(lines[at]!) ? lines[at]! : now));
+  if (newLines?.every((now, at) => hasSamePrice(lines[at]!, now))) return false;
+  const isTold = maySeeAmounts(setup) && newLines?.every((now, at) => isSameApartFromPrice(lines[at]!, now));
+  const sums = [lines, newLines ?? []].map(all =>
     formatNumber(divideOrZero(sumField(all, 'sontutaryerel'), toBigOrZero(document!.dovizkuru)), 2),
   );
   // Where something is taken off the whole document only the server could tell its total.

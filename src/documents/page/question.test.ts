@@ -10,9 +10,9 @@ import { recordConfirmationTexts } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { company } from '../../../demo-server/testing.ts';
-import { lineEditor } from '../lines/lineEditor';
-import { applyPromotion, listPromotions, removePromotion, usualGift } from '../lines/promotions';
-import { runAction } from './actions';
+import { createLineEditor } from '../lines/lineEditor';
+import { applyPromotion, defaultGiftQuantities, fetchPromotions, removePromotion } from '../lines/promotions';
+import { runDocumentAction } from './actions';
 import { OpenDocument } from './openDocument';
 import type { ActionKey } from './transfers';
 
@@ -61,7 +61,7 @@ test('goods for two sites of a builder: the question says where they go, and who
 
   const note = await open('IRS', '3');
   jest.spyOn(appServices, 'openScreen').mockResolvedValue(orders);
-  await runAction(note, 'siparisfisi');
+  await runDocumentAction(note, 'siparisfisi');
   expect(await recordConfirmationTexts(note)).toEqual(
     expect.arrayContaining([
       `Sevk Adresi: ${first.adresadi}`,
@@ -126,7 +126,7 @@ test.each<
       await slip.session.changeHeader('fisno', 'A-2');
       await slip.save();
       jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_irsaliye', 'fisno', 'A-2')]);
-      await runAction(note, 'irsaliye');
+      await runDocumentAction(note, 'irsaliye');
     },
     'Mağaza',
   ],
@@ -145,7 +145,7 @@ test.each<
   const note = await open(type, '3');
   await take(note, async into => {
     jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_siparis', 'fisno', 'A-1')]);
-    await runAction(into, 'siparisfisi');
+    await runDocumentAction(into, 'siparisfisi');
   });
   const says = async () => (await note.confirmationLines()).filter(({ text }) => text.startsWith('Depo'));
   const [moved] = await says();
@@ -219,7 +219,7 @@ test('on a slow line the question is there at once: the customer’s addresses w
     cariData: there.find('scf_carikart', 'carikartkodu', '120.003'),
   });
   await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
-  await document.overview.fitting();
+  await document.overview.waitForPromotions();
   const call = jest.mocked(webservice.call);
   call.mockClear();
   expect(await recordConfirmationTexts(document)).toContain('Sevk Adresi: Fatura Adresi');
@@ -283,11 +283,13 @@ test('whoever is quick reads which gift he hasn’t given; another twelve earn a
   for (const gifts of [1, 2]) {
     await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
     expect(await recordConfirmationTexts(document)).toContain(gift);
-    const [promotion] = (await listPromotions(context)) as [Row];
+    const [promotion] = (await fetchPromotions(context)) as [Row];
     const [pencil] = promotion.hediyestokdetails;
     // Only where there is nothing to choose its quantity needn't be typed.
-    expect(usualGift(promotion)).toEqual({});
-    expect(usualGift({ ...promotion, hediyestokdetails: [pencil] })).toEqual({ [pencil._key]: '1' });
+    expect(defaultGiftQuantities(promotion)).toEqual({});
+    expect(defaultGiftQuantities({ ...promotion, hediyestokdetails: [pencil] })).toEqual({
+      [pencil._key]: '1',
+    });
     const give = (many: string) =>
       applyPromotion(context, promotion, { [String(promotion.hediyestokdetails[0]._key)]: many });
     // The list that comes back would hide the bar.
@@ -374,13 +376,13 @@ async function store(sifType: string, sifTur: string, fisno: string, miktar: str
   for (const [name, value] of Object.entries({ fisno, ...header }))
     await document.session.changeHeader(name, value);
   await document.save();
-  return there.find(document.of.kind.table, 'fisno', fisno);
+  return there.find(document.setup.kind.table, 'fisno', fisno);
 }
 /** Returns the lines of the question, for what is made from these documents, that contain this text. */
 async function linesWith(text: string, [type, turu]: [string, string], action: ActionKey, sources: Row[]) {
   const document = await open(type, turu);
   jest.spyOn(appServices, 'openScreen').mockResolvedValue(sources);
-  await runAction(document, action);
+  await runDocumentAction(document, action);
   const lines = await recordConfirmationTexts(document);
   await document.leave();
   return lines.filter(line => line.includes(text));
@@ -438,9 +440,9 @@ test.each([
 
     const note = await open(type, turu);
     if (!seesAmounts)
-      jest.spyOn(note.of, 'may').mockImplementation(right => !/^gen\.scf\.scf2(100|000)/.test(right));
+      jest.spyOn(note.setup, 'hasRight').mockImplementation(right => !/^gen\.scf\.scf2(100|000)/.test(right));
     jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_siparis', 'fisno', 'A-1')]);
-    await runAction(note, 'siparisfisi');
+    await runDocumentAction(note, 'siparisfisi');
     const warnings = async () =>
       (await note.confirmationLines()).filter(({ text }) => text.includes('sıfırın altında'));
     expect(await warnings()).toEqual([]);
@@ -542,7 +544,7 @@ test('whoever cuts an order below what has left reads so: what he typed was to b
   const stored = there.find('scf_siparis', 'fisno', 'A-1');
   const note = await open('IRS', '3');
   jest.spyOn(appServices, 'openScreen').mockResolvedValue([stored]);
-  await runAction(note, 'siparisfisi');
+  await runDocumentAction(note, 'siparisfisi');
   await note.session.changeLine(note.session.state.lineIds[0]!, 'miktar', '6');
   await note.session.changeHeader('fisno', 'A-1');
   await note.save();
@@ -569,7 +571,7 @@ test('whoever adds to a request reads first that it was ordered', async () => {
   expect(await read()).toEqual([]);
   const order = await open('SIP', '1');
   jest.spyOn(appServices, 'openScreen').mockResolvedValue([there.find('scf_talep', '_key', _key)]);
-  await runAction(order, 'talepfisi');
+  await runDocumentAction(order, 'talepfisi');
   await order.session.changeHeader('fisno', 'A-1');
   await order.save();
   jest.mocked(appServices.askUser).mockClear();
@@ -580,7 +582,7 @@ test('a copied invoice earns its campaigns itself: they are offered, and nothing
   there.reset();
   const source = await open('FAT', '3');
   await source.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
-  const [promotion] = (await listPromotions(source.context)) as [Row];
+  const [promotion] = (await fetchPromotions(source.context)) as [Row];
   const [gift] = promotion.hediyestokdetails;
   await applyPromotion(source.context, promotion, { [String(gift._key)]: '1' });
   await source.session.changeHeader('fisno', 'KAMPANYA');
@@ -614,7 +616,7 @@ test('a line that changes its currency shows both prices: dollars became as many
   await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   const [id] = document.session.state.lineIds;
   await document.session.changeLine(id!, 'birimfiyati', '401.5');
-  const item = lineEditor('line', document, id!, {});
+  const item = createLineEditor('line', document, id!, {});
   const title = () => item.form.observableField('scf_fatura_kalemi._key_sis_doviz').get().field.title;
   expect(title()).toBe('Döviz');
   item.form.setAsUser('_key_sis_doviz', there.find('sis_doviz', 'adi', 'USD')._key);

@@ -1,10 +1,10 @@
 import type { Row } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import { company } from '../../../demo-server/testing.ts';
-import { roadIn, testRoad } from '../testing';
-import { headerChanged } from './header';
-import { followDay, ratesIn } from './rates';
-import { transferFrom } from './transfers';
+import { createNewDocumentIn, createTestContext } from '../testing';
+import { changeHeaderField } from './header';
+import { currentRates, updateRatesToDate } from './rates';
+import { selectAndTransfer } from './transfers';
 
 const there = company();
 const goods = there.find('scf_stokkart', 'takip', '-');
@@ -12,7 +12,7 @@ const EUR = there.find('sis_doviz', 'adi', 'EUR')._key;
 
 /** Without an `answer` its user may not change rates. */
 const writing = (sifType: string, answer = '', chosen: Row[] = []) =>
-  roadIn(there, sifType, sifType === 'SIP' ? '2' : '3', {
+  createNewDocumentIn(there, sifType, sifType === 'SIP' ? '2' : '3', {
     answer,
     open: async () => chosen,
     without: answer ? [] : ['gen.sis.sis1250.06'],
@@ -42,7 +42,7 @@ test.each<[string, 'SIP' | 'IRS', rates: string, answer: string, expected: strin
   for (const rate of rates.split(' '))
     sources.push(await agreed(type, rate, type === 'SIP' ? '2026-12-01' : undefined));
   const { context, session, asked } = await writing('FAT', answer, sources);
-  await transferFrom(context, type === 'IRS' ? 'irsaliye' : 'siparisfisi');
+  await selectAndTransfer(context, type === 'IRS' ? 'irsaliye' : 'siparisfisi');
   await session.rereadRecord();
   const today = there.result('sis_doviz_kuru_getir', { _key_sis_doviz: EUR })[0].kur1;
   const right: number[] = String(expected || today)
@@ -70,19 +70,19 @@ test.each([
   const [[id] = []] = session.linesById();
   await session.changeLine(id!, '_key_sis_doviz', EUR);
   await session.changeLine(id!, 'dovizkuru', rateOn(session.document!.tarih));
-  const before = ratesIn(context);
+  const before = currentRates(context);
   if (other) await session.changeHeader('tarih', other);
-  await followDay(context, before, false);
+  await updateRatesToDate(context, before, false);
   expect(Number(session.findLine(id!)!.dovizkuru)).toBeCloseTo(Number(rateOn(session.document!.tarih)), 4);
 });
 
 test('an order is shipped by somebody who may not change rates: whoever bills it is asked', async () => {
   there.reset();
   const note = await writing('IRS', '', [await agreed('SIP', '47', '2026-12-01')]);
-  await transferFrom(note.context, 'siparisfisi');
+  await selectAndTransfer(note.context, 'siparisfisi');
   const { reply }: any = await note.session.save({});
   const invoice = await writing('FAT', 'Vazgeç', [there.find('scf_irsaliye', '_key', reply.key)]);
-  await transferFrom(invoice.context, 'irsaliye');
+  await selectAndTransfer(invoice.context, 'irsaliye');
   expect([note, invoice].map(({ asked }) => asked.length)).toEqual([0, 1]);
   expect(Number(invoice.session.lines[0]!.dovizkuru)).toBe(47);
 });
@@ -92,19 +92,19 @@ const old = { _key_kalemturu: { _key: 5 }, _key_sis_doviz: DOLLAR, dovizkuru: '3
 
 test('who has left while another customer was on his way isn’t asked about that one’s currency', async () => {
   const lira = { result: { _key_sis_doviz: LIRA, dovizkuru: '1' } };
-  const { context, sent, told } = await testRoad(
+  const { context, sent, told } = await createTestContext(
     { parameters: { sifType: 'FAT', sifTur: '3' } },
     { _key_sis_doviz: DOLLAR, dovizkuru: '39.5', m_kalemler: [old] },
     { answers: { tsifm_degistir: lira } },
   );
   context.ensureSession = async () => !sent.length;
-  await headerChanged(context, '_key_scf_carikart', { _key: 8 });
+  await changeHeaderField(context, '_key_scf_carikart', { _key: 8 });
   expect(told).toEqual([]);
 });
 
 test('where the company takes no dollars from a customer his invoice in lira doesn’t get the dollar’s rate', async () => {
   const lira = { result: { _key_sis_doviz: LIRA, dovizkuru: '1' } };
-  const { context, sent } = await testRoad(
+  const { context, sent } = await createTestContext(
     { parameters: { sifType: 'FAT', sifTur: '3' } },
     { _key_sis_doviz: DOLLAR, dovizkuru: '39.5', m_kalemler: [old] },
     {
@@ -115,7 +115,7 @@ test('where the company takes no dollars from a customer his invoice in lira doe
       says: { 'Döviz Değişikliği!': 'Kalsın' },
     },
   );
-  await headerChanged(context, '_key_scf_carikart', { _key: 8 });
+  await changeHeaderField(context, '_key_scf_carikart', { _key: 8 });
   expect(sent.map(([, { veri_key }]) => veri_key)).toEqual(['_key_scf_carikart', '_key_sis_doviz']);
 });
 
@@ -134,12 +134,12 @@ test.each([
 ])('another currency or customer: %s', async (_, field, _key_sis_doviz, dovizkuru, rate, rates) => {
   const line = { _key_kalemturu: { _key: 5 } };
   const dollars = { _key_sis_doviz: DOLLAR, dovizkuru: '41', m_kalemler: [{ ...line, dovizkuru: '41' }] };
-  const { context, sent, told } = await testRoad(
+  const { context, sent, told } = await createTestContext(
     { parameters: { sifType: 'FAT', sifTur: '3' } },
     { _key_sis_doviz, dovizkuru, m_kalemler: [{ ...line, dovizkuru: rate }] },
     { answers: { tsifm_degistir: { result: dollars } }, says: { 'Döviz Kuru Değişikliği!': 'Vazgeç' } },
   );
-  await headerChanged(context, field, { _key: 2 });
+  await changeHeaderField(context, field, { _key: 2 });
   expect(sent.slice(1).map(([, { deger }]) => deger)).toEqual(rates);
   expect(told).toHaveLength(rates.length);
 });
@@ -157,7 +157,7 @@ test.each([
     const line = { _key_kalemturu: { _key: 5 }, _key_sis_doviz: LIRA, dovizkuru: '1' };
     const dollars = { _key_sis_doviz: DOLLAR, dovizkuru: '39.5' };
     const lira = { _key_sis_doviz: LIRA, dovizkuru: '1' };
-    const { context, sent, told } = await testRoad(
+    const { context, sent, told } = await createTestContext(
       { parameters: { sifType: 'FAT', sifTur: '3' } },
       { ...dollars, m_kalemler: [line] },
       {
@@ -165,9 +165,9 @@ test.each([
         says: { 'Döviz Değişikliği!': answer },
       },
     );
-    if (before) await headerChanged(context, before, { _key: 2 });
+    if (before) await changeHeaderField(context, before, { _key: 2 });
     sent.length = 0;
-    await headerChanged(context, '_key_scf_carikart', { _key: 8 });
+    await changeHeaderField(context, '_key_scf_carikart', { _key: 8 });
     expect(sent.slice(1).map(([, { deger }]) => deger)).toEqual(changes);
     expect(context.session.document).toMatchObject(changes.length ? dollars : lira);
     expect(told).toHaveLength(answer === 'never asked' ? 0 : 1);

@@ -1,13 +1,13 @@
 import { documentKinds, findSubKind } from '@/core/documentKinds';
 import type { DocumentContext } from '../documentRoad';
 import { applyPromotion, removePromotion } from '../lines/promotions';
-import { Scf2270 } from '../lists/lines';
-import { Scf2200 } from '../orders/Scf2200';
-import { testRoad } from '../testing';
-import { transfer, transferFrom } from './transfers';
+import { OrderLineList } from '../lists/lines';
+import { OrderList } from '../orders/Scf2200';
+import { createTestContext } from '../testing';
+import { selectAndTransfer, sendTransfer } from './transfers';
 
 async function takeOrder(context: DocumentContext) {
-  await transfer(context, ['9'], 'siparisfisi');
+  await sendTransfer(context, ['9'], 'siparisfisi');
   // Whose document it is shows at once.
   expect(context.session.document!._key_scf_carikart?._key).toBe(7);
 }
@@ -29,7 +29,7 @@ test.each([
     },
   });
   const tries: unknown[] = [];
-  const { context } = await testRoad(
+  const { context } = await createTestContext(
     { parameters: { sifType: 'FAT', sifTur: '3' } },
     {},
     {
@@ -55,7 +55,7 @@ test('a promotion goes off a document, also when the first call didn’t arrive'
     m_kalemler: [{ _key: 1, miktar: '2', _key_scf_promosyon: { _key: tries < 2 ? 5 : 0 } }],
   });
   const opened = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
-  const { context } = await testRoad(opened, document(), {
+  const { context } = await createTestContext(opened, document(), {
     answers: {
       tsifm_getir: () => ({ result: document() }),
       tsifm_promosyon_kaldir: () => (++tries === 1 ? 'unknown' : { result: document() }),
@@ -72,13 +72,13 @@ test.each([
   const order = { _key: 5, bagliteslimatfisleri: 'TS000001' };
   const refused: unknown[] = [];
   const chosenIn =
-    ({ def }: typeof Scf2200) =>
+    ({ def }: typeof OrderList) =>
     (props: unknown) =>
       void refused.push(def.pick!.refusalReason!(order, { screenParams: { props } } as never));
-  const opens = { Scf2200: chosenIn(Scf2200), Scf2270: chosenIn(Scf2270) };
-  const { context } = await testRoad({ parameters: { sifType, sifTur: '2' } }, {}, { opens });
-  await transferFrom(context, 'siparisfisi');
-  await transferFrom(context, 'siparishareketi');
+  const opens = { Scf2200: chosenIn(OrderList), Scf2270: chosenIn(OrderLineList) };
+  const { context } = await createTestContext({ parameters: { sifType, sifTur: '2' } }, {}, { opens });
+  await selectAndTransfer(context, 'siparisfisi');
+  await selectAndTransfer(context, 'siparishareketi');
   expect(refused).toEqual([reason, reason]);
 });
 

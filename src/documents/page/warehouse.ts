@@ -6,7 +6,7 @@ import { branchOrWarehouseName, choicesOf, valueName } from '@/framework/form/te
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentRoad';
-import { branchField, depotField, hasRef, refText, sameRef } from '../entry';
+import { branchField, hasRef, keyTextOf, sameRef, warehouseField } from '../entry';
 import { isGoods } from '../scan/checking';
 
 /** Ordered goods that this document moves: what came by a dispatch note has moved already. */
@@ -19,13 +19,17 @@ const isOrdered = (line: Row): boolean =>
  * An order brings the warehouse along that the office has given it. The driver's goods are in his van, and would leave the cold
  * store. Where he has chosen one himself, that one is his.
  */
-export function otherWarehouse({ of, session, form }: DocumentContext & { form: FormModel }): RuleAnswer {
+export function otherWarehouseWarning({
+  setup,
+  session,
+  form,
+}: DocumentContext & { form: FormModel }): RuleAnswer {
   const { document: doc, documentAtOpen, findLineAtOpen, editLogWithUnanswered } = session;
-  const name = depotField(of);
-  if (!['FAT', 'IRS'].includes(of.type) || hasRef(doc?._key_sis_depo_dest)) return undefined;
+  const name = warehouseField(setup);
+  if (!['FAT', 'IRS'].includes(setup.type) || hasRef(doc?._key_sis_depo_dest)) return undefined;
   const chosen = (id?: LineId) =>
     editLogWithUnanswered.steps.findLast(
-      ({ line, fields }) => line === id && [name, branchField(of)].includes(fields.veri_key),
+      ({ line, fields }) => line === id && [name, branchField(setup)].includes(fields.veri_key),
     )?.fields;
   const head = chosen();
   // Who has none of his own begins just anywhere.
@@ -34,7 +38,7 @@ export function otherWarehouse({ of, session, form }: DocumentContext & { form: 
   const others = new Map(
     [...session.linesById()]
       .filter(([id, line]) => isOrdered(line) && !findLineAtOpen(id) && !chosen(id))
-      .flatMap(([, { [name]: its }]) => (hasRef(its) && !sameRef(its, own) ? [[refText(its), its]] : [])),
+      .flatMap(([, { [name]: its }]) => (hasRef(its) && !sameRef(its, own) ? [[keyTextOf(its), its]] : [])),
   );
   if (!hasRef(own) || !others.size) return undefined;
 

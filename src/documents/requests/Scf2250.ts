@@ -12,7 +12,7 @@ import { linkedLinesAction } from '@/framework/records/menuActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Scf2250 = defineList({
+export const RequestList = defineList({
   code: 'Scf2250',
   title: 'Talep Listesi',
   method: 'scf_talep_listele',

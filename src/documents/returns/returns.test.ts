@@ -11,7 +11,7 @@ import { lineUnits } from '@/framework/session/lineInfo';
 import { company } from '../../../demo-server/testing.ts';
 import type { DocumentContext, DocumentSession } from '../documentRoad';
 import { documentSession } from '../documentSession';
-import { hasRef, readEntry } from '../entry';
+import { createDocumentSetup, hasRef } from '../entry';
 import { MAIN, OWN, refusalOf, startOf } from './left';
 import { returnLines, tooMuch } from './returns';
 
@@ -34,7 +34,10 @@ async function roadOf(
   await session.open({ key: '0', sifType, sifTur });
   const asked: string[] = [];
   const context: DocumentContext = {
-    of: readEntry({ mod: 'New', parameters: { sifType, sifTur } }, { may: () => true, par: () => undefined }),
+    setup: createDocumentSetup(
+      { mod: 'New', parameters: { sifType, sifTur } },
+      { hasRight: () => true, parameter: () => undefined },
+    ),
     session,
     app: {
       ...appServices,
@@ -45,9 +48,9 @@ async function roadOf(
       }),
       showMessage: text => void asked.push([text].flat().join()),
     },
-    counted: new Observable(undefined),
-    checked: new Observable(undefined),
-    payment: new Observable(undefined),
+    pendingVariants: new Observable(undefined),
+    deliveryCheck: new Observable(undefined),
+    enteredPayments: new Observable(undefined),
     title: '',
     ensureSession: async () => !session.state.ended,
   };

@@ -8,10 +8,10 @@ import { callWithRetry, confirm } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { detailName, lineName, lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import type { DocumentContext } from '../documentRoad';
-import { readStored } from '../documentSession';
-import { filter, hasRef, refText, returnLink, sameRef } from '../entry';
+import { fetchStoredDocument } from '../documentSession';
+import { hasRef, keyTextOf, listFilter, returnedLineField, sameRef } from '../entry';
 import { deleteLine } from '../lines/lineSteps';
-import { askForSoldRate } from '../page/rates';
+import { convertToReturnRate } from '../page/rates';
 import { addLines } from '../scan/scan';
 import { excessOf, MAIN, nameOf } from './left';
 
@@ -21,7 +21,11 @@ export type ChooseDetails = (name: string, details: Row[], most: Big) => Promise
 const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
 
 /** Return documents take their lines from what the account bought or sold: the list that shows it, and what of it. */
-export function soldLines({ of, app, session }: DocumentContext): [screen: string, opening: Row] | undefined {
+export function soldLines({
+  setup,
+  app,
+  session,
+}: DocumentContext): [screen: string, opening: Row] | undefined {
   const account = session.document?._key_scf_carikart;
   if (!hasRef(account)) {
     app.showMessage('Önce cari hesap seçiniz.', 'Warning');
@@ -42,10 +46,10 @@ export function soldLines({ of, app, session }: DocumentContext): [screen: strin
       { field: '_key_scf_carikart', operator: '=', value: keyOf(account) },
       { field: 'iadekalanmiktar', operator: '>', value: 0 },
       { field: 'iptal', operator: '=', value: '-' },
-      { field: 'turu', operator: 'IN', value: of.sub?.returnOf?.join(',') },
+      { field: 'turu', operator: 'IN', value: setup.subKind?.returnOf?.join(',') },
     ],
   };
-  return [of.type === 'FAT' ? 'Scf2290' : 'Scf2280Functional', opening];
+  return [setup.type === 'FAT' ? 'Scf2290' : 'Scf2280Functional', opening];
 }
 
 /** Without VAT and after the line's own discounts, in the company's currency. */
@@ -105,21 +109,21 @@ const averageOf = (variants: Row[]): Big =>
 
 /** What has come back of a sold line before, in whichever return; undefined without an answer. */
 async function returnedOf(context: DocumentContext, row: Row): Promise<Row[] | undefined> {
-  const { of, app } = context;
-  const link = returnLink(of);
+  const { setup, app } = context;
+  const link = returnedLineField(setup);
   const query = listArguments({
-    filters: [filter(link, '=', row._key), filter('iptal', '=', '-')],
+    filters: [listFilter(link, '=', row._key), listFilter('iptal', '=', '-')],
     params: { __tumdonemler: true },
   });
-  const found = await withRetries(app.callServer)(`${of.kind.table}_listele_ayrintili`, query);
+  const found = await withRetries(app.callServer)(`${setup.kind.table}_listele_ayrintili`, query);
   if (found.state === 'unknown') return undefined;
   const lines: Row[] = [];
   const read = new Set<string>();
-  for (const { turu, [`_key_${of.kind.table}`]: document } of rowsOf<Row>(found) ?? []) {
-    const key = refText(document);
+  for (const { turu, [`_key_${setup.kind.table}`]: document } of rowsOf<Row>(found) ?? []) {
+    const key = keyTextOf(document);
     if (read.has(key)) continue;
     read.add(key);
-    const stored = await readStored(context, { type: of.type, turu, key });
+    const stored = await fetchStoredDocument(context, { type: setup.type, turu, key });
     if (stored === undefined) return undefined;
     if (stored) lines.push(...stored.m_kalemler.filter((one: Row) => sameRef(one[link], row)));
   }
@@ -188,7 +192,7 @@ async function mirrorOf(
     kalem_turu: line.kalemturu ?? 'MLZM',
     key: keyOf(line._key_kalemturu),
     birim_key: inMain ? main[0] : unitKey,
-    [returnLink(context.of)]: row._key,
+    [returnedLineField(context.setup)]: row._key,
     _key_sis_doviz: keyOf(line._key_sis_doviz),
     dovizkuru: line.dovizkuru,
     kdvdurumu: line.kdvdurumu,
@@ -205,7 +209,7 @@ async function mirrorOf(
 
 /** Why a line can't go back as it is now, by the rows that were picked. */
 export function tooMuch(context: DocumentContext, picked: Row[], line: Row): string | undefined {
-  const row = picked.find(({ _key }) => sameKey(_key, keyOf(line[returnLink(context.of)])));
+  const row = picked.find(({ _key }) => sameKey(_key, keyOf(line[returnedLineField(context.setup)])));
   return row && excessOf(row, line);
 }
 
@@ -245,8 +249,11 @@ function isSameGoods(a: Row, b: Row): boolean {
 }
 
 /** Goods that come back with their sale, and once more without it: mostly that is one piece. */
-export function backTwice({ of, session }: DocumentContext, added = session.state.lineIds): [LineId, Row][] {
-  const isPicked = (line: Row) => hasRef(line[returnLink(of)]);
+export function backTwice(
+  { setup, session }: DocumentContext,
+  added = session.state.lineIds,
+): [LineId, Row][] {
+  const isPicked = (line: Row) => hasRef(line[returnedLineField(setup)]);
   const picked = added.map(id => session.findLine(id) ?? {}).filter(isPicked);
   return [...session.linesById()].filter(
     ([, line]) => !isPicked(line) && picked.some(one => isSameGoods(one, line)),
@@ -270,7 +277,7 @@ export async function returnLines(
   choose: ChooseDetails,
 ): Promise<LineId[]> {
   const { app, session } = context;
-  const link = returnLink(context.of);
+  const link = returnedLineField(context.setup);
   const documents = new Map<string, Row | false>();
   const lines: Row[] = [];
   const sales: (Row | false)[] = [];
@@ -282,10 +289,10 @@ export async function returnLines(
       );
       continue;
     }
-    const key = keyOf(row[`_key_${context.of.kind.table}`]);
+    const key = keyOf(row[`_key_${context.setup.kind.table}`]);
     if (!documents.has(String(key))) {
       const sold = await showWhileSending(
-        readStored(context, { type: context.of.type, turu: row.turu, key }),
+        fetchStoredDocument(context, { type: context.setup.type, turu: row.turu, key }),
       );
       if (sold === undefined) return [];
       documents.set(String(key), sold);
@@ -304,7 +311,7 @@ export async function returnLines(
       'Warning',
     );
   if (!lines.length) return [];
-  await askForSoldRate(context, lines, sales);
+  await convertToReturnRate(context, lines, sales);
   const added = (await addLines(context, lines)).map(({ id }) => id);
   const partly: string[] = [];
   for (const [at, line] of lines.entries()) {

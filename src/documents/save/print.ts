@@ -8,7 +8,7 @@ const E_ARCHIVES = ['2', '3'];
 const E_DISPATCHES = ['0', '1', '2', '3'];
 
 /** The legal picture of an electronic document, when the document is one. */
-function electronicView(doc: Row): [method: string, params: Row] | undefined {
+function electronicPdfCall(doc: Row): [method: string, params: Row] | undefined {
   const invoice = String(doc.efaturasenaryosu ?? '');
   const type = E_INVOICES.includes(invoice) ? 'efatura' : E_ARCHIVES.includes(invoice) ? 'earsiv' : undefined;
   if (type) return ['efa_fatura_goruntule', { faturano: doc.belgeno2, type, format_type: 'pdf' }];
@@ -17,10 +17,14 @@ function electronicView(doc: Row): [method: string, params: Row] | undefined {
 }
 
 /** Prints the PDF of a document as it is stored. False: nothing was printed. */
-export async function printNow({ of, app }: DocumentContext, key: unknown, doc: Row): Promise<boolean> {
-  const { report } = of.kind;
+export async function printStoredDocument(
+  { setup, app }: DocumentContext,
+  key: unknown,
+  doc: Row,
+): Promise<boolean> {
+  const { report } = setup.kind;
   if (!report) return false;
-  const view = electronicView(doc);
+  const view = electronicPdfCall(doc);
   return printQuickly(app, {
     reportCode: report.code,
     title: report.quickTitle,

@@ -9,8 +9,14 @@ import type { Row } from '@/framework/session/editingSession';
 import { fromDraftEntries, toDraftEntries } from '@/framework/session/editLog';
 import { storage } from '@/platform/storage';
 import { OpenDocument } from '../page/openDocument';
-import { testRoad } from '../testing';
-import { aboutDocument, differences, draftKind, type KeptMore, totalsOf } from './recovery';
+import { createTestContext } from '../testing';
+import {
+  comparedTotalsOf,
+  type DocumentDraft,
+  describeDifferences,
+  describeDocument,
+  draftKind,
+} from './recovery';
 
 const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
@@ -28,7 +34,7 @@ const stored = async () => (await Promise.all((await storage.keys()).map(storage
 
 /** An invoice with an account and as many codes as wanted, left by a killed app. */
 async function leaveDraft(codes: number) {
-  const { context } = await testRoad(
+  const { context } = await createTestContext(
     invoice,
     {},
     {
@@ -38,7 +44,7 @@ async function leaveDraft(codes: number) {
       },
     },
   );
-  const draft = Draft.start<KeptMore>(draftKind(context.of));
+  const draft = Draft.start<DocumentDraft>(draftKind(context.setup));
   await context.session.changeHeader('_key_scf_carikart', 8);
   for (let no = 1; no <= codes; no++)
     await context.session.scanCodes('multi_barcode', [{ no: `${no}`, miktar: '1' }]);
@@ -47,8 +53,8 @@ async function leaveDraft(codes: number) {
     draft.save(() => ({
       head: {
         period: 2,
-        totals: totalsOf(session.document!),
-        about: aboutDocument(session.document!),
+        totals: comparedTotalsOf(session.document!),
+        about: describeDocument(session.document!),
         waiting: [],
       },
       list: toDraftEntries(session.editLog),
@@ -58,8 +64,11 @@ async function leaveDraft(codes: number) {
   return { draft, session, keep };
 }
 const offer = async (answer?: string, fiscalPeriod = 2) => {
-  const { context, told } = await testRoad(invoice, {}, { says: { 'Uyarı!': answer! } });
-  return { found: await offerDrafts<KeptMore>(context.app, draftKind(context.of), { fiscalPeriod }), told };
+  const { context, told } = await createTestContext(invoice, {}, { says: { 'Uyarı!': answer! } });
+  return {
+    found: await offerDrafts<DocumentDraft>(context.app, draftKind(context.setup), { fiscalPeriod }),
+    told,
+  };
 };
 
 beforeEach(async () => {
@@ -132,13 +141,13 @@ test('a device without room says so at once, and later what is missing', async (
 });
 
 test('what came back differently is named, with the old and the new total', async () => {
-  const { context } = await testRoad(invoice, {});
-  const before = totalsOf({ m_kalemler: [line(1, '2', '500'), line(2, '1', '38.32')] });
-  const now = totalsOf({ m_kalemler: [line(1, '2', '726.74')] });
+  const { context } = await createTestContext(invoice, {});
+  const before = comparedTotalsOf({ m_kalemler: [line(1, '2', '500'), line(2, '1', '38.32')] });
+  const now = comparedTotalsOf({ m_kalemler: [line(1, '2', '726.74')] });
   const change = { method: 'tsifm_degistir', fields: { veri_key: 'note2' }, takes: 'document' as const };
   expect(
-    differences(
-      context.of,
+    describeDifferences(
+      context.setup,
       { refusedSteps: [change], missingLineNames: ['Silgi'], conflicts: [] },
       before,
       now,
@@ -151,10 +160,10 @@ test('what came back differently is named, with the old and the new total', asyn
     'Miktar: 3 → 2',
     'Kalemler toplamı: 538,32 → 726,74',
   ]);
-  const discount = (oran: string, tutar: string) => totalsOf({ m_altlar: [{ oran, tutar }] });
+  const discount = (oran: string, tutar: string) => comparedTotalsOf({ m_altlar: [{ oran, tutar }] });
   const since = (then: typeof now) =>
-    differences(
-      context.of,
+    describeDifferences(
+      context.setup,
       { refusedSteps: [], missingLineNames: [], conflicts: [] },
       discount('10', '52.50'),
       then,

@@ -3,7 +3,7 @@ import { navigation } from '@/core/navigation';
 import type { Row } from '@/framework/session/editingSession';
 import { documentSession } from '../documentSession';
 import { OpenDocument } from '../page/openDocument';
-import { type Answers, testRoad } from '../testing';
+import { type Answers, createTestContext } from '../testing';
 import { prepareSave } from './save';
 
 // As in a browser: only there the network doubles anything.
@@ -35,7 +35,7 @@ async function save({ kind = ['FAT', '3'], cash, doc = {}, missing = [], says, o
   const props = { componentId: 'x', mod: 'New', parameters };
   const empty = { widgettype: 'text', show: true, mandatory: true };
   const alanlar = missing.map((title, at) => ({ ...empty, fieldname: `bos.bos${at}`, title }));
-  const { context, call, told, sent } = await testRoad(
+  const { context, call, told, sent } = await createTestContext(
     props,
     { m_kalemler: [line()], ...doc },
     {
@@ -322,7 +322,7 @@ test.each<[string, Row | undefined, boolean, RegExp]>([
 });
 
 test('what a colleague has made of a transfer meanwhile is checked as well', async () => {
-  const { context, told } = await testRoad(
+  const { context, told } = await createTestContext(
     { mod: 'Modify', parameters: { sifType: 'MAL', sifTur: '1' } },
     { m_kalemler: [line()], _key_sis_depo: 2, _key_sis_depo_dest: 4 },
     { answers: { [documentSession.changeHeaderMethod]: { result: { _key_sis_depo: 4 } } } },

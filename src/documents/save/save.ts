@@ -13,11 +13,11 @@ import type { Row } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import type { DocumentContext } from '../documentRoad';
-import { branchField, depotField, hasRef, isUnsaved, sameRef } from '../entry';
-import { printNow } from './print';
+import { branchField, hasRef, isNewOrCopy, sameRef, warehouseField } from '../entry';
+import { printStoredDocument } from './print';
 
 /** What any open record asks before it goes out. */
-export interface Asking {
+export interface DocumentSaveChecks {
   /** What he has read and said yes to. */
   saveConfirmation: { confirmed?: unknown };
   /** Asks for that, unless it stands. */
@@ -28,11 +28,11 @@ export interface Asking {
   confirmLatestState(): Promise<boolean>;
 }
 
-const INTEGRATOR = 'efa.earsiv.entegratoregonderim';
-const isArchive = ({ document }: DocumentContext['session']) =>
+const INTEGRATOR_PARAMETER = 'efa.earsiv.entegratoregonderim';
+const isEArchiveInvoice = ({ document }: DocumentContext['session']) =>
   ['2', '3'].includes(String(document?.efaturasenaryosu));
 
-const notice = async (
+const showProblem = async (
   app: AppServices,
   title: string,
   text: string,
@@ -43,83 +43,89 @@ const notice = async (
 };
 
 /** Nobody is asked whether to save what can't be saved. */
-const hasLines = async ({ session, app, title }: DocumentContext): Promise<boolean> =>
-  session.lines.length > 0 || notice(app, 'Kalemler', `${title}${translate._(' boş olarak kaydedilemez!')}`);
+const checkHasLines = async ({ session, app, title }: DocumentContext): Promise<boolean> =>
+  session.lines.length > 0 ||
+  showProblem(app, 'Kalemler', `${title}${translate._(' boş olarak kaydedilemez!')}`);
 
 /** What keeps a document from being saved, the first thing first. */
-async function isComplete({ of, session, app }: DocumentContext, { checkFields }: Asking): Promise<boolean> {
+async function checkDocument(
+  { setup, session, app }: DocumentContext,
+  { checkFields }: DocumentSaveChecks,
+): Promise<boolean> {
   const { document: doc = {} as Row, lines } = session;
-  const uneven = lines.findIndex(line => {
+  const unevenLine = lines.findIndex(line => {
     if (!line.m_varyantlar?.length || String(line.varyantlistok) !== '1') return false;
     return !sumField(line.m_varyantlar as Row[], 'miktar').eq(toBigOrZero(line.anamiktar));
   });
-  if (uneven >= 0)
-    return notice(
+  if (unevenLine >= 0)
+    return showProblem(
       app,
       'Uyarı',
-      `${translate._('Varyant miktarı ile satır miktarı uyuşmuyor ')}${uneven + 1}${translate._(' .satır')}`,
+      `${translate._('Varyant miktarı ile satır miktarı uyuşmuyor ')}${unevenLine + 1}${translate._(' .satır')}`,
     );
   // Others can have reasons for what stands in a stored one.
-  const isBelow = ({ miktar, m_varyantlar = [], m_seriler = [] }: Row): boolean =>
-    toBigOrZero(miktar).lt(0) || [...m_varyantlar, ...m_seriler].some(isBelow);
-  const below = isUnsaved(of) && lines.find(isBelow);
-  if (below)
-    return notice(
+  const isNegative = ({ miktar, m_varyantlar = [], m_seriler = [] }: Row): boolean =>
+    toBigOrZero(miktar).lt(0) || [...m_varyantlar, ...m_seriler].some(isNegative);
+  const negativeLine = isNewOrCopy(setup) && lines.find(isNegative);
+  if (negativeLine)
+    return showProblem(
       app,
       'Uyarı!',
-      `${lineName(below)}: ${translate._('miktar sıfırın altında olamaz.')}`,
+      `${lineName(negativeLine)}: ${translate._('miktar sıfırın altında olamaz.')}`,
       'Warning',
     );
   const { _key_sis_depo_dest: target } = doc;
-  const isSame = hasRef(target) && sameRef(target, doc[depotField(of)]);
-  if (of.type === 'IRS' && isSame && sameRef(doc._key_sis_sube_dest, doc[branchField(of)]))
-    return notice(app, 'Depolar Aynı!', 'Aynı depolar arası irsaliye kesilemez.');
+  const isSame = hasRef(target) && sameRef(target, doc[warehouseField(setup)]);
+  if (setup.type === 'IRS' && isSame && sameRef(doc._key_sis_sube_dest, doc[branchField(setup)]))
+    return showProblem(app, 'Depolar Aynı!', 'Aynı depolar arası irsaliye kesilemez.');
   const [branch, its] = [doc._key_sis_sube_dest, target?._key_sis_sube ?? branchOfWarehouse(target)];
   if (hasRef(branch) && hasRef(its) && !sameRef(branch, its))
-    return notice(app, 'Uyarı!', 'Karşı Depo, seçilen Karşı Şubede değil.', 'Warning');
-  if (of.type === 'MAL' && of.turu === '1') {
+    return showProblem(app, 'Uyarı!', 'Karşı Depo, seçilen Karşı Şubede değil.', 'Warning');
+  if (setup.type === 'MAL' && setup.turu === '1') {
     // Goods that leave for nowhere would be gone.
-    if (!hasRef(target)) return notice(app, 'Uyarı!', 'Karşı Depo seçilmelidir.', 'Warning');
-    if (isSame) return notice(app, 'Depolar Aynı!', 'Ürünler bulundukları depoya aktarılamaz.');
+    if (!hasRef(target)) return showProblem(app, 'Uyarı!', 'Karşı Depo seçilmelidir.', 'Warning');
+    if (isSame) return showProblem(app, 'Depolar Aynı!', 'Ürünler bulundukları depoya aktarılamaz.');
   }
   return checkFields();
 }
 
-type Payment = 'none' | 'split' | 'stop';
+type PaymentStep = 'none' | 'split' | 'stop';
 
 /** How an invoice is paid is asked, and booked, for an account with a payment plan, or out of the cash box. */
-export function isPaid({ of, session }: DocumentContext): boolean {
+export function asksForPayments({ setup, session }: DocumentContext): boolean {
   const { _key_scf_carikart, _key_scf_odeme_plani }: Row = session.document ?? {};
-  return of.type === 'FAT' && hasRef(_key_scf_carikart) && (hasRef(_key_scf_odeme_plani) || of.cash);
+  return (
+    setup.type === 'FAT' && hasRef(_key_scf_carikart) && (hasRef(_key_scf_odeme_plani) || setup.isCashInvoice)
+  );
 }
 
-function paymentOf(context: DocumentContext): Payment {
+function paymentStepFor(context: DocumentContext): PaymentStep {
   const { session, app } = context;
   const isPlanned = [session.document!, ...session.lines].some(row => hasRef(row._key_scf_odeme_plani));
   if (isPlanned && !hasRef(session.document!._key_scf_carikart)) {
     app.showMessage('Ödeme Planı girilmiş ise mutlaka Cari Hesap seçilmelidir!', 'Warning');
     return 'stop';
   }
-  return isPaid(context) ? 'split' : 'none';
+  return asksForPayments(context) ? 'split' : 'none';
 }
 
 /** The payments of an invoice, as the user spreads them. Undefined: the save ends here. */
-async function splitPayment(context: DocumentContext): Promise<Row | undefined> {
-  const { of, session, app } = context;
+async function askForPayments(context: DocumentContext): Promise<Row | undefined> {
+  const { setup, session, app } = context;
   const doc = session.document!;
   const operations = await app.callServer(methods.ustIslem);
   const chosen = hasRef(doc._key_sis_ust_islem_turu);
   if (!chosen && operations.state === 'done' && operations.reply.result?.length) {
-    await notice(app, 'Uyarı!', 'Üst İşlem Seçilmelidir.', 'Warning');
+    await showProblem(app, 'Uyarı!', 'Üst İşlem Seçilmelidir.', 'Warning');
     return undefined;
   }
   // A payment device takes money, and gives none back.
-  const isOwed = of.sub?.group === 'borc';
+  const isOwed = setup.subKind?.group === 'borc';
   const hasDevice = isOwed && (await fetchHasTerminalApp(app));
   // The call has said by itself that nobody answered.
   if (hasDevice === undefined) return undefined;
   if (hasDevice && !['0', '2'].includes(String(doc.efaturasenaryosu))) {
-    await notice(
+    await showProblem(
       app,
       'Uyarı!',
       'E-Fatura senaryosu E-Arşiv Normal ya da E-Fatura Temel olmalıdır.',
@@ -138,39 +144,49 @@ async function splitPayment(context: DocumentContext): Promise<Row | undefined> 
     title: 'Ödeme Planı',
     selectedOdemePlani: keyOf(doc._key_scf_odeme_plani) || 0,
     parameters: {
-      sifType: of.type,
-      sifTur: of.turu,
-      fromKasa: of.cash,
+      sifType: setup.type,
+      sifTur: setup.turu,
+      fromKasa: setup.isCashInvoice,
       fisDovizi: keyOf(doc._key_sis_doviz),
       fisDovizkuru: doc.dovizkuru,
     },
     isOwed,
-    isStored: !isUnsaved(of),
+    isStored: !isNewOrCopy(setup),
     params: doc,
     session,
-    entered: context.payment,
+    entered: context.enteredPayments,
   });
 }
 
 /** Asks until everything is known that goes with the save. Undefined: the user left it, or something is missing. */
-export async function prepareSave(context: DocumentContext, asking: Asking): Promise<Row | undefined> {
-  if (!(await hasLines(context)) || !(await asking.confirmSave()) || !(await isComplete(context, asking)))
+export async function prepareSave(
+  context: DocumentContext,
+  checks: DocumentSaveChecks,
+): Promise<Row | undefined> {
+  if (
+    !(await checkHasLines(context)) ||
+    !(await checks.confirmSave()) ||
+    !(await checkDocument(context, checks))
+  )
     return undefined;
-  return saveParameters(context, asking);
+  return askForSaveParameters(context, checks);
 }
 
-async function saveParameters(context: DocumentContext, asking: Asking): Promise<Row | undefined> {
-  const { of, session, app } = context;
-  const { confirmed } = asking.saveConfirmation;
-  const integrator = isArchive(session) ? of.par(INTEGRATOR) : undefined;
-  const payment = of.type === 'FAT' ? paymentOf(context) : 'none';
+async function askForSaveParameters(
+  context: DocumentContext,
+  checks: DocumentSaveChecks,
+): Promise<Row | undefined> {
+  const { setup, session, app } = context;
+  const { confirmed } = checks.saveConfirmation;
+  const integrator = isEArchiveInvoice(session) ? setup.parameter(INTEGRATOR_PARAMETER) : undefined;
+  const payment = setup.type === 'FAT' ? paymentStepFor(context) : 'none';
   if (payment === 'stop') return undefined;
   let params: Row = {};
   if (payment === 'split') {
     // A device takes money there, for what stands in the document by then.
-    if (!(await asking.confirmLatestState())) return undefined;
-    if (asking.saveConfirmation.confirmed !== confirmed) return prepareSave(context, asking);
-    const split = await splitPayment(context);
+    if (!(await checks.confirmLatestState())) return undefined;
+    if (checks.saveConfirmation.confirmed !== confirmed) return prepareSave(context, checks);
+    const split = await askForPayments(context);
     if (!split) return undefined;
     params = { ...split };
   }
@@ -184,17 +200,19 @@ async function saveParameters(context: DocumentContext, asking: Asking): Promise
   // The payment device has taken the money: from here on the invoice has to be stored as it is.
   if (params.uuid) return params;
   const { sessionNumber } = session;
-  if (!(await asking.confirmLatestState())) return undefined;
+  if (!(await checks.confirmLatestState())) return undefined;
   // What was spread doesn't add up to another record, and it can lack something else.
-  if (asking.saveConfirmation.confirmed !== confirmed) return prepareSave(context, asking);
+  if (checks.saveConfirmation.confirmed !== confirmed) return prepareSave(context, checks);
   // What others have made of it is checked as well.
-  return session.sessionNumber === sessionNumber || (await isComplete(context, asking)) ? params : undefined;
+  return session.sessionNumber === sessionNumber || (await checkDocument(context, checks))
+    ? params
+    : undefined;
 }
 
 /** Sends the save, with an answer to whatever the server asks first. */
-export async function sendSave(context: DocumentContext, given: Row): Promise<CallOutcome<any>> {
+export async function sendSave(context: DocumentContext, prepared: Row): Promise<CallOutcome<any>> {
   const { session, app } = context;
-  let params = given;
+  let params = prepared;
   /** A success can bring a question too: its answer goes out with the same call, but stored is stored. */
   let stored: CallOutcome<any> | undefined;
   const asked = new Set<string>();
@@ -221,14 +239,14 @@ export async function sendSave(context: DocumentContext, given: Row): Promise<Ca
 }
 
 /** Where to go from a stored document: to its report, to the printer, or back. */
-export async function offerReport(context: DocumentContext, key: unknown): Promise<void> {
-  const { of, session, app } = context;
-  const { report, printQuestionParameter } = of.kind;
-  const parameter = of.cash ? 'mob.yazdirma.kasadanfatura' : printQuestionParameter;
+export async function offerToPrint(context: DocumentContext, key: unknown): Promise<void> {
+  const { setup, session, app } = context;
+  const { report, printQuestionParameter } = setup.kind;
+  const parameter = setup.isCashInvoice ? 'mob.yazdirma.kasadanfatura' : printQuestionParameter;
   if (
     !report ||
     !parameter ||
-    !isYes(of.par(parameter), true) ||
+    !isYes(setup.parameter(parameter), true) ||
     !maySeeReport(report.code, app.userSettings().hasRight)
   )
     return;
@@ -256,6 +274,6 @@ export async function offerReport(context: DocumentContext, key: unknown): Promi
       });
       return;
     }
-    if (await printNow(context, key, doc)) return;
+    if (await printStoredDocument(context, key, doc)) return;
   }
 }

@@ -25,7 +25,7 @@ import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { pickSerials } from '../lines/serials';
+import { selectSerialsOrLots } from '../lines/serials';
 import { type BulkMode, type BulkRow, bulkKind, NewestCode, shareOfLots, type TrackedLine } from './bulk';
 
 interface Props {
@@ -139,7 +139,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
                 icon="list"
                 label={translate._(`${mode} Listesi`)}
                 onPress={() =>
-                  void pickSerials(
+                  void selectSerialsOrLots(
                     mode,
                     { ...line, lots: lots && { ...lots, lacks: left.toFixed() } },
                     rows,

@@ -7,7 +7,7 @@ import type { LastScanQuantity } from '@/framework/barcode/codeInput';
 import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
 import { quantityOfLot } from '@/framework/session/lineInfo';
-import { filter } from '../entry';
+import { listFilter } from '../entry';
 
 export type BulkMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
 
@@ -114,12 +114,13 @@ interface NumberQuery {
 
 /** Serials that fit a line: those that its goods can have, where they lie. */
 function serialQuery({ type, turu, stock, depot }: TrackedLine): NumberQuery {
-  const serials = filter('turu', '=', 'S');
-  const own = filter('_key_kalemturu', '=', stock);
-  const there = filter('_key_sis_depo', '=', depot);
+  const serials = listFilter('turu', '=', 'S');
+  const own = listFilter('_key_kalemturu', '=', stock);
+  const there = listFilter('_key_sis_depo', '=', depot);
   if (type === 'MAL') {
-    if (turu === '5') return { filters: [serials, filter('durumu', '=', '-1')] };
-    if (!['2', '6', '7', '8'].includes(turu)) return { filters: [serials, filter('durumu', '=', '1'), own] };
+    if (turu === '5') return { filters: [serials, listFilter('durumu', '=', '-1')] };
+    if (!['2', '6', '7', '8'].includes(turu))
+      return { filters: [serials, listFilter('durumu', '=', '1'), own] };
     // Those of the stock, where goods come in as far as they are out, and those that are new.
     const known = [
       ['_key_kalemturu', '=', stock],
@@ -128,24 +129,26 @@ function serialQuery({ type, turu, stock, depot }: TrackedLine): NumberQuery {
     const either = { OR: [{ AND: known }, { AND: [['durumu', '=', '-1']] }] };
     return { filters: [serials], params: { __where: [{ AND: [{ AND: [['turu', '=', 'S']] }, either] }] } };
   }
-  if (isIncoming(type, turu)) return { filters: [serials, filter('durumu', '<', '1')] };
+  if (isIncoming(type, turu)) return { filters: [serials, listFilter('durumu', '<', '1')] };
   if (type === 'TEK' || type === 'SIP')
     return findSubKind(type, turu)?.side === 'S'
-      ? { filters: [serials, filter('sldurumu', '=', '+ İçeride'), own] }
-      : { filters: [serials, filter('sldurumu', '=', '0 Yeni')] };
+      ? { filters: [serials, listFilter('sldurumu', '=', '+ İçeride'), own] }
+      : { filters: [serials, listFilter('sldurumu', '=', '0 Yeni')] };
   // Faulty goods may leave, too.
   if (type === 'FAT' || type === 'IRS')
-    return { filters: [serials, filter('sldurumu', 'IN', '+ İçeride, x Sorunlu'), own, there] };
-  return { filters: [serials, filter('durumu', '>=', '1'), own, there] };
+    return { filters: [serials, listFilter('sldurumu', 'IN', '+ İçeride, x Sorunlu'), own, there] };
+  return { filters: [serials, listFilter('durumu', '>=', '1'), own, there] };
 }
 
 function lotQuery({ type, turu, stock }: TrackedLine): NumberQuery {
   if ((type === 'TEK' || type === 'SIP') && findSubKind(type, turu)?.side === 'A')
-    return { filters: [filter('sldurumu', '=', '0 Yeni')] };
+    return { filters: [listFilter('sldurumu', '=', '0 Yeni')] };
   // Goods that come in can have a lot that belongs to no stock yet.
   const comesIn = type === 'MAL' ? ['2', '5', '6', '7'].includes(turu) : isIncoming(type, turu);
   return {
-    filters: [comesIn ? filter('_key_kalemturu', 'IN', `${stock},0`) : filter('_key_kalemturu', '=', stock)],
+    filters: [
+      comesIn ? listFilter('_key_kalemturu', 'IN', `${stock},0`) : listFilter('_key_kalemturu', '=', stock),
+    ],
   };
 }
 

@@ -7,7 +7,7 @@ import { appServices } from '@/framework/appServices';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
-import { runAction } from '../page/actions';
+import { runDocumentAction } from '../page/actions';
 import { OpenDocument } from '../page/openDocument';
 
 /** Somebody at a company, who answers questions by their titles, else with "Tamam". */
@@ -46,7 +46,7 @@ function at(there: ReturnType<typeof company>, answers: Row = {}) {
     const stored = await store(order, 'scf_siparis');
     const note = await (turu === '1' ? open('IRS', '1') : open('FAT', '3'));
     jest.spyOn(appServices, 'openScreen').mockResolvedValue([stored]);
-    await runAction(note, 'siparisfisi');
+    await runDocumentAction(note, 'siparisfisi');
     return note;
   };
   const freight = () => there.find('scf_hizmetkart', 'hizmetkartkodu', 'NAK')._key;
@@ -295,7 +295,7 @@ describe.each([1, 2])('in company %i', n => {
       filters: [{ field: '_key_scf_fatura', operator: '=', value: _key }],
     });
     const back = await open('FAT', '8');
-    back.chooseDetails = async (_, [, second]) => [{ ...second, miktar: '1' }];
+    back.askForReturnedDetails = async (_, [, second]) => [{ ...second, miktar: '1' }];
     await back.addSelectedRows([{ ...sold, selectedMiktar: '1', selectedBirim: 'satir' }], {
       parameters: { isIade: true },
     });

@@ -25,8 +25,8 @@ import {
   productOrServiceOf,
 } from '@/framework/session/lineInfo';
 import type { DocumentContext } from '../documentRoad';
-import { hasRef, isUnsaved, refText, returnLink } from '../entry';
-import { lockOf, pendingCheck } from '../page/looks';
+import { hasRef, isNewOrCopy, keyTextOf, returnedLineField } from '../entry';
+import { lineLockOf, quantityCheckParameter } from '../page/looks';
 import { isIncoming } from './bulk';
 import { leave } from './takenOut';
 
@@ -49,7 +49,7 @@ const FEATURES = [1, 2, 3, 4, 5, 6, 7, 8, 9].map(n => `_key_scf_stokkart_ozellik
 
 /** Another size is another piece: the stock's key, and those of its features. */
 const goodsOf = (stock: string, size: Row = {}): string =>
-  [stock, ...FEATURES.map(name => (hasRef(size[name]) ? refText(size[name]) : ''))].join(' ').trim();
+  [stock, ...FEATURES.map(name => (hasRef(size[name]) ? keyTextOf(size[name]) : ''))].join(' ').trim();
 
 /** What a correction of such a scan needs: its goods, or one of their serials or lots, and how many main units one of it is. */
 interface CountedAs {
@@ -77,12 +77,12 @@ interface Expected {
 
 export const isGoods = ({ kalemturu }: Row): boolean => !kalemturu || kalemturu === 'MLZM';
 const isOrdered = (line: Row): boolean => hasRef(line._key_scf_siparis_kalemi);
-const orderLineOf = (line: Row): string => refText(line._key_scf_siparis_kalemi);
+const orderLineOf = (line: Row): string => keyTextOf(line._key_scf_siparis_kalemi);
 
 /** Another warehouse has sent it, or the office has entered a supplier's paper: whoever scans now sees whether it has come. */
-const isSent = ({ of, session }: DocumentContext, id: LineId): boolean =>
-  !isUnsaved(of) &&
-  (hasRef(session.document?._key_sis_depo_dest) || isIncoming(of.type, of.turu)) &&
+const isSent = ({ setup, session }: DocumentContext, id: LineId): boolean =>
+  !isNewOrCopy(setup) &&
+  (hasRef(session.document?._key_sis_depo_dest) || isIncoming(setup.type, setup.turu)) &&
   !!session.findLineAtOpen(id);
 
 /** So much of each serial or lot. */
@@ -105,9 +105,9 @@ function numbersBrought(context: DocumentContext, id: LineId, line: Row): Map<st
  * sale: it is counted by then, so that a scan is no further piece, and the others needn't be scanned. Services have no code.
  */
 function isExpected(context: DocumentContext, id: LineId, line: Row): boolean {
-  const { of } = context;
+  const { setup } = context;
   if (!isGoods(line)) return false;
-  if (of.sub?.returnOf) return hasRef(line[returnLink(of)]);
+  if (setup.subKind?.returnOf) return hasRef(line[returnedLineField(setup)]);
   return isOrdered(line) || hasRef(line._key_scf_irsaliye_kalemi) || isSent(context, id);
 }
 
@@ -116,7 +116,7 @@ function expectedIn(
   lines: Map<LineId, Row> = context.session.linesById(),
 ): Map<string, Expected> {
   const expected = new Map<string, Expected>();
-  const { ordered: kept = {} } = context.checked.get() ?? {};
+  const { ordered: kept = {} } = context.deliveryCheck.get() ?? {};
   for (const [id, line] of lines) {
     if (!isExpected(context, id, line)) continue;
     const whole = { miktar: line.anamiktar ?? line.miktar };
@@ -169,7 +169,7 @@ export async function areAdded(
   touched: LineChange[],
   before: Map<LineId, Row>,
 ): Promise<boolean | undefined> {
-  if (context.checked.get() || context.of.sub?.returnOf) return true;
+  if (context.deliveryCheck.get() || context.setup.subKind?.returnOf) return true;
   const expected = expectedIn(context, before);
   const isThere = ({ line, addedQuantity }: LineChange) =>
     addedQuantity.gt(0) && allOf(expected, stockOf(line)).length > 0;
@@ -189,7 +189,7 @@ async function askIfAdded(
   const title = isOrdered(its[0]!.line) ? 'Siparişte Var' : 'Belgede Var';
   const answer = await context.app.askUser(title, text, ['Kontrol', 'Ekle'], 'Warning');
   const had = Object.fromEntries([...expected].map(([goods, { numbers }]) => [goods, numbers.toFixed()]));
-  if (answer) context.checked.set({ checks: answer === 'Kontrol', read: {}, had });
+  if (answer) context.deliveryCheck.set({ checks: answer === 'Kontrol', read: {}, had });
   return answer ? answer === 'Ekle' : undefined;
 }
 
@@ -202,8 +202,8 @@ interface Checks {
 }
 
 /** So much of these goods, or of one of their serials or lots, was scanned. */
-const readOf = ({ checked }: DocumentContext, one: Pick<CountedAs, 'goods' | 'no'>): Big =>
-  toBigOrZero(checked.get()?.read[readAs(one)]);
+const readOf = ({ deliveryCheck }: DocumentContext, one: Pick<CountedAs, 'goods' | 'no'>): Big =>
+  toBigOrZero(deliveryCheck.get()?.read[readAs(one)]);
 
 /** So much of them was read by the serials and lots that they came with. */
 const readByNumbers = (context: DocumentContext, goods: string, { brought }: Expected): Big =>
@@ -211,7 +211,7 @@ const readByNumbers = (context: DocumentContext, goods: string, { brought }: Exp
 
 /** So much of expected goods was read. */
 function cameOf(context: DocumentContext, goods: string, its: Expected): Big {
-  const { had = {} } = context.checked.get() ?? {};
+  const { had = {} } = context.deliveryCheck.get() ?? {};
   const scanned = readOf(context, { goods });
   const numbers = its.numbers.minus(toBigOrZero(had[goods])).plus(readByNumbers(context, goods, its));
   return numbers.gt(scanned) ? numbers : scanned;
@@ -222,11 +222,11 @@ function cameOf(context: DocumentContext, goods: string, its: Expected): Big {
  * sent had its weight.
  */
 async function count(context: DocumentContext, as: CountedAs, more: Big): Promise<string> {
-  const { checked } = context;
+  const { deliveryCheck } = context;
   const { goods, no, holds, isWeighed } = as;
-  const { read = {}, ...before } = checked.get() ?? { checks: false };
+  const { read = {}, ...before } = deliveryCheck.get() ?? { checks: false };
   const all = more.times(holds).plus(readOf(context, as));
-  checked.set({ ...before, read: { ...read, [readAs(as)]: all.toFixed() } });
+  deliveryCheck.set({ ...before, read: { ...read, [readAs(as)]: all.toFixed() } });
   const its = expectedIn(context).get(goods);
   if (!its) return '';
   if (no) return [all, its.brought.get(no) ?? new Big(0)].map(many => formatNumber(many)).join(' / ');
@@ -257,14 +257,14 @@ export async function correctCheck(
  */
 export async function checkNumbers(context: DocumentContext, rows: Row[]): Promise<Checks> {
   const checks: Checks = { reads: [], others: [], unread: [] };
-  const expected = context.of.sub?.returnOf ? new Map<string, Expected>() : expectedIn(context);
+  const expected = context.setup.subKind?.returnOf ? new Map<string, Expected>() : expectedIn(context);
   for (const entry of rows) {
     const no = String(entry.no).trim();
     const [goods, its] = [...expected].find(([, { brought }]) => brought.has(no)) ?? [];
     const isAdded =
       !its ||
-      (context.checked.get()
-        ? !context.checked.get()!.checks
+      (context.deliveryCheck.get()
+        ? !context.deliveryCheck.get()!.checks
         : await askIfAdded(context, expected, its.line));
     if (isAdded) checks.others.push(entry);
     else if (isAdded === undefined) checks.unread.push({ entry });
@@ -288,8 +288,8 @@ export async function checkNumbers(context: DocumentContext, rows: Row[]): Promi
 /** Counts codes that check what came. */
 export async function check(context: DocumentContext, rows: Row[]): Promise<Checks> {
   const checks: Checks = { reads: [], others: [], unread: [] };
-  const isReturn = !!context.of.sub?.returnOf;
-  const { checks: isCheck, ordered } = context.checked.get() ?? {};
+  const isReturn = !!context.setup.subKind?.returnOf;
+  const { checks: isCheck, ordered } = context.deliveryCheck.get() ?? {};
   let expected = isReturn || isCheck ? expectedIn(context) : new Map<string, Expected>();
   if (!expected.size && !ordered) return { ...checks, others: rows };
   for (const entry of rows) {
@@ -341,7 +341,7 @@ export async function check(context: DocumentContext, rows: Row[]): Promise<Chec
 const isWritable = (context: DocumentContext, goods: string, its: Expected): boolean =>
   its.places.every(
     ({ line, size }) =>
-      !lockOf(context.of, line).locked &&
+      !lineLockOf(context.setup, line).locked &&
       !hasRef(line._key_scf_irsaliye_kalemi) &&
       (size || lineDetails(line).length < 2 || isByNumbers(context, goods, its)),
   );
@@ -350,8 +350,8 @@ const isByNumbers = (context: DocumentContext, goods: string, its: Expected): bo
 
 /** What was left out has come after all: its order's lines come in again. Undefined: none is missing. */
 async function takeAgain(context: DocumentContext, goods: string[]): Promise<CallOutcome<any> | undefined> {
-  const { session, checked } = context;
-  const { ordered = {} } = checked.get() ?? {};
+  const { session, deliveryCheck } = context;
+  const { ordered = {} } = deliveryCheck.get() ?? {};
   const keys = new Set(goods.flatMap(one => Object.keys(ordered[one] ?? {})));
   const missing = () => [...keys].filter(key => !session.lines.some(line => orderLineOf(line) === key));
   if (!missing().length) return undefined;
@@ -393,7 +393,9 @@ function writtenOf(context: DocumentContext, goods: string, its: Expected): Big 
   const ordered = sumField(its.places, 'ordered');
   // How much the order had for a stored line, nobody knows any more.
   const isLimited =
-    isUnsaved(context.of) && isOrdered(its.line) && context.of.par(pendingCheck(context.of)) === '3';
+    isNewOrCopy(context.setup) &&
+    isOrdered(its.line) &&
+    context.setup.parameter(quantityCheckParameter(context.setup)) === '3';
   return isLimited && came.gt(ordered) ? ordered : came;
 }
 
@@ -419,15 +421,15 @@ function partsRead(
 
 /** Puts into the lines what was read of goods, and says what became of them: what is left out stays open in its order. */
 async function write(context: DocumentContext, goods: string): Promise<string | undefined> {
-  const { session, app, checked } = context;
+  const { session, app, deliveryCheck } = context;
   const its = expectedIn(context).get(goods);
   if (!its) return undefined;
   const { line: first, name, places } = its;
   if (isOrdered(first)) {
-    const { ordered = {}, ...before } = checked.get()!;
+    const { ordered = {}, ...before } = deliveryCheck.get()!;
     const own = places.map(({ line, ordered: many }) => [orderLineOf(line), many.toFixed()]);
     const all = { ...ordered[goods], ...Object.fromEntries(own) };
-    checked.set({ ...before, ordered: { ...ordered, [goods]: all } });
+    deliveryCheck.set({ ...before, ordered: { ...ordered, [goods]: all } });
   }
   const shares = sharesOf(its, writtenOf(context, goods, its));
   const isRead = isByNumbers(context, goods, its);
@@ -452,7 +454,7 @@ async function write(context: DocumentContext, goods: string): Promise<string | 
   const now = expectedIn(context).get(goods)?.many ?? new Big(0);
   // What still differs is named as that.
   if (now.eq(its.many) || !now.eq(cameOf(context, goods, its))) return undefined;
-  const ordered = Object.values(checked.get()?.ordered?.[goods] ?? {});
+  const ordered = Object.values(deliveryCheck.get()?.ordered?.[goods] ?? {});
   const open = ordered.reduce<Big>((sum, many) => sum.plus(many), new Big(0)).minus(now);
   const { unit, told } = inUnit(first, now, open);
   const [written, left] = told.map(many => `${many} ${unit}`.trim());
@@ -470,8 +472,8 @@ async function write(context: DocumentContext, goods: string): Promise<string | 
  * of what stands there.
  */
 export function unlikeChecked(context: DocumentContext): readonly RuleAnswer[] {
-  const { checks } = context.checked.get() ?? {};
-  const isReturn = !!context.of.sub?.returnOf;
+  const { checks } = context.deliveryCheck.get() ?? {};
+  const isReturn = !!context.setup.subKind?.returnOf;
   const expected = expectedIn(context);
   const isAnyRead = [...expected].some(([goods, its]) => cameOf(context, goods, its).gt(0));
   const unlike = [...expected].flatMap(([goods, its]) => {

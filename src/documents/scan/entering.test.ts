@@ -2,7 +2,7 @@ import type { SifType } from '@/core/documentKinds';
 import { Observable } from '@/core/observable';
 import type { Row } from '@/framework/session/editingSession';
 import { evaluate } from '../../../demo-server/evaluate.ts';
-import { giftsOf } from '../lines/promotions';
+import { selectedGifts } from '../lines/promotions';
 import { type BulkRow, NewestCode, numbersFor, withChosen, withCode } from './bulk';
 import { cellName, entriesOf, gridOf, sumOf, withPacks } from './variantGrid';
 
@@ -157,7 +157,7 @@ test.each<[string, Row, Record<string, string>, number, RegExp | undefined]>([
   ['two rows where one is allowed', { hediyeoperatoru: 'VEYA' }, { 1: '1', 2: '1' }, 2, /^VEYA/],
   ['empty, zero and no number', {}, { 1: '0', 2: 'x' }, 0, undefined],
 ])('gifts: %s', (_name, more, typed, count, refusal) => {
-  const chosen = giftsOf({ ...promotion, ...more }, typed);
+  const chosen = selectedGifts({ ...promotion, ...more }, typed);
   expect(chosen.gifts).toHaveLength(count);
   if (refusal) expect(chosen.refusal).toMatch(refusal);
   else expect(chosen.refusal).toBeUndefined();

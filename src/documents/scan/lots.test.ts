@@ -6,7 +6,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { detailName } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { company } from '../../../demo-server/testing.ts';
-import { roadIn, testRoad } from '../testing';
+import { createNewDocumentIn, createTestContext } from '../testing';
 import { shareOfLots } from './bulk';
 import { scanCodes } from './scan';
 
@@ -16,7 +16,7 @@ const lot = (no: string, miktar?: string): Row => ({ no, miktar, turu: 'L' });
 
 /** A document with a line of 60 cheeses. */
 async function start([type, turu]: Kind, answer?: string) {
-  const { context, session, asked } = await roadIn(there, type, turu, { answer });
+  const { context, session, asked } = await createNewDocumentIn(there, type, turu, { answer });
   await session.scanCodes('multi_barcode', [{ no: cheese.barkodu, miktar: '60' }]);
   const line = session.state.lineIds[0]!;
   const stored = () => [
@@ -107,7 +107,7 @@ test('25 and 15 sacks that are typed as lots of 40 aren’t taken for kilos unas
     m_seriler: [],
   };
   const purchase = { mod: 'New', parameters: { sifType: 'IRS', sifTur: '1' } };
-  const { context, told, sent } = await testRoad(
+  const { context, told, sent } = await createTestContext(
     purchase,
     { m_kalemler: [flour] },
     { says: { Lot: 'Lot Ekle' } },

@@ -6,7 +6,7 @@ import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
 import type { DocumentContext } from '../documentRoad';
 import { documentSession } from '../documentSession';
-import { type Answers, testRoad } from '../testing';
+import { type Answers, createTestContext } from '../testing';
 import { correctCheck, unlikeChecked } from './checking';
 import { scanCodes } from './scan';
 
@@ -21,7 +21,7 @@ const pen = { _key: 1, aciklama: 'Kalem' };
 const code = (miktar = '1') => [{ no: '2800000000001', miktar, kareBarkod: '' }];
 const unlike = (context: DocumentContext) => confirmationTexts(confirmationLines(unlikeChecked(context)));
 const start = (lines: Row[], answers: Answers, more: object = {}) =>
-  testRoad(invoice, { m_kalemler: lines }, { answers, ...more });
+  createTestContext(invoice, { m_kalemler: lines }, { answers, ...more });
 
 test('an unknown code is told, stays in the bar and can become a stock card that is scanned again', async () => {
   let known = false;
@@ -194,7 +194,7 @@ test('freight that came with an order can’t be scanned, and isn’t missed', a
     ['HZMT', []],
   ]) {
     const { context } = await start([{ ...freight, kalemturu }], {});
-    context.checked.set({ checks: true, read: {} });
+    context.deliveryCheck.set({ checks: true, read: {} });
     expect(unlike(context)).toEqual(missed);
   }
 });
@@ -204,7 +204,7 @@ test('of ordered cheese that is checked so much has come as its lots were read',
     [line(cheese, '5', { _key_scf_siparis_kalemi: { _key: 6 }, ...lots('4') })],
     {},
   );
-  context.checked.set({ checks: true, read: {} });
+  context.deliveryCheck.set({ checks: true, read: {} });
   expect(unlike(context)).toEqual(['Peynir: 5 Adet kaydedilecek, 4 okutuldu']);
 });
 
@@ -219,7 +219,7 @@ test('who adds to what came with an order is asked once, too', async () => {
 test('a code that checks an order and gets no answer is neither counted nor added', async () => {
   const { context, scan, there } = await receive('Kontrol', 'unknown');
   expect(await scan('1')).toMatchObject({ taken: false, unsent: true });
-  expect([there(), context.checked.get()?.read]).toEqual([['10'], {}]);
+  expect([there(), context.deliveryCheck.get()?.read]).toEqual([['10'], {}]);
 });
 
 test('a code whose answer got lost is not asked for again when the document holds it', async () => {
@@ -325,7 +325,7 @@ test.each([
   ['goes back to its supplier', 'FAT', '6'],
   ['is scrapped', 'MAL', '4'],
 ])('a passive stock that is no longer sold %s', async (_, sifType, sifTur) => {
-  const { context, told } = await testRoad(
+  const { context, told } = await createTestContext(
     { mod: 'New', parameters: { sifType, sifTur } },
     { m_kalemler: [] },
     {

@@ -20,10 +20,10 @@ import type { LineChange, LineId, Row } from '@/framework/session/editingSession
 import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { describeAddition, serialsAddedSince } from '@/framework/session/scanLog';
 import { playErrorSound } from '@/platform/sound';
-import type { Counted, DocumentContext } from '../documentRoad';
-import { depotField, type Entry, isSale } from '../entry';
-import { keepAgreedRates } from '../page/rates';
-import { orderToTake } from '../page/transfers';
+import type { DocumentContext, PendingVariants } from '../documentRoad';
+import { type DocumentSetup, isSale, warehouseField } from '../entry';
+import { restoreAgreedRates } from '../page/rates';
+import { fetchTransferableOrder } from '../page/transfers';
 import { areAdded, check, checkNumbers } from './checking';
 import { levelOut, takeBack } from './takenOut';
 import type { Cells } from './variantGrid';
@@ -61,9 +61,9 @@ const addOnce = (context: DocumentContext, lines: Row[], before?: Map<LineId, Ro
   callWithRetry(context, () => context.session.addLines(lines, before), context.session.wasCarriedOut);
 
 /** A passive stock is sold, asked about or refused, as the company wants it. What is left of it can still come back or be scrapped. */
-async function passiveStockPasses(of: Entry, app: AppServices, card: Row): Promise<boolean> {
-  if (card.durum !== 'P' || !isSale(of)) return true;
-  const rule = of.par('scf.sif.pasifurun');
+async function passiveStockPasses(setup: DocumentSetup, app: AppServices, card: Row): Promise<boolean> {
+  if (card.durum !== 'P' || !isSale(setup)) return true;
+  const rule = setup.parameter('scf.sif.pasifurun');
   if (rule === '3') {
     await app.askUser('Uyarı!', 'Ürün pasiftir, satışı yapılamaz!', ['Tamam'], 'Error');
     return false;
@@ -126,7 +126,7 @@ async function answerOrders(
 ): Promise<ServerQuestion[]> {
   const extras: ServerQuestion[] = [];
   for (const question of orders) {
-    const order = await orderToTake(context, question._key);
+    const order = await fetchTransferableOrder(context, question._key);
     if (!order || !(await askServerQuestion(context.app, question, 'Sipariş Ekle', 'Evet', 'Hayır')))
       continue;
     const params = { yenikalemekle: true, _key: question._key, siparisbarkod: true };
@@ -135,7 +135,7 @@ async function answerOrders(
     showRefusal(context.app, outcome);
     if (outcome.state !== 'done') continue;
     onOrder?.(order);
-    await keepAgreedRates(context, 'SIP', order);
+    await restoreAgreedRates(context, 'SIP', order);
     extras.push(...serverQuestionsIn(outcome.reply));
     showWarnings(context.app, outcome.reply);
   }
@@ -180,7 +180,7 @@ async function enterVariants(
     return takeBack(context, scan);
   }
   const counted = new Observable(before);
-  const keep = () => context.counted.set({ line: scan.id, code, cells: counted.get() });
+  const keep = () => context.pendingVariants.set({ line: scan.id, code, cells: counted.get() });
   counted.watch(keep);
   keep();
   for (;;) {
@@ -198,14 +198,14 @@ async function enterVariants(
     // Refused quantities come back to be mended.
     if (outcome.state !== 'refused' || Number(outcome.reply.code) !== 202) break;
   }
-  context.counted.set(undefined);
+  context.pendingVariants.set(undefined);
   await takeBack(context, scan);
 }
 
 /** The app was closed while sizes were being counted: they are there again. */
 export async function countOn(
   context: DocumentContext,
-  { line: id, code, cells }: Counted,
+  { line: id, code, cells }: PendingVariants,
   onCode: ScanOptions['onCode'],
 ): Promise<void> {
   const { session } = context;
@@ -217,10 +217,10 @@ export async function countOn(
 
 /** How much comes from which warehouse: entered where one sees how much is there, in place of what the scan has put in. */
 async function enterWarehouses(context: DocumentContext, scan: LineChange): Promise<void> {
-  const { of, app, session } = context;
+  const { setup, app, session } = context;
   const { _key, stokkartkodu, aciklama } = productOrServiceOf(scan.line);
   const { unitKey, units } = lineUnits(scan.line);
-  const depot = depotField(of);
+  const depot = warehouseField(setup);
   let refused: Row[] = [];
   do {
     const rows: Row[] | undefined = await app.openScreen('Scf2320', {
@@ -268,8 +268,13 @@ async function offerNewCard(
   rows: Row[],
   again: ScanOptions['again'],
 ): Promise<void> {
-  const { of, app } = context;
-  if (kind !== 'multi_barcode' || rows.length !== 1 || !of.may('scf.scf2100.02') || !app.hasScreen('Scf2101'))
+  const { setup, app } = context;
+  if (
+    kind !== 'multi_barcode' ||
+    rows.length !== 1 ||
+    !setup.hasRight('scf.scf2100.02') ||
+    !app.hasScreen('Scf2101')
+  )
     return;
   const question = `${rows[0]!.no} ${translate._('barkodu için yeni stok kartı açılsın mı?')}`;
   if (!(await confirm(app, 'Stok Kart Bilgileri', question, 'Warning', ['Kart Aç', 'Vazgeç']))) return;
@@ -349,7 +354,7 @@ export async function scanCodes(
   options: ScanOptions = {},
 ): Promise<Scanned> {
   const context = audible(opened, options.onCode);
-  const { of, session, app } = context;
+  const { setup, session, app } = context;
   const isPlain = kind === 'multi_barcode' && options.line === undefined;
   const isNumber = kind === 'multi_serial' && options.line === undefined;
   const checks = isPlain
@@ -420,7 +425,7 @@ export async function scanCodes(
 
   const kept: LineChange[] = [];
   for (const scan of touched) {
-    if (await passiveStockPasses(of, app, productOrServiceOf(scan.line))) kept.push(scan);
+    if (await passiveStockPasses(setup, app, productOrServiceOf(scan.line))) kept.push(scan);
     else await takeBack(context, scan);
   }
   for (const scan of kept)
@@ -489,9 +494,9 @@ export async function addPicked(
   rows: Row[],
   showStock?: ScanOptions['showStock'],
 ): Promise<LineId | undefined> {
-  const { of, app, session } = context;
+  const { setup, app, session } = context;
   const passing: Row[] = [];
-  for (const row of rows) if (await passiveStockPasses(of, app, row)) passing.push(row);
+  for (const row of rows) if (await passiveStockPasses(setup, app, row)) passing.push(row);
   if (!passing.length) return undefined;
   const added = await addLines(context, passing.map(pickedLine));
   if (showStock && added.length === 1 && !(await showStock(added[0]!.id))) await takeBack(context, added[0]!);
