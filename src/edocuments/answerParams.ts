@@ -3,21 +3,30 @@ import type { AppServices } from '@/framework/appServices';
 import type { Params } from '@/framework/list/types';
 import { describeEDocument } from './eDocumentAction';
 
+/** Returns whether the company can still accept or reject this document that came in. */
 const isWaitingForAnswer = ({ durum }: AnyElectronicDocumentRow): boolean =>
   ['6', 'H'].includes(String(durum));
 
-/** Only what waits for an answer takes one. */
+/** Returns whether the document waits for an answer. If not, tells the user. */
 function ensureAnswerable(row: AnyElectronicDocumentRow, app: AppServices): boolean {
   if (!isWaitingForAnswer(row)) void app.askUser('Uyarı!', 'efa0189', ['Tamam'], 'Error');
   return isWaitingForAnswer(row);
 }
 
-/** For `ask` of an operation; what takes no answer says so by itself. */
+/**
+ * Returns the question before a document is accepted. Undefined if it doesn't wait for an answer: `acceptParams` then
+ * tells the user.
+ */
 export const acceptQuestion = (row: AnyElectronicDocumentRow): string | undefined =>
   isWaitingForAnswer(row) ? 'Kabul edilsin mi? Verilen cevap geri alınamaz.' : undefined;
 
+/** Returns what is sent besides key and answer. */
 type CreateExtraParams = (row: AnyElectronicDocumentRow) => Params;
 
+/**
+ * Returns an action's `createParams` that accepts the document. It tells the user if the document doesn't wait for an
+ * answer.
+ */
 export const acceptParams =
   (extraParams: CreateExtraParams = () => ({})) =>
   (row: AnyElectronicDocumentRow, app: AppServices): Params | undefined =>
@@ -26,11 +35,15 @@ export const acceptParams =
       : undefined;
 
 /**
- * The reason that was typed last: the next one is often the same, and nobody types it again after a lost answer.
- * Another list, or another user, begins with none.
+ * The last reason for a rejection, in memory. It is offered for the next one in the same open list, also after a lost
+ * answer.
  */
 let lastRejection: { listId?: string; reason: string } = { reason: '' };
 
+/**
+ * Returns an action's `createParams` that rejects the document: it asks the user for the reason, which he has to enter.
+ * Nothing is sent if he leaves, or if the document doesn't wait for an answer.
+ */
 export const rejectParams =
   (numberField: keyof AnyElectronicDocumentRow, extraParams: CreateExtraParams = () => ({})) =>
   async (row: AnyElectronicDocumentRow, app: AppServices, listId?: string): Promise<Params | undefined> => {
@@ -45,6 +58,6 @@ export const rejectParams =
       required: true,
     });
     if (reason === undefined) return undefined;
-    lastRejection = { listId, reason: reason };
+    lastRejection = { listId, reason };
     return { keys: [row._key], responsecode: 'RED', responsedesc: reason, ...extraParams(row) };
   };

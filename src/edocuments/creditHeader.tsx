@@ -9,9 +9,16 @@ import { resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
 
-/** What the company still has with its integrator: one count for all boxes. */
+/**
+ * What the company can still spend at its integrator, shown above all lists of electronic documents. Undefined until it
+ * is known.
+ */
 const remainingCredit = new Observable<unknown>(undefined);
 
+/**
+ * Reads the remaining credit from the server for all headers that show it. Without an answer they show none; the user
+ * isn't told.
+ */
 export async function refreshCredit(
   app: Pick<typeof appServices, 'callServer'> = appServices,
 ): Promise<void> {
@@ -19,27 +26,31 @@ export async function refreshCredit(
   remainingCredit.set(resultOf(outcome));
 }
 
+/** Credit that one document costs, by kind. */
 const creditPerDocument = { 'e-fatura': '1', 'e-arşiv': '0.6', 'e-irsaliye': '0.6' };
 type EDocumentName = keyof typeof creditPerDocument;
 
-/** The count, and how many documents of a kind it pays for; nothing when there is no count. */
-export function describeCredit(count: unknown, name: EDocumentName): [count: string, documents: string] {
-  if (!count) return ['', ''];
-  const documents = toBigOrZero(count).div(creditPerDocument[name]).round(0, 0);
-  return [zxcommon.zxNumericEdit(toBigOrZero(count), 'para'), documents.toFixed()];
+/**
+ * Returns the credit, formatted, and how many whole documents of this kind it pays for: 12.5 gives "20" e-dispatch
+ * notes. Two empty texts if there is no credit or it isn't known.
+ */
+export function describeCredit(credit: unknown, name: EDocumentName): [credit: string, documents: string] {
+  if (!credit) return ['', ''];
+  const documents = toBigOrZero(credit).div(creditPerDocument[name]).round(0, 0);
+  return [zxcommon.zxNumericEdit(toBigOrZero(credit), 'para'), documents.toFixed()];
 }
 
-/** For `top`. */
+/** Returns the header of a list that shows the remaining credit, and how many documents of this kind it pays for. */
 export const creditHeader = (name: EDocumentName) =>
   function CreditHeader() {
-    const [count, documents] = describeCredit(useObservable(remainingCredit), name);
+    const [credit, documents] = describeCredit(useObservable(remainingCredit), name);
     useEffect(() => {
       remainingCredit.set(undefined);
       void refreshCredit();
     }, []);
     return (
       <Text style={styles.line}>
-        {count}
+        {credit}
         <Text style={styles.word}>{` ${translate._('NUV Kontör')} (`}</Text>
         {documents}
         <Text style={styles.word}>{` ${translate._(name)})`}</Text>

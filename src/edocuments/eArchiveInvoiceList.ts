@@ -14,6 +14,7 @@ import {
 
 const METHOD = 'efa_earsiv_listele';
 const VIEW_RIGHT = 'efa.efa2000.08';
+/** Those that wait and those that were faulty. */
 const NOT_SENT: Condition[] = [['durum', 'IN', 'B, X']];
 
 const sendAction = eDocumentAction<EArchiveInvoiceRow>({
@@ -56,7 +57,7 @@ const row = {
   backgroundColor: ({ durum }: EArchiveInvoiceRow) => (durum === 'X' ? '#FFE4E4' : undefined),
 };
 
-/** Invoices for everybody who isn't registered for e-invoices. */
+/** Invoices for customers who aren't registered for e-invoices: users send, view and archive them. */
 export const EArchiveInvoiceList = defineList<EArchiveInvoiceRow>({
   code: 'Efa2000',
   title: 'E-Arşiv Giden Kutusu',

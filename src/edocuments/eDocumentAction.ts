@@ -14,53 +14,75 @@ import { type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { refreshCredit } from './creditHeader';
 
-/** Where a document stands until something is done to it. */
+/** The rows of a list in which a document has to be for an action. */
 export interface DocumentQuery {
   method: string;
   filters: Condition[];
 }
 
+/** What can be done with one electronic document, for `eDocumentAction`. */
 export interface EDocumentAction<R extends Row = Row> {
   key: string;
   text: string;
+  /** By default everybody may use the action. */
   right?: Right;
-  /** The column by which people know the document. */
+  /** The field with the number by which people know the document. */
   numberField: keyof R & string;
-  /** Asked before, under the document's number; nothing for one that it isn't meant for. */
+  /** Asked before anything is sent, below the document's number. Undefined: no question. */
   question?: string | ((row: R) => string | undefined);
   method: string;
-  /** What the call carries; without it there is no call. `list`: the opened list that asks. */
+  /**
+   * Returns the `params` of the call. May ask the user or the server. Undefined sends nothing; then it has told the
+   * user why. `listId`: the open list's component.
+   */
   createParams(row: R, app: AppServices, listId?: string): Params | undefined | Promise<Params | undefined>;
-  /** Said after a success, where the server's own words aren't enough; a text stands behind the document's number. */
+  /**
+   * Shown after a success, in place of the server's message. A text is put after the document's number, a function
+   * returns all of it.
+   */
   successText?: string | ((row: R) => string);
-  /** Why it comes to nothing for this document, whatever the server replies: said behind its number. */
+  /**
+   * Returns why the action can't have worked for this document, whatever the server answers. Shown after the document's
+   * number. Called after the call, not before.
+   */
   findFailure?(row: R, app: AppServices): string | undefined;
-  /** Costs credit, or gives some back. */
+  /** The action uses up credit or gives some back, so the header reads it again. */
   changesCredit?: true;
-  /** The document is read again here before anything is done to it. */
+  /**
+   * Nothing is sent unless the document is still among these rows. It is read again before, and `createParams` gets it
+   * as it is now.
+   */
   mustBeIn?: DocumentQuery;
   /**
-   * Must not happen twice: the state by which a document shows that it has happened, whoever did it. Where there is none
-   * only the server's answer tells.
+   * Returns whether the document shows that the action has been carried out, by this user or another. Given for actions
+   * that must not be sent twice: after a lost answer the next try looks here and asks the user first. Needs `mustBeIn`.
    */
   isDone?(row: R): boolean;
 }
 
-/** No draft any more, and known to the integrator under the key in this field. */
+/**
+ * Returns whether the document is no draft any more and the integrator has given it a key, which stands in this field.
+ */
 export const isSent = (
   row: AnyElectronicDocumentRow,
   integratorKeyField: '_key_ent_fatura' | '_key_ent_irsaliye',
 ): boolean => !['2', 'I'].includes(String(row.durum)) && hasKey(row[integratorKeyField]);
 
-/** "YLD2026000000001 kodlu e-fatura arşivlendi." */
+/** Returns the translated text after the document's number: "YLD2026000000001 kodlu e-fatura arşivlendi." */
 const textWithNumber = (row: Row, numberField: string, text: string): string =>
   `${row[numberField]} ${translate._(text)}`;
 
-/** How a question names a document: whose it is, and its number, which the question's text can go on from. */
+/**
+ * Returns whose the document is and below that its number, as the head of a question. Only the number if no name is
+ * known.
+ */
 export const describeEDocument = (row: Row, numberField: string): string =>
   [ownerName(row, row[numberField]), row[numberField]].filter(Boolean).join('\n');
 
-/** The document as it is now; null when it has left its place, undefined when nobody can say. */
+/**
+ * Reads the document again from the server. Null if it isn't among these rows any more, undefined without a usable
+ * answer.
+ */
 async function fetchCurrentRow<R extends Row>(
   { method, filters }: DocumentQuery,
   row: Row,
@@ -74,20 +96,26 @@ async function fetchCurrentRow<R extends Row>(
     offset: 0,
   };
   const rows = rowsOf(await app.callServer<R[]>(method, query));
-  // Others in its place tell nothing of it.
+  // A server that ignores the key sends other rows, which say nothing about this one.
   return findRowByKey(rows, row._key) ?? (rows && !rows.length ? null : undefined);
 }
 
+/** A request that may have arrived, as the device stores it. */
 interface SentDocument extends PendingRequest {
   row: Row;
 }
 const pendingRequests = new PendingRequests<SentDocument>('edocument', 'E-Belge');
+/** Method and key of each request that is on its way. */
 const idsBeingSent = new Set<string>();
 
 const SEND_AGAIN_QUESTION =
   'Önceki gönderimin yanıtı gelmedi ve belge hâlâ burada görünüyor. Yeniden gönderilsin mi?';
 
-/** False: nothing has changed, or nobody knows. */
+/**
+ * Asks the action's question, reads the document again, sends the action's call and shows the outcome. Returns true if
+ * it was carried out, or if the document has left the rows it must be in, as somebody has done it before. False after
+ * telling the user: he has refused, the server has, or nobody knows.
+ */
 export async function runAction<R extends Row>(
   action: EDocumentAction<R>,
   row: R,
@@ -141,12 +169,12 @@ export async function runAction<R extends Row>(
         ? 'missing'
         : undefined,
   });
-  // Nothing went out from here: if it is on its way, another tap has sent it.
+  // Nothing was sent. If another tap has sent the request meanwhile, its entry in `idsBeingSent` has to stay.
   if (result.state === 'stopped') return currentRow === null;
   idsBeingSent.delete(id);
   const failure = params && action.findFailure?.(currentRow!, app);
   if (failure) app.showMessage(textWithNumber(row, action.numberField, failure));
-  // What the server refuses says the call itself.
+  // A refusal with a code has been shown by the call.
   if (result.state === 'refused' && !result.reply.code) app.showMessage(result.reasons, 'Error');
   if (result.state === 'stored' && isSentOnceOnly) await pendingRequests.set(id);
   if (failure || result.state === 'refused' || result.state === 'unsent') return false;
@@ -166,7 +194,7 @@ export async function runAction<R extends Row>(
   return true;
 }
 
-/** As an entry of a row's menu. The list is read again whatever came of it: the rows tell best. */
+/** Returns the entry of a row's menu that runs this action and then reads the list again, whatever came of it. */
 export const eDocumentAction = <R extends Row>(action: EDocumentAction<R>): ListAction<R> => ({
   key: action.key,
   text: action.text,

@@ -16,23 +16,27 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { showWarningDialog } from '@/ui/dialogs/dialogs';
 import { hasDeliveryFailed } from './resendParams';
 
-/** What the boxes of electronic documents have in common. */
-
 const { TEXTSUCCESS: GREEN, TEXTDARK: DARK, TEXTORANGE: ORANGE } = colors;
 
-/** The commercial document behind a row, only to be looked at. */
+/**
+ * Returns the form of the company's own document that a row was made of or entered as. It can only be viewed, with this
+ * right.
+ */
 const linkedForm = (record: RecordForm, keyField: string, viewRight: string): RecordForm => ({
   ...linkedRecordForm(record, keyField),
   rights: { view: viewRight },
 });
+/** Returns how to view the invoice that belongs to a row. */
 export const linkedInvoiceForm = (viewRight: string) =>
   linkedForm(recordForms.invoice, '_key_scf_fatura', viewRight);
+/** Returns how to view the dispatch note that belongs to a row. */
 export const linkedDispatchNoteForm = (viewRight: string) =>
   linkedForm(recordForms.dispatchNote, '_key_scf_irsaliye', viewRight);
 
 /**
- * `missing` is said of a document that came in and hasn't become one of the company's own yet, and where else among the row's
- * reports it can be read.
+ * Returns the menu entry that opens the company's own invoice or dispatch note, whose key is in `keyField`, read-only.
+ * If the document came in and hasn't been entered yet, shows `missingText`, and where to find `pdfAction` if the user
+ * may use that.
  */
 export const viewLinkedAction = (
   keyField: keyof AnyElectronicDocumentRow,
@@ -53,6 +57,7 @@ export const viewLinkedAction = (
   },
 });
 
+/** Lets the user see archived documents, too. They are hidden at first. */
 export const archivedOption: ListOption = {
   key: 'arsivdekiler',
   title: 'Arşivdekiler de Gösterilsin',
@@ -60,12 +65,16 @@ export const archivedOption: ListOption = {
   initialValue: false,
   requestPart: on => (on ? {} : { filters: [['arsivlendi', '=', '-']] }),
 };
+/** Returns the same option, locked for users without this right. */
 export const archivedOptionFor = (right: string): ListOption => ({
   ...archivedOption,
   isLocked: list => !list.hasRight(right),
 });
 
-/** The integrator knows nothing of what others have sent. */
+/**
+ * Returns an action's `createParams` that asks the integrator for a document's state. If the document wasn't sent
+ * through him (its `integratorKeyField` is empty), shows `notSentText` and sends nothing.
+ */
 export const inquiryParams =
   (
     integratorKeyField: keyof AnyElectronicDocumentRow,
@@ -78,6 +87,10 @@ export const inquiryParams =
     return undefined;
   };
 
+/**
+ * Returns the menu entry that fetches a document's PDF and shows it. Shows `missingText` if there is none, or no
+ * answer.
+ */
 const pdfAction = <R extends Row>(
   text: string,
   right: Right,
@@ -96,6 +109,10 @@ const pdfAction = <R extends Row>(
 
 const INVOICE_PDF_METHOD = 'efa_fatura_goruntule';
 
+/**
+ * Returns the menu entry that shows an e-invoice or e-archive invoice as its receiver sees it. Hidden from users who
+ * may not see amounts.
+ */
 export const invoicePdfAction = (
   name: 'E-Fatura' | 'E-Arşiv',
   right: string,
@@ -112,6 +129,7 @@ export const invoicePdfAction = (
   reportCode: INVOICE_PDF_METHOD,
 });
 
+/** Returns the menu entry that shows an electronic dispatch note as its receiver sees it. */
 export const dispatchNotePdfAction = (text: string, right: string): ListAction<EDispatchNoteRow> =>
   pdfAction(text, right, 'E-İrsaliye Bulunamadı!', row => ({
     method: 'efa_irsaliye_goruntule',
@@ -122,20 +140,26 @@ export const dispatchNotePdfAction = (text: string, right: string): ListAction<E
     mailTemplateReport: 'Efa3000',
   }));
 
+/**
+ * Row colours: failed or rejected, accepted, waiting. Searched for in the state's words, without capitals and accents.
+ */
 const BACKGROUND_BY_STATE: [state: RegExp, ground: string][] = [
   [/\bred|\biptal|edilmedi|hata/, '#FFE4E4'],
   [/\bkabul/, '#DDF1E2'],
   [/\bbekl/, '#FFF2D1'],
 ];
 
-/** What was rejected or came back, what was accepted and what waits is told apart at a glance, by the server's words. */
+/**
+ * Returns the row's colour: red if it was rejected or its envelope came back, green if accepted, yellow if it waits.
+ * Undefined for all others.
+ */
 export function stateBackground(row: AnyElectronicDocumentRow): string | undefined {
   if (hasDeliveryFailed(row)) return BACKGROUND_BY_STATE[0]![1];
   const stateText = normalizeForSearch(String(row.durum_txt ?? ''));
   return BACKGROUND_BY_STATE.find(([state]) => state.test(stateText))?.[1];
 }
 
-/** Number, state and what became of it, for documents that went out. */
+/** Returns how the rows of a list look: number, date, account, state, what became of it, `lastField` and amount. */
 export const eDocumentRow = <
   N extends 'faturano' | 'irsaliyeno',
   L extends 'postakutusu' | 'entegrator_txt' | 'eposta' = 'postakutusu',

@@ -40,7 +40,7 @@ const rejectAction = eDocumentAction<EDispatchNoteRow>({
 const archiveAction = archiveDispatchNoteAction('efa.efa3010.09', 'kodlu e-irsaliye arşive kaldırıldı!');
 const viewAction = viewLinkedAction('_key_scf_irsaliye', VIEW_RIGHT, 'efa0202');
 
-/** E-dispatch notes that came in, and what was answered. */
+/** Electronic dispatch notes from suppliers, which users accept or reject, and the answers that were given. */
 export const ReceivedEDispatchNoteList = defineList<EDispatchNoteRow>({
   code: 'Efa3010',
   title: 'E-İrsaliye Gelen Kutusu',

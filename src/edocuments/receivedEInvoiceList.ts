@@ -22,6 +22,7 @@ const METHOD = 'efa_efatura_listele';
 const VIEW_RIGHT = 'efa.efa1000.01';
 const [ACCEPT_RIGHT, REJECT_RIGHT] = ['efa.efa1010.11', 'efa.efa1010.12'];
 
+/** Returns the invoice's number as the server wants it beside an answer. */
 const numberParam = (row: AnyElectronicDocumentRow) => ({ extraInfo: row.faturano });
 const commonToAnswers = {
   method: 'efa_efatura_redkabul',
@@ -44,6 +45,7 @@ const rejectAction = eDocumentAction<EInvoiceRow>({
   successText: 'kodlu e-fatura reddedildi..',
 });
 
+/** Asks whether to accept or reject the invoice. Offers only what the user has a right to. */
 const answerAction: ListAction<EInvoiceRow> = {
   key: 'kabulred',
   text: 'Kabul/Ret',
@@ -60,6 +62,7 @@ const answerAction: ListAction<EInvoiceRow> = {
   },
 };
 
+/** Marks an invoice as cancelled. Fails for one that has been entered as the company's own. */
 const markCancelledAction = eDocumentAction<EInvoiceRow>({
   key: 'iptaledildi',
   text: 'İptal Edildi Olarak İşaretle',
@@ -79,7 +82,7 @@ const markCancelledAction = eDocumentAction<EInvoiceRow>({
 const pdfAction = invoicePdfAction('E-Fatura', 'efa.efa1000.08', 'efa1009');
 const viewAction = viewLinkedAction('_key_scf_fatura', VIEW_RIGHT, 'efa0187', pdfAction);
 
-/** E-invoices that came in. */
+/** E-invoices from suppliers: users view, accept, reject and archive them. */
 export const ReceivedEInvoiceList = defineList<EInvoiceRow>({
   code: 'Efa1010',
   title: 'E-Fatura Gelen Kutusu',

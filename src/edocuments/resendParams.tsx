@@ -14,20 +14,24 @@ import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { describeEDocument } from './eDocumentAction';
 
-/** Envelopes that are on their way or have arrived. All others came back, and their document may go out again. */
+/** States of envelopes that are on their way or have arrived, "" for none yet. */
 const STATES_WITHOUT_FAILURE = ['', 'UNKN', '1000', '1100', '1200', '1210', '1220', '1300', '1163'];
+/** Returns whether the document's envelope came back, so that it may be sent again. */
 export const hasDeliveryFailed = ({ zarfdurum }: AnyElectronicDocumentRow): boolean =>
   !STATES_WITHOUT_FAILURE.includes(String(zarfdurum ?? ''));
 
-/** The document's own address first, each one once. */
+/** Returns the address that the document has, then all others; each once, without empty ones. */
 export const addressChoices = (usedAddress: unknown, otherAddresses: unknown[]): string[] => [
   ...new Set([usedAddress, ...otherAddresses].map(one => String(one ?? '')).filter(Boolean)),
 ];
 
+/** The mailbox that a document goes to, and the address it is sent from, "" if there is none. */
 export interface DeliveryAddresses extends Pick<ElectronicDocument, 'postakutusu' | 'gondericibirim'> {}
 
+/** Returns the texts as options, each with its index as value. */
 const optionsOf = (texts: string[]) => texts.map((text, at) => [at, text] as const);
 
+/** Lets the user choose mailbox and sender. `close` gets undefined if he gives up. */
 function DeliveryAddressesDialog({
   documentText,
   mailboxes,
@@ -74,6 +78,10 @@ function DeliveryAddressesDialog({
   );
 }
 
+/**
+ * Shows which document it is about, and lets the user choose a mailbox and a sender; the first ones are preset.
+ * Undefined if he leaves.
+ */
 type AskForAddresses = (
   documentText: string,
   mailboxes: string[],
@@ -99,7 +107,12 @@ const styles = StyleSheet.create({
   },
 });
 
-/** A document whose envelope came back goes out in a new one, to a mailbox that its receiver has. */
+/**
+ * Returns an action's `createParams` that sends a document again whose envelope came back. It asks the server for the
+ * receiver's mailboxes, then the user for one of them. Nothing is sent, after telling the user, if the envelope is on
+ * its way or has arrived, or if there is no mailbox. `integratorSettings` returns the integrator's settings from the
+ * login, with the senders in `gblist`.
+ */
 export const resendParams =
   (
     numberField: keyof AnyElectronicDocumentRow,

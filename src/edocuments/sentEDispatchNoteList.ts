@@ -19,7 +19,9 @@ import { hasDeliveryFailed, resendParams } from './resendParams';
 
 const METHOD = 'efa_eirsaliye_listele';
 const SALES_KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 13'];
+/** Leaves out answers to other dispatch notes. */
 const NO_ANSWERS: Condition = ['_key_efa_irsaliye_bagli', '=', 0];
+/** Dispatch notes of which no electronic one has been made yet. */
 const DISPATCH_NOTES_TO_SEND: Condition[] = [
   SALES_KINDS,
   ['eirsaliyesenaryosu', 'IN', '0,1,2,3'],
@@ -27,6 +29,7 @@ const DISPATCH_NOTES_TO_SEND: Condition[] = [
   ['eirsaliyehazirlanacak', '=', 't'],
   ['eirsaliyecevap', '=', 'f'],
 ];
+/** Electronic dispatch notes that were made and not sent. */
 const DRAFTS: Condition[] = [['durum', 'IN', '2, I'], SALES_KINDS, ['_key_ent_irsaliye', '=', 0], NO_ANSWERS];
 const SENT: Condition[] = [['durum', '!', '2, I'], SALES_KINDS, ['_key_ent_irsaliye', '!', 0], NO_ANSWERS];
 
@@ -34,6 +37,7 @@ const [SEND_RIGHT, VIEW_RIGHT] = ['efa.efa3000.01', 'efa.efa3000.02'];
 const listRight = 'efa.efa1000.00';
 const keyParam = (row: EDispatchNoteRow) => ({ keys: [row._key] });
 
+/** Makes the draft of an electronic dispatch note out of a dispatch note. */
 const createAction = eDocumentAction<DispatchNoteRow>({
   key: 'gonder',
   text: 'E-İrsaliye Oluştur',
@@ -71,6 +75,7 @@ const removeDraftAction = eDocumentAction<EDispatchNoteRow>({
   successText: () => 'Taslak silindi.',
   changesCredit: true,
 });
+/** Sends a dispatch note again whose envelope came back. */
 const resendAction = eDocumentAction<EDispatchNoteRow>({
   key: 'modal',
   text: 'Tekrar Gönder',
@@ -87,6 +92,7 @@ const resendAction = eDocumentAction<EDispatchNoteRow>({
   isDone: row => !hasDeliveryFailed(row),
   changesCredit: true,
 });
+/** Asks the integrator what has become of a sent dispatch note, which updates its state on the server. */
 const inquireAction = eDocumentAction<EDispatchNoteRow>({
   key: 'durumSorgula',
   text: 'Durum Sorgula',
@@ -101,6 +107,7 @@ const inquireAction = eDocumentAction<EDispatchNoteRow>({
   successText: 'irsaliye numaralı irsaliyenin durumu güncellendi.',
   changesCredit: true,
 });
+/** Returns the menu entry that moves an electronic dispatch note to the archive. */
 export const archiveDispatchNoteAction = (
   right: string,
   successText: EDocumentAction<EDispatchNoteRow>['successText'],
@@ -118,7 +125,10 @@ export const archiveDispatchNoteAction = (
 
 const viewAction = viewLinkedAction('_key_scf_irsaliye', VIEW_RIGHT, 'efa0202');
 
-/** The company's e-dispatch notes: still to be made, made, sent, and what their receivers answered. */
+/**
+ * The company's own electronic dispatch notes: those to be made, drafts, sent ones, and what their receivers have
+ * answered.
+ */
 export const SentEDispatchNoteList = defineList<EDispatchNoteRow>({
   code: 'Efa3000',
   title: 'E-İrsaliye Giden Kutusu',

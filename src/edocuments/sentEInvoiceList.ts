@@ -19,12 +19,14 @@ import { hasDeliveryFailed, resendParams } from './resendParams';
 
 const METHOD = 'efa_efatura_listele';
 const SALES_KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 10'];
+/** Invoices of which no e-invoice has been made yet. */
 const INVOICES_TO_SEND: Condition[] = [
   SALES_KINDS,
   ['efaturasenaryosu', 'IN', '0,1,8,9,5,4'],
   ['iptal', '=', '-'],
   ['efaturahazirlanacak', '=', 't'],
 ];
+/** E-invoices that were made and not sent. */
 const DRAFTS: Condition[] = [['durum', 'IN', '2, I'], SALES_KINDS, ['_key_ent_fatura', '=', 0]];
 const SENT: Condition[] = [['durum', '!', '2, I'], SALES_KINDS, ['_key_ent_fatura', '!', 0]];
 
@@ -32,6 +34,7 @@ const VIEW_RIGHT = 'efa.efa1000.08';
 const listRight = 'efa.efa1000.00';
 const keyParam = (row: EInvoiceRow) => ({ keys: [row._key] });
 
+/** Makes the draft of an e-invoice out of an invoice. */
 const createAction = eDocumentAction<InvoiceRow>({
   key: 'gonder',
   text: 'E-Fatura Oluştur',
@@ -66,6 +69,7 @@ const removeDraftAction = eDocumentAction<EInvoiceRow>({
   createParams: keyParam,
   successText: 'kodlu e-fatura taslaklar listesinden silindi',
 });
+/** Sends an e-invoice again whose envelope came back. */
 const resendAction = eDocumentAction<EInvoiceRow>({
   key: 'modal',
   text: 'Tekrar Zarfla ve Gönder',
@@ -76,6 +80,7 @@ const resendAction = eDocumentAction<EInvoiceRow>({
   isDone: row => !hasDeliveryFailed(row),
   changesCredit: true,
 });
+/** Asks the integrator what has become of a sent e-invoice, which updates its state on the server. */
 const inquireAction = eDocumentAction<EInvoiceRow>({
   key: 'durumSorgula',
   text: 'Durum Sorgula',
@@ -84,6 +89,7 @@ const inquireAction = eDocumentAction<EInvoiceRow>({
   createParams: inquiryParams('_key_ent_fatura', 'faturano', 'efa0186'),
   successText: 'nolu e-fatura durumu güncellendi.',
 });
+/** Returns the menu entry that moves an e-invoice to the archive. By default everybody may use it. */
 export const archiveInvoiceAction = (right?: string) =>
   eDocumentAction<EInvoiceRow>({
     key: 'arsivle',
@@ -98,7 +104,7 @@ export const archiveInvoiceAction = (right?: string) =>
 
 const viewAction = viewLinkedAction('_key_scf_fatura', VIEW_RIGHT, 'efa0187');
 
-/** The company's e-invoices: still to be made, made, and sent. */
+/** The company's own e-invoices, in three tabs: invoices to make them of, drafts to send, and sent ones. */
 export const SentEInvoiceList = defineList<EInvoiceRow>({
   code: 'Efa1030',
   title: 'E-Fatura Giden Kutusu',

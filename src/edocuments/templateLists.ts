@@ -5,6 +5,7 @@ import { designAction, standardRights } from '@/framework/list/standardActions';
 import type { ListDefinition } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Returns a list of templates that can only be looked at. The server has no form for them. */
 const templateList = (code: string, method: string): ListDefinition<EInvoiceTemplateRow> => ({
   code,
   title: 'Xml Şablonları',
@@ -22,9 +23,10 @@ const templateList = (code: string, method: string): ListDefinition<EInvoiceTemp
   },
   tapAction: null,
   rowMenu: [designAction],
-  // The server keeps them; there is no form for one.
   addMenu: [],
 });
 
+/** How e-invoices can look to their receivers. */
 export const EInvoiceTemplateList = defineList(templateList('Efa1040', 'efa_sablon_listele'));
+/** How electronic dispatch notes can look to their receivers. */
 export const EDispatchNoteTemplateList = defineList(templateList('Efa3040', 'efa_irsaliye_sablon_listele'));

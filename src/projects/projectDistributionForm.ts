@@ -11,13 +11,18 @@ import { validityDates } from './projectForm';
 
 const LINES = 'm_kalemler';
 const [BRANCHES, WAREHOUSES] = ['_key_sis_sube_list', '_key_sis_depo_list'];
-/** Key of the box that ticks all the others. */
+/** Key of the checkbox "all". */
 const ALL_BOX = '0';
 
+/**
+ * Returns the choices for a field with checkboxes: one for all, with the others below it. Each has its place in the
+ * tree, key and text.
+ */
 const checkboxesWithAll = (allText: string, rows: [unknown, string][]) => [
   ['1', ALL_BOX, allText],
   ...rows.map(([key, name], at) => [`1.${at}`, keyText(key), name]),
 ];
+/** Returns the checkboxes for the fields of branches and warehouses. */
 const choicesByField: Record<string, () => unknown[][]> = {
   [BRANCHES]: () =>
     checkboxesWithAll(
@@ -31,17 +36,20 @@ const choicesByField: Record<string, () => unknown[][]> = {
     ),
 };
 
-/** Some costs are shared out among projects: all of it should arrive somewhere. */
+/** Warns before the save if the shares don't add up to 100 %. The user can save all the same. */
 function warnOfWrongSum(form: Form<ProjectDistribution>): RuleAnswer {
   const sum = sumField(form.lines(LINES), 'oran');
   return !sum.eq(100) && warning(`Oranların toplamı %${formatNumber(sum.toFixed())}, %100 değil`);
 }
 
-/** Keys go as texts, and the box for all in one of the two lists at most. */
+/**
+ * Returns the body with ticked branches and warehouses as texts. The key for "all" is only sent with the warehouses,
+ * and only if all branches are ticked, too; otherwise each one is sent by its own key.
+ */
 function prepareTickedKeys(body: Values): Values {
   const [branches, warehouses] = [BRANCHES, WAREHOUSES].map(name => body[name!]?.map(String));
   const isAll = branches?.[0] === ALL_BOX;
-  // What the form doesn't show stays as it is stored.
+  // Fields that the form doesn't show stay as they are stored.
   return {
     ...body,
     ...(branches && { [BRANCHES!]: isAll ? branches.slice(1) : branches }),
@@ -51,6 +59,7 @@ function prepareTickedKeys(body: Values): Values {
   };
 }
 
+/** A key by which costs are shared among projects, for the ticked branches and warehouses. */
 export const ProjectDistributionForm = defineForm<ProjectDistribution>({
   code: 'Prj2001',
   title: 'Proje Dağıtım Şablonu',
@@ -82,6 +91,7 @@ export const ProjectDistributionForm = defineForm<ProjectDistribution>({
   ],
 });
 
+/** One project's share. */
 export const ProjectDistributionLineForm = defineLineForm<ProjectDistributionLine, ProjectDistribution>({
   code: 'Prj2001Kalemler',
   saveChecks: [

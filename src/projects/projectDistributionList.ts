@@ -4,6 +4,7 @@ import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
 import { codeAndNameRow } from './projectList';
 
+/** Keys by which costs are shared among projects. */
 export const ProjectDistributionList = defineList<ProjectDistributionRow>({
   code: 'Prj2000',
   title: 'Proje Dağıtım Şablonları Listesi',

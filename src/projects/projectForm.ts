@@ -4,7 +4,9 @@ import { defineForm } from '@/framework/form/defineForm';
 import type { FormDefinition } from '@/framework/form/types';
 import { statesFor } from '@/framework/form/vouchers';
 
-/** A card is valid for the accounting period until somebody says otherwise. */
+/**
+ * Part of a form's definition: a new record is valid for the whole fiscal period, and its two dates can't be emptied.
+ */
 export const validityDates: Pick<FormDefinition<Project>, 'initialValues' | 'fieldStates'> = {
   initialValues: () => ({
     tarih_baslangic: data.donem_baslangic_tarihi,
@@ -13,6 +15,7 @@ export const validityDates: Pick<FormDefinition<Project>, 'initialValues' | 'fie
   fieldStates: () => statesFor('tarih_baslangic tarih_bitis', { clearable: false }),
 };
 
+/** A project: its name, code and dates. */
 export const ProjectForm = defineForm<Project>({
   code: 'Prj1001',
   leadingFields: ['aciklama'],

@@ -11,6 +11,7 @@ import {
 } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Opens all that was booked on the project. */
 const movementsAction = screenAction<ProjectRow>(
   'Prj1010',
   'Proje Hareketleri',
@@ -18,7 +19,7 @@ const movementsAction = screenAction<ProjectRow>(
   { key: 'hareketler', right: 'prj.prj1000.06' },
 );
 
-/** Projects and distribution templates are cards alike. */
+/** How rows of projects and of their distributions look. */
 export const codeAndNameRow = {
   nameField: 'kodu' as const,
   valueTexts: { durum: ACTIVE_TEXTS },
@@ -28,6 +29,7 @@ export const codeAndNameRow = {
   ),
 };
 
+/** Projects, to which documents and slips can belong. */
 export const ProjectList = defineList<ProjectRow>({
   code: 'Prj1000',
   title: 'Proje Listesi',

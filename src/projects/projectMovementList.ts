@@ -10,19 +10,28 @@ import type { ListContext, ListTab, RequestPart } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** The opener knows the project's key; its name may have changed since. */
+/**
+ * Returns the project that the list was opened for, read again because its name may have changed. Throws without an
+ * answer; the user can then try again.
+ */
 async function fetchProject({ screenParams }: ListContext): Promise<Project> {
   const { dataScreen } = screenParams.parameters ?? {};
   return { ...dataScreen, ...(await fetchForLoad('prj_proje_getir', { key: dataScreen?._key })) };
 }
 
-/** Without a project the list would show everybody's documents. */
+/**
+ * Returns the condition for the project's documents. Matches nothing without a project, as the list would show those of
+ * all.
+ */
 const projectCondition = ({ loadedData }: ListContext<Project>): RequestPart =>
   hasKey(loadedData?._key)
     ? { searchTrees: [['_key_prj_proje', '=', loadedData._key]] }
     : { matchesNothing: true };
 
-/** The list of one kind of document, for this project. `name` is what row designs of the tab are kept under. */
+/**
+ * Returns a tab that shows another list's rows for this project. `designName` is part of the name under which the tab's
+ * row design is stored.
+ */
 const documentTab = (
   label: string,
   listScreen: string,
@@ -41,7 +50,7 @@ const statementReport = reportAction<Project>('prj1010a', 'Proje Ekstresi', ({ _
 
 const rights = { list: 'prj.prj3000.00', view: 'prj.prj3000.01' };
 
-/** Everything that was booked on one project, a tab for each kind of document. */
+/** All that was booked on one project: its movements, and a tab for each kind of document. */
 export const ProjectMovementList = defineList<ProjectMovement, Project>({
   code: 'Prj1010',
   title: 'Proje Hareketleri',
@@ -58,7 +67,7 @@ export const ProjectMovementList = defineList<ProjectMovement, Project>({
   searchFields: ['fisno'],
   row: {
     nameField: 'fisno',
-    // The columns are described as those of the slips, which have no balance.
+    // The server describes the columns of slips, which have no balance.
     fieldTypes: { borc: 'numeric', alacak: 'numeric', kbakiye_yerel: 'numeric', vadetarihi: 'date' },
     design: rowDesign(
       ['"Fiş: "+fisno #FF6D00 14 left 1', '"Evr.:"+belgeno2 #FF6D00 14 center 1', 'tarih #0C6237 14 right 1'],
@@ -93,7 +102,7 @@ export const ProjectMovementList = defineList<ProjectMovement, Project>({
     documentTab('CARİ HESAP FİŞLERİ', 'Scf1300', 'CariHesapFisi'),
     documentTab('KASA İŞLEMLERİ', 'Scf3100', 'KasaFisi'),
     documentTab('BANKA FİŞLERİ', 'Bcs1100', 'BankaFisi'),
-    // Payrolls have no list right of their own.
+    // Cheque slips have no right of their own to the list.
     documentTab('ÇEK-SENET BORDROSU', 'Bcs2100', 'CekSenetBordro', { rights: { list: 'bcs.bcs2100.01' } }),
     documentTab('AMORTİSMAN', 'Dmr1100', 'Amortisman'),
     documentTab('REZERVASYON FİŞLERİ', 'Rez1100', 'Rezervasyonfisi'),

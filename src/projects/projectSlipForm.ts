@@ -16,7 +16,9 @@ import { statesFor } from '@/framework/form/vouchers';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { currencyName } from '@/framework/records/cashBox';
 
-/** The lists that a linked document is picked from, by the number of its kind, and what names it there. */
+/**
+ * By kind of document (`belgeturu`): the list in which a linked document is picked, and the field that is shown of it.
+ */
 const LOOKUP_BY_DOCUMENT_KIND: Record<string, [list: string, code: string]> = {
   1: ['scf2500', 'fisno'],
   2: ['scf2200', 'fisno'],
@@ -37,6 +39,10 @@ const LOOKUP_BY_DOCUMENT_KIND: Record<string, [list: string, code: string]> = {
   17: ['rez1100', 'fisno'],
 };
 
+/**
+ * Chooses a warehouse of the new branch when the user changes the branch. The slip's stored warehouse stays if it
+ * belongs there.
+ */
 const changeWarehouseWithBranch: FieldRule<ProjectSlip> = {
   on: '_key_sis_sube',
   run: (form, _, { value }) => ({
@@ -44,7 +50,7 @@ const changeWarehouseWithBranch: FieldRule<ProjectSlip> = {
   }),
 };
 
-/** Keeps the currency of the linked document, as far as its list names it. */
+/** Notes the currency of a picked document in `$belgedovizi`; null if its list doesn't name one. */
 const rememberLinkedCurrency: FieldRule<ProjectSlip> = {
   on: '_key_belge',
   run: (_form, _app, { row = {} }) => {
@@ -53,7 +59,10 @@ const rememberLinkedCurrency: FieldRule<ProjectSlip> = {
   },
 };
 
-/** Warns if the linked document is in another currency than the slip: its amount may have been copied from there. */
+/**
+ * Warns before the save if the linked document is in another currency than the slip, as its amount may have been
+ * copied. The user can take over the document's currency there.
+ */
 function warnOfOtherCurrency(form: LiveForm<ProjectSlip>): RuleAnswer {
   const { _key_belge: linked, $belgedovizi: linkedCurrency, _key_sis_doviz: slipCurrency } = form.values;
   const [linkedCurrencyName, slipCurrencyName] = [linkedCurrency, slipCurrency].map(currencyName);
@@ -66,6 +75,7 @@ function warnOfOtherCurrency(form: LiveForm<ProjectSlip>): RuleAnswer {
   });
 }
 
+/** A slip that books income or costs on a project. It can name the document that it is about. */
 export const ProjectSlipForm = defineForm<ProjectSlip>({
   code: 'Prj3001',
   title: 'Proje İşlem Fişi',
@@ -85,7 +95,7 @@ export const ProjectSlipForm = defineForm<ProjectSlip>({
       ...statesFor('tarih saat', { clearable: false }),
       _key_sis_sube: { choices: data.subeler.map(row => [row._key, row.subeadi]) },
       _key_sis_depo: { choices: warehouseChoices(form.values._key_sis_sube) ?? [] },
-      // A document without its kind would never be found again.
+      // The server needs the kind to find the document again.
       _key_belge: lookupScreen
         ? { lookupScreen, lookupField, lookupInfoFields: [] }
         : { locked: kind !== undefined || undefined },

@@ -6,6 +6,7 @@ import { standardRights } from '@/framework/list/standardActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Slips that book income or costs on projects. */
 export const ProjectSlipList = defineList<ProjectSlipRow>({
   code: 'Prj3000',
   title: 'Proje Fişi Listesi',

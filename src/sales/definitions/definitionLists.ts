@@ -6,11 +6,13 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction, removeAction, reportAction, standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** What documents and forms choose from. Tapped in the main menu's list, a row has nothing to open. */
+/** For records that documents and forms choose from. They have no form in the app, so a tap does nothing. */
 const withoutForm = { tapAction: null, rowMenu: [designAction] };
 
+/** Returns the report's parameter for the record in this row. */
 const codeParameter = ({ _key, kodu }: CampaignRow | SalesAgreementRow) => ({ kodu: { _key, kodu } });
 
+/** Sales campaigns, to look at and to print. */
 export const CampaignList = defineList<CampaignRow>({
   ...withoutForm,
   code: 'Scf2610',
@@ -28,6 +30,7 @@ export const CampaignList = defineList<CampaignRow>({
   reports: [reportAction('scf2611a', 'Kampanya Fişi', codeParameter, 'scf.scf2610.00')],
 });
 
+/** Agreed quantities and amounts, and what is left of them. */
 export const SalesAgreementList = defineList<SalesAgreementRow>({
   ...withoutForm,
   code: 'Scf2650',
@@ -50,6 +53,7 @@ export const SalesAgreementList = defineList<SalesAgreementRow>({
   reports: [reportAction('scf2650a', 'Malzeme Bağlantı Ekstresi', codeParameter, 'scf.scf2650.00')],
 });
 
+/** Groups of customers who pay the same of a product's prices. */
 export const PriceGroupList = defineList<PriceGroupRow>({
   ...withoutForm,
   code: 'Scf2670',
@@ -64,7 +68,10 @@ export const PriceGroupList = defineList<PriceGroupRow>({
   },
 });
 
-/** What a document's foot takes off or adds. Whoever sees the cards may delete them; the server has the last word. */
+/**
+ * Returns the list of discounts or costs that documents can have below their lines. Whoever may see them can try to
+ * delete them: the server decides.
+ */
 const footerCardList = (
   code: string,
   title: string,
@@ -83,6 +90,7 @@ const footerCardList = (
     remove: { method: `${table}_sil`, entityName },
   });
 
+/** Discounts that documents can have below their lines. */
 export const DiscountCardList = footerCardList(
   'Scf2820',
   'İndirim Kartları',
@@ -90,6 +98,7 @@ export const DiscountCardList = footerCardList(
   'İndirim Kartı',
   'indirimkodu',
 );
+/** Costs that documents can have below their lines. */
 export const CostCardList = footerCardList(
   'Scf2840',
   'Masraf Kartları',
@@ -100,19 +109,21 @@ export const CostCardList = footerCardList(
 
 const planDesign = rowDesign(['kodu #FF6D00 14 left 1'], ['aciklama black 13 left 1']);
 
+/** Payment plans for sales in this app. */
 export const PaymentPlanList = defineList<PaymentPlanRow>({
   ...withoutForm,
   code: 'Scf4000',
   title: 'Ödeme Planı Listesi',
   method: 'scf_odeme_plani_listele',
   rights: { ...standardRights('gen.scf.scf4000'), add: undefined },
-  // Others are kept for what isn't sold here.
+  // The office marks the plans for handheld devices. Others can't be used here.
   baseRequest: { filters: [['elt_txt', '=', 'Evet']] },
   searchFields: ['aciklama', 'kodu', 'fiyatgrupaciklamalari'],
   options: [statusOption('Aktif-Pasif')],
   row: { nameField: 'kodu', design: planDesign },
 });
 
+/** Numbers of instalments that banks offer for card payments. */
 export const BankPaymentPlanList = defineList<BankPaymentPlanRow>({
   ...withoutForm,
   code: 'Scf4100',

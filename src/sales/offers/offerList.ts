@@ -22,6 +22,7 @@ import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { approvalRefusal, hasExpiredInEarlierYear, offerToInvoice, offerToOrder } from './offerRules';
 
+/** Offers to customers and from suppliers: users approve them and turn them into orders and invoices. */
 export const OfferList = defineList<OfferRow>({
   code: 'Scf2500',
   title: 'Teklif Listesi',

@@ -4,6 +4,7 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Salespeople, only to look at. */
 export const SalespersonList = defineList<SalespersonRow>({
   code: 'Scf6000',
   title: 'Satış Elemanı Listesi',

@@ -9,6 +9,7 @@ import {
   vatRateStates,
 } from '@/framework/form/productCards';
 
+/** A service: its prices by unit, its VAT and other taxes. */
 export const ServiceItemForm = defineForm<ServiceItem>({
   code: 'Scf2801',
   leadingFields: ['aciklama'],
@@ -31,6 +32,7 @@ export const ServiceItemForm = defineForm<ServiceItem>({
   rules: [presetMainUnit, copyWithholdingRate],
 });
 
+/** One unit of a service, with its prices. */
 export const ServiceItemUnitForm = defineLineForm<ServiceItemUnit, ServiceItem>({
   ...unitLineForm,
   code: 'Scf2801Birimler',

@@ -11,8 +11,10 @@ import {
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { MOVEMENTS_RIGHT, serviceParameter, uninvoicedDispatchNotesOption } from './serviceParts';
 
+/** Row colours: V: services that are sold, A: services that are bought. */
 const BACKGROUND_BY_KIND: Record<string, string> = { V: '#FFE4E4', A: '#E8FDE9' };
 
+/** Opens the documents in which the service was bought or sold. */
 const movementsAction = screenAction<ServiceItemRow>(
   'Scf2810',
   'Hizmet Hareketleri',
@@ -22,6 +24,7 @@ const movementsAction = screenAction<ServiceItemRow>(
   { key: 'hizhar', right: MOVEMENTS_RIGHT },
 );
 
+/** Services that the company sells or buys, such as transport. */
 export const ServiceItemList = defineList<ServiceItemRow>({
   code: 'Scf2800',
   title: 'Hizmet Listesi',

@@ -9,6 +9,7 @@ import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { serviceParameter, uninvoicedDispatchNotesOption } from './serviceParts';
 
+/** Returns the service that the list was opened for; undefined if it was opened without one. */
 const openedService = ({
   screenParams,
 }: ListContext): Pick<ServiceItemRow, '_key' | 'hizmetkartkodu' | 'aciklama'> | undefined =>
@@ -16,12 +17,13 @@ const openedService = ({
 
 const statementReport = reportAction('Scf2810a', 'Hizmet Ekstresi', serviceParameter);
 
+/** Documents in which one service was bought or sold. */
 export const ServiceMovementList = defineList<ServiceMovement>({
   code: 'Scf2810',
   title: 'Hizmet Hareketleri',
   method: 'scf_hizmetkart_hareket_listele',
   rights: { list: true },
-  // Without a card the list would show those of all.
+  // Without a service the server would send the movements of all.
   baseRequest: list =>
     hasKey(openedService(list)?._key)
       ? { params: { _key: openedService(list)!._key } }

@@ -1,9 +1,10 @@
 import type { ServiceItemRow } from '@/core/records/stock';
 import { yesNoOption } from '@/framework/list/commonOptions';
 
-/** Whoever holds it sees what a service was bought and sold for. */
+/** The right to see what a service was bought and sold for. */
 export const MOVEMENTS_RIGHT = 'scf.scf2800.05';
 
+/** Returns the report's parameter for the service in this row. */
 export const serviceParameter = ({
   _key,
   hizmetkartkodu,
@@ -11,6 +12,9 @@ export const serviceParameter = ({
   hizmetkartkodu: { _key, hizmetkartkodu },
 });
 
-/** Whether dispatch notes without an invoice count. */
+/**
+ * Returns the list option whether dispatch notes without an invoice are counted. Without `initialValue` nothing is sent
+ * until the user chooses.
+ */
 export const uninvoicedDispatchNotesOption = (initialValue?: 'True' | 'False') =>
   yesNoOption('faturalanmamisirsaliyeleridahilet', 'Faturalanmamış irsaliyeleri dahil et', initialValue);
