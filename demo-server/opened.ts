@@ -35,7 +35,11 @@ export async function settled(list: ListModel): Promise<void> {
 }
 
 /** Each tab of a list, with its rows. */
-export async function openList(name: string, def: ListDefinition, props: Row): Promise<ListModel[]> {
+export async function openList(
+  name: string,
+  def: ListDefinition<any, any>,
+  props: Row,
+): Promise<ListModel[]> {
   const shared: OpenedList = {
     componentId: name,
     screenParams: parseScreenParams({ screenName: name, ...props }),

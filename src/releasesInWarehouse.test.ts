@@ -2,6 +2,7 @@
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
+import type { ProductRow, StocktakeRow } from '@/core/records/stock';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { scanTransport } from '@/framework/barcode/scanCalls';
 import type { ScanLogText } from '@/framework/barcode/scanQueue';
@@ -18,7 +19,7 @@ import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 
 const never = new Promise<never>(() => {});
-const stock = (code: string): Row => demoCompany.find('scf_stokkart', 'stokkartkodu', code) as Row;
+const stock = (code: string) => demoCompany.find('scf_stokkart', 'stokkartkodu', code) as ProductRow;
 const settled = (open: object): Promise<void> => (open as any).draft.waitUntilWritten();
 
 /** A call that is on its way when the app is killed. */
@@ -38,7 +39,7 @@ function killedAt(method: string) {
 // ---- stocktakes ------------------------------------------------------------------------------------
 
 const ADD = 'scf_sayimfisi_kalemi_ekle';
-const slip = (): Row => demoCompany.find('scf_sayimfisi', 'fisno', 'SY000002') as Row;
+const slip = () => demoCompany.find('scf_sayimfisi', 'fisno', 'SY000002') as StocktakeRow;
 async function openStocktake(send = scanTransport.send) {
   const stocktake = new OpenStocktake(slip(), { send, waitBeforeRetry: () => never });
   await stocktake.load();

@@ -1,3 +1,4 @@
+import type { ReturnReason } from '@/core/records/stock';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -6,7 +7,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
  * Users look up and pick the reasons for returned products here. The reasons are edited in the ERP's desktop program
  * only.
  */
-export const ReturnReasonList = defineList({
+export const ReturnReasonList = defineList<ReturnReason>({
   code: 'Scf2370',
   title: 'İade Nedeni Listesi',
   method: 'scf_iadenedeni_listele',

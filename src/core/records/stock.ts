@@ -678,6 +678,15 @@ export interface ProductionSlipLine {
   _key: Key;
 }
 
+/**
+ * A material that the server has computed from the recipe of a product: an item in `m_kalemler` of the answer of
+ * `scf_uretim_fisi_fiyat_hesapla`.
+ */
+export interface ComputedMaterial extends Omit<ProductionSlipLine, '_key' | '_key_scf_stokkart_birimleri'> {
+  /** Key and name of each unit that the product has; behind them only the key of the chosen one. */
+  _key_scf_stokkart_birimleri: ([Key, string] | Key)[];
+}
+
 /** A slip for goods that were produced, as `scf_uretim_fisi_getir` sends it. */
 export interface ProductionSlip {
   _key: Key;

@@ -158,10 +158,12 @@ export type CurrencyRow = Listed<Currency>;
 /** A warehouse, as other records link to it. */
 export interface Warehouse {
   _key: Key;
-  /** depokodu. */
+  /** Code of the warehouse. */
   depokodu: string;
   /** Name of the warehouse. */
   depoadi: string;
+  /** District that it is in. */
+  ilce?: string;
 }
 
 /** A branch, as other records link to it. */

@@ -1,17 +1,21 @@
-import { type Row, sameKey } from '@/core/keys';
+import { sameKey } from '@/core/keys';
 import { Big } from '@/core/numbers';
+import type { BarcodeResult, ProductUnitBarcode } from '@/core/records/stock';
 
 /** Finds the barcode of the chosen unit that the scanned code contains, in an answer of `scf_barkod_okut`. */
-export const findBarcodeOfUnit = (code: string, { stokkart, _key_secilibirim }: Row): Row | undefined =>
+export const findBarcodeOfUnit = (
+  code: string,
+  { stokkart, _key_secilibirim }: BarcodeResult,
+): ProductUnitBarcode | undefined =>
   stokkart?.m_birimler
-    ?.find((one: Row) => sameKey(one._key, _key_secilibirim))
-    ?.m_barkodlar?.findLast((one: Row) => one.barkod && code.includes(one.barkod));
+    ?.find(one => sameKey(one._key, _key_secilibirim))
+    ?.m_barkodlar?.findLast(one => one.barkod && code.includes(one.barkod));
 
 /**
  * Returns the weight in the code of a scales label, such as "1.25"; it stands behind the product's digits.
  * `lookupResult` is the server's answer to the code. Undefined for all other codes.
  */
-export function parseWeight(code: string, lookupResult: Row): string | undefined {
+export function parseWeight(code: string, lookupResult: BarcodeResult): string | undefined {
   const barcode = code.length === 13 ? findBarcodeOfUnit(code, lookupResult) : undefined;
   const digits = barcode?.turu === 'M' && code.startsWith(barcode.barkod);
   const weight = digits && code.slice(barcode.barkod.length, -1);

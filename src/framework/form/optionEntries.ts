@@ -40,12 +40,12 @@ export function selectedEntry(value: unknown): OptionEntry | undefined {
  * Returns the key among new choices whose text is that of the selected old one: after a change of product, boxes stay
  * boxes. `fallback` if no text is the same.
  */
-export function keyOfSameName(
+export function keyOfSameName<K>(
   selected: unknown,
   oldEntries: readonly OptionEntry[] = [],
-  newEntries: readonly OptionEntry[] = [],
-  fallback?: unknown,
-): unknown {
+  newEntries: readonly [key: K, label: string, ...more: unknown[]][] = [],
+  fallback?: K,
+): K | undefined {
   const name = oldEntries.find(([key]) => sameKey(key, keyOf(selected)))?.[1];
   return newEntries.find(one => one[1] === name)?.[0] ?? fallback;
 }

@@ -1,5 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import type { ProductUnitRow } from '@/core/records/stock';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -78,11 +79,11 @@ export const unitLineForm: Omit<LineFormDefinition, 'code' | 'tabs'> = {
 export async function fetchProductUnits(
   productKey: unknown,
   app: Pick<AppServices, 'callServer'>,
-): Promise<Values[] | undefined> {
+): Promise<ProductUnitRow[] | undefined> {
   if (!hasKey(productKey)) return undefined;
   const filters = [{ field: '_key_scf_stokkart', operator: '=', value: productKey }];
   const args = { filters, sorts: [], params: {}, limit: 500, offset: 0 };
-  return app.callServer('scf_stokkart_birimleri_listele', args).then(resultOf);
+  return app.callServer<ProductUnitRow[]>('scf_stokkart_birimleri_listele', args).then(resultOf);
 }
 
 /** Rule: sets the main unit of a new record to the company's first unit, unless the user has chosen one by then. */

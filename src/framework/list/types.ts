@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import type { ListFilterEntry, ListSortEntry } from '@/core/data';
-import type { Row } from '@/core/keys';
+import type { Key, Row } from '@/core/keys';
 import type { Observable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import type { Choice, FieldTypeMap } from '@/framework/rows/listFields';
@@ -87,14 +87,22 @@ export interface ListParams {
 /** Opens a form for a new record, to change one, to view one, or for a new record with the values of another. */
 export type OpenMode = 'New' | 'Modify' | 'View' | 'copy';
 
-export interface RowChangeOptions {
+export interface RowChangeOptions<R = Row> {
   /**
    * Tells from the present record, null if it is deleted, whether a call without an answer was carried out. By default
    * the record has to have the values of `args.kart` or, if there are none, to be deleted.
    */
-  isDone?(now: Row | null): boolean;
+  isDone?(now: R | null): boolean;
   /** Shown if the server only says that a record was stored. */
   successText?: string;
+}
+
+/** What the user enters beside a row that he selects. Part of the row that is handed to the opening screen. */
+export interface SelectedQuantity {
+  /** The quantity; "" if it isn't entered yet. */
+  selectedMiktar?: string | number;
+  /** Key of the unit in which the quantity is given. */
+  selectedBirim?: Key;
 }
 
 /** An open list, as the functions of its definition see it: what they can read, and what they can do. */
@@ -128,7 +136,12 @@ export interface ListContext<L = any> {
    * Calls a method of the server that changes or deletes the row's record, shows the outcome and reads the rows again.
    * Returns false, after telling the user, unless the change surely was stored.
    */
-  sendRowChange(row: Row, method: string, args: Params, options?: RowChangeOptions): Promise<boolean>;
+  sendRowChange<R extends Row>(
+    row: R,
+    method: string,
+    args: Params,
+    options?: RowChangeOptions<R>,
+  ): Promise<boolean>;
   /** Returns whose the row is, and its amount: "Yılmaz Ltd · 1.250,00". For questions that name only its number. */
   describeRow(row: Row): string;
   /** Asks the user, deletes the record on the server and reads the rows again. */
@@ -462,12 +475,12 @@ export interface ListBody<R extends Row = Row, L = any> {
      */
     quantityOfEveryRow?(row: R, list: ListContext<L>): Partial<Row>;
     /** Returns what is shown of the selected rows beside "Tamam", such as their total. '' shows nothing. */
-    describeSelection?(rows: R[], list: ListContext<L>): string;
+    describeSelection?(rows: (R & SelectedQuantity)[], list: ListContext<L>): string;
     /**
      * Returns what is handed to the opening screen, if it isn't the rows. A text is shown to the user instead, and the
      * list stays open.
      */
-    createAnswer?(rows: R[], list: ListContext<L>): unknown;
+    createAnswer?(rows: (R & SelectedQuantity)[], list: ListContext<L>): unknown;
   };
   /** Drawn above the rows. A header can restrict them with `list.setRequestPart`. */
   headers?: ComponentType<{ list: ListContext<L> }>[];

@@ -1,4 +1,5 @@
 import { methods } from '@/core/methods';
+import type { BarcodeDefinition } from '@/core/records/stock';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -7,7 +8,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
  * Users look up the company's own barcode definitions here: what the parts of a square code mean. They are edited in
  * the ERP's desktop program only.
  */
-export const BarcodeDefinitionList = defineList({
+export const BarcodeDefinitionList = defineList<BarcodeDefinition>({
   code: 'Scf2420',
   title: 'Kare Barkod Tanımı Listesi',
   method: methods.kareBarkodListele,

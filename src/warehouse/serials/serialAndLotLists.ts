@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { sumField, toBigOrZero } from '@/core/numbers';
+import type { LotRow, SerialRow } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
@@ -13,7 +14,7 @@ import {
   reportAction,
   standardRights,
 } from '@/framework/list/standardActions';
-import type { Choice, ListContext, ListDefinition, ListOption, Row } from '@/framework/list/types';
+import type { Choice, ListContext, ListDefinition, ListOption } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { quantityWithUnit } from '@/framework/session/lineInfo';
 
@@ -22,12 +23,12 @@ const warehouseChoices = (): Choice[] =>
   data.depolar.map((row): Choice => [keyText(row._key), `${row.subeadi ?? ''}-${row.depoadi}`]);
 
 /** Returns the parameter with which a report is about this serial or lot. */
-const reportParameter = (row: Row) => ({ numarasi: { _key: row._key, numarasi: row.numarasi } });
+const reportParameter = (row: SerialRow) => ({ numarasi: { _key: row._key, numarasi: row.numarasi } });
 const statementReport = reportAction('scf2410a', 'Seri-Lot Ekstresi', reportParameter, 'list');
 
 /** Returns the form that opens a row or, with `tipi`, a new record: "serinumarası" for a serial, else a lot. */
 const serialOrLotRecord = (title: string, tipi: string) =>
-  recordForm('Scf2401', title, {
+  recordForm<SerialRow>('Scf2401', title, {
     parameters: row => ({ ...(!row && { tipi }), hizliSeriGuncelleme: false }),
   });
 
@@ -35,7 +36,7 @@ const serialOrLotRecord = (title: string, tipi: string) =>
 const COMMON_PARTS = {
   rights: standardRights('scf.scf2400'),
   searchFields: ['stokkodu', 'aciklama', 'numarasi'],
-} satisfies Partial<ListDefinition>;
+} satisfies Partial<ListDefinition<SerialRow>>;
 
 /** Parts of the row designs: the product, who it was bought from, who it was sold to. */
 const [PRODUCT, SUPPLIER, CUSTOMER] = [
@@ -45,7 +46,7 @@ const [PRODUCT, SUPPLIER, CUSTOMER] = [
 ] as const;
 
 /** Users look up serials here, and see who each was bought from and sold to. */
-export const SerialList = defineList({
+export const SerialList = defineList<SerialRow>({
   ...COMMON_PARTS,
   code: 'Scf2400',
   title: 'Seri Listesi',
@@ -93,7 +94,7 @@ const quantityWarehouseOption = (initialValue: ListOption['initialValue']): List
 });
 
 /** Users look up lots here with their quantities, or pick lots with quantities for a line. */
-export const LotList = defineList({
+export const LotList = defineList<LotRow>({
   ...COMMON_PARTS,
   code: 'Scf2440',
   title: 'Lot Listesi',

@@ -1,3 +1,4 @@
+import type { SerialOrLot } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/defineForm';
 import { field, isSameFieldValue, valueName } from '@/framework/form/template';
@@ -7,11 +8,11 @@ import type { Form } from '@/framework/form/types';
  * Returns whether the form was opened from the menu to update serials (S) or lots (L) one after the other, without
  * going back to the list. Undefined if it was opened for one record.
  */
-const quickUpdateKind = ({ screenParams }: Pick<Form, 'screenParams'>): 'S' | 'L' | undefined =>
+const quickUpdateKind = ({ screenParams }: Pick<Form<SerialOrLot>, 'screenParams'>): 'S' | 'L' | undefined =>
   screenParams.hizliSeriGuncelleme ? 'S' : screenParams.hizliLotGuncelleme ? 'L' : undefined;
 
 /** Returns whether the user has changed the record. Which record he has picked doesn't count. */
-const hasChanges = ({ mode, values, record }: Form): boolean =>
+const hasChanges = ({ mode, values, record }: Pick<Form, 'mode' | 'values' | 'record'>): boolean =>
   mode === 'Modify' &&
   Object.keys(values).some(name => name !== '$secilen' && !isSameFieldValue(values[name], record[name]));
 
@@ -21,7 +22,7 @@ const KIND_NAMES = { S: 'Seri Numarası', L: 'Lot Numarası' };
  * Users see and change a serial or lot here. Opened from the menu, the form saves one after the other: the first field
  * picks the next number.
  */
-export const SerialOrLotForm = defineForm({
+export const SerialOrLotForm = defineForm<SerialOrLot>({
   code: 'Scf2401',
   title: 'Seri Bilgileri',
   template: ['scf2401', 'SHS'],

@@ -1,5 +1,6 @@
 import { documentKinds } from '@/core/documentKinds';
 import { shelfSlipKinds, shelfSlipSources } from '@/core/methods';
+import type { MaterialSlipRow } from '@/core/records/documents';
 import { inVisibleWarehouses, movementBranchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { pushScreen } from '@/framework/list/openRecord';
@@ -24,7 +25,7 @@ const INCOMING_KINDS = ['2', '5', '6', '8'];
  * Opens a new shelf slip, with which the user puts the slip's products onto shelves or takes them from there. Tells him
  * that this isn't possible for a transfer.
  */
-const shelfSlipAction: ListAction = {
+const shelfSlipAction: ListAction<MaterialSlipRow> = {
   key: 'rafyerifisiolustur',
   text: 'Raf Yeri Fişi Oluştur',
   right: 'scf.scf7100.02',
@@ -57,7 +58,7 @@ const shelfSlipAction: ListAction = {
  * Users see and add slips for products that move without being bought or sold: transfers, production, consumption, and
  * what a stocktake has found missing or surplus.
  */
-export const MaterialSlipList = defineList({
+export const MaterialSlipList = defineList<MaterialSlipRow>({
   code: 'Scf2700',
   title: 'Malzeme Fişleri Listesi',
   method: 'scf_malzeme_fisi_listele',

@@ -1,45 +1,54 @@
 import { bookableWarehouses, defaultBranch, defaultWarehouseIn } from '@/core/data';
 import { toJson } from '@/core/json';
-import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
 import { Big, toBigOrZero } from '@/core/numbers';
 import { formatPrice } from '@/core/parameters';
+import type {
+  BarcodeResult,
+  ComputedMaterial,
+  Product,
+  ProductionSlip,
+  ProductionSlipLine,
+  ProductUnitRow,
+} from '@/core/records/stock';
+import type { Linked } from '@/core/records/values';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { defineForm, defineLineForm } from '@/framework/form/defineForm';
-import { keyOfSameName } from '@/framework/form/optionEntries';
+import { keyOfSameName, selectedKey } from '@/framework/form/optionEntries';
 import { fetchProductUnits } from '@/framework/form/productCards';
 import { CURRENCY_AND_RATE, rateRule } from '@/framework/form/rates';
-import type { Form, FormPatch, Values } from '@/framework/form/types';
+import type { Form, FormPatch, NewValues } from '@/framework/form/types';
 import { statesFor } from '@/framework/form/vouchers';
 import { COST_RIGHTS } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 const LINES_FIELD = 'm_kalemler';
 /** Kinds of products (`stokkartturu`) that can be produced. */
-const PRODUCED_KINDS = ['KK', 'MML', 'YMML'];
+const PRODUCED_KINDS: Product['stokkartturu'][] = ['KK', 'MML', 'YMML'];
 
-const UNIT_FIELD = '_key_scf_stokkart_birimleri';
+const UNIT_FIELD = '_key_scf_stokkart_birimleri' satisfies keyof ProductionSlip;
 /** Returns units as choices of a field: key and name. */
-const unitChoices = (units: Values[] | undefined): [any, string][] | undefined =>
+const unitChoices = (units: readonly ProductUnitRow[] | undefined): [Key, string][] | undefined =>
   units?.map(unit => [unit._key, unit.birimkod]);
 
 /**
  * Returns a line of the server with the chosen unit's key in place of a list of all units, which ends with that key.
  */
-const withChosenUnit = (line: Values): Values => {
-  const unit = line._key_scf_stokkart_birimleri;
-  return Array.isArray(unit) ? { ...line, _key_scf_stokkart_birimleri: unit.at(-1) } : line;
-};
+const withChosenUnit = (line: ComputedMaterial): NewValues<ProductionSlipLine> => ({
+  ...line,
+  _key_scf_stokkart_birimleri: selectedKey(line._key_scf_stokkart_birimleri),
+});
 
 /**
  * Returns what one produced piece costs: the amounts of all materials with their waste, divided by the quantity, plus a
  * percentage. Undefined if the quantity is 0.
  */
 export function computeUnitPrice(
-  lines: readonly Values[],
+  lines: readonly Pick<NewValues<ProductionSlipLine>, 'tutari' | 'fireorani'>[],
   producedQuantity: unknown,
   surchargePercent: unknown,
 ): string | undefined {
@@ -60,11 +69,11 @@ const MATERIAL_INPUTS = {
   _key_sis_depo: 'Depo',
   tarih: 'Tarih',
   fiyatturu: 'Fiyat Türü',
-};
+} satisfies { [F in keyof ProductionSlip]?: string };
 type MaterialInputs = Record<keyof typeof MATERIAL_INPUTS, string>;
 
 /** Returns the values of these fields as texts that can be compared: keys in place of records, no trailing zeros. */
-const materialInputsOf = (v: Values): MaterialInputs => ({
+const materialInputsOf = (v: NewValues<ProductionSlip>): MaterialInputs => ({
   miktar: toBigOrZero(v.miktar).toFixed(),
   _key_scf_stokkart_birimleri: keyText(keyOf(v._key_scf_stokkart_birimleri)),
   _key_sis_sube: keyText(keyOf(v._key_sis_sube)),
@@ -74,7 +83,7 @@ const materialInputsOf = (v: Values): MaterialInputs => ({
 });
 
 /** Returns the labels of the fields that have changed since the materials were computed or stored. */
-function changedInputs(form: Form): string[] {
+function changedInputs(form: Form<ProductionSlip>): string[] {
   const [before, now]: MaterialInputs[] = [
     form.values.$soruldu ?? materialInputsOf(form.record),
     materialInputsOf(form.values),
@@ -85,7 +94,7 @@ function changedInputs(form: Form): string[] {
 }
 
 /** Returns products and amounts of the materials as one text, to compare them. */
-const amountsText = (lines: readonly Values[]): string =>
+const amountsText = (lines: readonly NewValues<ProductionSlipLine>[]): string =>
   lines.map(line => `${keyText(keyOf(line._key_scf_stokkart))} ${toBigOrZero(line.tutari).toFixed()}`).join();
 
 /**
@@ -94,20 +103,20 @@ const amountsText = (lines: readonly Values[]): string =>
  * the form doesn't have yet.
  */
 async function fetchMaterials(
-  form: Form,
+  form: Form<ProductionSlip>,
   app: AppServices,
   {
     productKey = keyOf(form.values._key_scf_stokkart),
     changes = {},
-  }: { productKey?: unknown; changes?: Values } = {},
-): Promise<FormPatch | undefined> {
+  }: { productKey?: unknown; changes?: NewValues<ProductionSlip> } = {},
+): Promise<FormPatch<ProductionSlip> | undefined> {
   const v = { ...form.values, ...changes };
   if (!hasKey(productKey) || toBigOrZero(v.miktar).lte(0)) {
     app.showMessage('Önce ana malzemeyi ve miktarı girin.');
     return undefined;
   }
   const result = resultOf(
-    await app.callServer(methods.uretimFisiFiyat, {
+    await app.callServer<{ m_kalemler: ComputedMaterial[] }>(methods.uretimFisiFiyat, {
       kart: {
         tarih: v.tarih,
         miktar: v.miktar,
@@ -140,14 +149,17 @@ const PRICES_WILL_BE_LOST = 'Düzelttiğiniz fiyatlar silinir.';
  * Returns whether the user may have corrected prices of materials. True for each stored slip with materials, as it
  * isn't known there.
  */
-const hasCorrectedPrices = (form: Form): boolean =>
+const hasCorrectedPrices = (form: Form<ProductionSlip>): boolean =>
   form.lines(LINES_FIELD).length > 0 && form.values.$tutarlar !== amountsText(form.lines(LINES_FIELD));
 
 /**
  * Computes the materials again when the user has pressed the button for it, and tells him the result. Asks before, if
  * his corrected prices would be lost.
  */
-async function confirmAndFetchMaterials(form: Form, app: AppServices): Promise<FormPatch | undefined> {
+async function confirmAndFetchMaterials(
+  form: Form<ProductionSlip>,
+  app: AppServices,
+): Promise<FormPatch<ProductionSlip> | undefined> {
   const text = `Malzemeler yeniden hesaplansın mı? ${PRICES_WILL_BE_LOST}`;
   const mayReplace =
     !hasCorrectedPrices(form) || (await app.askUser('Hesapla', text, ['Hesapla', 'Vazgeç'])) === 'Hesapla';
@@ -164,7 +176,7 @@ async function confirmAndFetchMaterials(form: Form, app: AppServices): Promise<F
 }
 
 /** Returns whether a new slip has no materials because they weren't computed. It would take nothing out of stock. */
-const lacksMaterials = (form: Form): boolean =>
+const lacksMaterials = (form: Form<ProductionSlip>): boolean =>
   form.mode === 'New' && !form.lines(LINES_FIELD).length && !hasKey(form.values.$hesaplanan);
 
 /**
@@ -172,7 +184,10 @@ const lacksMaterials = (form: Form): boolean =>
  * materials gets them. If the quantity or another input has changed, asks the user whether to compute them again. If he
  * leaves, or there is no answer, `$bekleyen` keeps the slip from being saved.
  */
-async function updateMaterialsBeforeSave(form: Form, app: AppServices): Promise<FormPatch | undefined> {
+async function updateMaterialsBeforeSave(
+  form: Form<ProductionSlip>,
+  app: AppServices,
+): Promise<FormPatch<ProductionSlip> | undefined> {
   if (lacksMaterials(form)) return fetchMaterials(form, app);
   const changed = changedInputs(form);
   if (!form.lines(LINES_FIELD).length || !changed.length) return undefined;
@@ -191,15 +206,15 @@ async function updateMaterialsBeforeSave(form: Form, app: AppServices): Promise<
  * `scanned`: the product's record and unit, if the user has scanned its barcode.
  */
 async function fetchChangesForProduct(
-  form: Form,
+  form: Form<ProductionSlip>,
   app: AppServices,
   productKey: unknown,
-  scanned?: { product: Values; unitKey: unknown },
-): Promise<FormPatch> {
+  scanned?: { product: Linked<Product>; unitKey: unknown },
+): Promise<FormPatch<ProductionSlip>> {
   const units = await fetchProductUnits(productKey, app);
   const [firstUnit] = units ?? [];
   const scannedUnit = scanned && units?.find(unit => sameKey(unit._key, scanned.unitKey));
-  const set: Values = {
+  const set: NewValues<ProductionSlip> = {
     ...(scanned && { _key_scf_stokkart: scanned.product }),
     $birimler: units,
     [UNIT_FIELD]: scanned
@@ -222,9 +237,9 @@ async function fetchChangesForProduct(
 }
 
 /** Fields of a material that tell what it costs. */
-const PRICE_FIELDS = ['birimfiyati', 'yerelbirimfiyati', 'tutari'];
+const PRICE_FIELDS: (keyof ProductionSlipLine)[] = ['birimfiyati', 'yerelbirimfiyati', 'tutari'];
 /** Returns whether the user may see what materials cost, and so the price of what is made of them. */
-const maySeeCosts = (form: Form): boolean => COST_RIGHTS.every(form.hasRight);
+const maySeeCosts = (form: Form<ProductionSlip>): boolean => COST_RIGHTS.every(form.hasRight);
 
 /**
  * Users enter here what was produced. The server computes materials and price from the recipe. Values of the form
@@ -236,7 +251,7 @@ const maySeeCosts = (form: Form): boolean => COST_RIGHTS.every(form.hasRight);
  * - `$tutarlar`: the `amountsText` of the computed materials;
  * - `$bekleyen`: the `MaterialInputs` with which the slip can't be saved, as the materials don't fit them.
  */
-export const ProductionSlipForm = defineForm({
+export const ProductionSlipForm = defineForm<ProductionSlip>({
   code: 'Scf2751',
   leadingFields: ['_key_scf_stokkart', 'miktar', UNIT_FIELD],
   title: 'Üretim Fişi',
@@ -303,9 +318,9 @@ export const ProductionSlipForm = defineForm({
       on: 'scan',
       async run(form, app, { value }) {
         const args = { barkodtipi: 'BARKOD', barkodlist: [value.no] };
-        const results = resultOf(await app.callServer(methods.barkodOku, args));
+        const results = resultOf(await app.callServer<BarcodeResult[]>(methods.barkodOku, args));
         const { stokkart: card, _key_secilibirim: unitKey } = results?.[0] ?? {};
-        if (PRODUCED_KINDS.includes(card?.stokkartturu)) {
+        if (card && PRODUCED_KINDS.includes(card.stokkartturu)) {
           const { _key, stokkartkodu, aciklama } = card;
           const product = { _key, stokkartkodu, aciklama };
           return fetchChangesForProduct(form, app, _key, { product, unitKey });
@@ -356,7 +371,7 @@ export const ProductionSlipForm = defineForm({
         : undefined,
   ],
   prepareBody(body, form) {
-    const units: Values[] = form.values.$birimler ?? [];
+    const units: ProductUnitRow[] = form.values.$birimler ?? [];
     const unit = units.find(one => sameKey(one._key, keyOf(form.values._key_scf_stokkart_birimleri)));
     return unit
       ? { ...body, anamiktar: toBigOrZero(unit.carpan).times(toBigOrZero(form.values.miktar)).toFixed() }
@@ -365,7 +380,7 @@ export const ProductionSlipForm = defineForm({
 });
 
 /** Users see a material of a production slip here, and can correct its price. */
-export const ProductionSlipLineForm = defineLineForm({
+export const ProductionSlipLineForm = defineLineForm<ProductionSlipLine, ProductionSlip>({
   code: 'Scf2751Kalemler',
   adaptPages(pages) {
     // The template has some numbers twice, once as `__private`. Only one of them is shown, with the number's own name.

@@ -1,10 +1,11 @@
+import type { ProductionSlipRow } from '@/core/records/stock';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, reportAction, slipParameter } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Users see and add slips about what was produced, and from which materials. */
-export const ProductionSlipList = defineList({
+export const ProductionSlipList = defineList<ProductionSlipRow>({
   code: 'Scf2750',
   title: 'Üretim Fişleri Listesi',
   method: 'scf_uretim_fisi_listele',

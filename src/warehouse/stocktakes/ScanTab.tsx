@@ -3,7 +3,6 @@ import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-n
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
-import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
@@ -17,7 +16,8 @@ import { askUser } from '@/ui/dialogs/dialogs';
 import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { PASSIVE_PRODUCTS } from './countingJob';
-import type { OpenStocktake } from './openStocktake';
+import type { PickedProduct } from './countingRequests';
+import type { CollectedCode, OpenStocktake } from './openStocktake';
 import { ProductToConfirmCard } from './ProductToConfirmCard';
 
 /** Returns the mode that reads serials or lots. A button beside the code field switches between the two. */
@@ -199,7 +199,7 @@ export async function countManyCodes(
   stocktake: OpenStocktake,
   { needsConfirmation }: { needsConfirmation: boolean },
 ): Promise<void> {
-  const answer = await navigation.openScreen<{ rows: Row[] }>('Scf2201TopluKalemEkle', {
+  const answer = await navigation.openScreen<{ rows: CollectedCode[] }>('Scf2201TopluKalemEkle', {
     title: 'Toplu Barkod',
     hizliSay: !needsConfirmation,
     parameters: { type: 'Barkod' },
@@ -218,7 +218,7 @@ export async function countManyCodes(
  * him if some are passive: these aren't counted.
  */
 export async function pickAndCountProducts(componentId: string, stocktake: OpenStocktake): Promise<void> {
-  const rows = await navigation.openScreen<Row[]>('Scf2300', {
+  const rows = await navigation.openScreen<PickedProduct[]>('Scf2300', {
     screenName: 'Scf2300',
     isMultiLookup: true,
     multiLookupParameter: { fieldname: 'scf_teklif_kalemi._key_stoklar', targetresultkey: 'stokkartkodu' },

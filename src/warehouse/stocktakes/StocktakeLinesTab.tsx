@@ -3,11 +3,12 @@ import { StyleSheet, View } from 'react-native';
 import { findRowByKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
+import type { StocktakeLineRow } from '@/core/records/stock';
 import { appServices } from '@/framework/appServices';
 import { NuvListPageView } from '@/framework/list/ListView';
 import { fetchRows } from '@/framework/list/listService';
 import { openMenuOnTap } from '@/framework/list/standardActions';
-import type { ListContext, ListDefinition, Row } from '@/framework/list/types';
+import type { ListContext, ListDefinition } from '@/framework/list/types';
 import { useList } from '@/framework/list/useList';
 import { confirmWithLines, DELETE_QUESTION } from '@/framework/question/saveConfirmation';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -15,6 +16,7 @@ import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { holdCodeForScreen } from '@/ui/scanner/keyRouting';
 import { formatCountedQuantity } from './countedQuantity';
 import type { OpenStocktake } from './openStocktake';
+import type { LineToCorrect } from './stocktakeLine';
 
 /** What the screen for a line is opened with, and the menu entry that does it, by the kind of line. */
 const LINE_KINDS = {
@@ -24,7 +26,7 @@ const LINE_KINDS = {
   plain: { text: 'Düzenle', title: ['Kalem Görüntüle', 'Kalem İncele'], seriMod: 'barkod' },
 } as const;
 /** Returns what a line is made of: variants, serials, lots, or just a quantity. */
-const lineKindOf = (row: Row): keyof typeof LINE_KINDS =>
+const lineKindOf = (row: StocktakeLineRow): keyof typeof LINE_KINDS =>
   Number(row.ozelliksayisi) > 0
     ? 'variant'
     : row.takip === 'S'
@@ -39,7 +41,7 @@ const lineKindOf = (row: Row): keyof typeof LINE_KINDS =>
  */
 async function openLine(
   stocktake: OpenStocktake,
-  row: Row,
+  row: StocktakeLineRow,
   list: ListContext,
   { isReadOnly }: { isReadOnly: boolean },
 ): Promise<void> {
@@ -59,7 +61,7 @@ async function openLine(
         sayimmiktari: row.sayimmiktari,
         birimadi: row.birimadi,
         birimKey: row._key_scf_stokkart_birimleri,
-      },
+      } satisfies LineToCorrect,
     },
     onNextCode: (code: string) => holdCodeForScreen(list.componentId, code),
   });
@@ -69,7 +71,7 @@ async function openLine(
 
 const LIST_METHOD = 'scf_sayimfisi_kalemi_listele';
 /** Returns the filter that finds only this row. */
-const keyFilterOf = ({ _key }: Row) => ({ field: '_key', operator: '=', value: _key });
+const keyFilterOf = ({ _key }: StocktakeLineRow) => ({ field: '_key', operator: '=', value: _key });
 
 /**
  * Returns the definition of the list of a stocktake's lines, with a menu to open or delete one. With `isReadOnly` lines
@@ -78,7 +80,7 @@ const keyFilterOf = ({ _key }: Row) => ({ field: '_key', operator: '=', value: _
 export const createLineList = (
   stocktake: OpenStocktake,
   { isReadOnly }: { isReadOnly: boolean },
-): ListDefinition => ({
+): ListDefinition<StocktakeLineRow> => ({
   code: 'sayimFisiKalem',
   title: 'Kalemler',
   method: LIST_METHOD,
@@ -106,11 +108,11 @@ export const createLineList = (
             key: 'delete',
             text: 'Sil',
             icon: 'trash-outline',
-            async run(_: Row, list: ListContext) {
+            async run(_: StocktakeLineRow, list: ListContext) {
               const mayDelete = await confirmWithLines(appServices, DELETE_QUESTION, async () => {
                 // Colleagues can have counted more since the list was read.
                 const now = findRowByKey(
-                  await fetchRows(LIST_METHOD, { filters: [keyFilterOf(row)] }),
+                  await fetchRows<StocktakeLineRow>(LIST_METHOD, { filters: [keyFilterOf(row)] }),
                   row._key,
                 );
                 return now && `${now.stokadi} (${formatCountedQuantity(now.sayimmiktari)} ${now.birimadi})`;
@@ -129,7 +131,7 @@ export const createLineList = (
       key: 'modify',
       text: isReadOnly && lineKindOf(row) === 'plain' ? 'Görüntüle' : LINE_KINDS[lineKindOf(row)].text,
       icon: 'create-outline',
-      run: (_: Row, list: ListContext) => openLine(stocktake, row, list, { isReadOnly }),
+      run: (_: StocktakeLineRow, list: ListContext) => openLine(stocktake, row, list, { isReadOnly }),
     },
   ],
 });

@@ -1,12 +1,13 @@
 import { type Key, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { formatNumber } from '@/core/numbers';
+import type { BarcodeResult, Product, ProductRow } from '@/core/records/stock';
 import type { CallOutcome } from '@/core/webservice';
 import type { ScanEntry, ScanLogText } from '@/framework/barcode/scanQueue';
 import { findBarcodeOfUnit, parseWeight } from '@/framework/barcode/weightBarcodes';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
 import {
-  type BarcodeResult,
+  type AddingRequest,
   type CountingRequest,
   createNumberRequest,
   multiply,
@@ -44,7 +45,7 @@ export interface CountingJob {
   /** The scanned product, if the user has to confirm its quantity first. */
   shown?: Omit<ProductToConfirm, 'id'>;
   /** The product, once the server has found it for a barcode. */
-  stock?: Row;
+  stock?: Product | ProductRow;
   /**
    * The barcode, until the server has found its product. `quick`: count it without a confirmation. `fixed`: `amount` is
    * the whole quantity, also if the barcode stands for a pack.
@@ -68,7 +69,7 @@ const MAYBE_COUNTED = 'Sunucudan yanıt gelmedi. Sayıma eklenip eklenmediği bi
  * Returns the request that counts all serials of a scanned range. Cuts off check digits if the entry says that it has
  * them.
  */
-function createRangeRequest(stocktakeKey: Key, { start, end, check_digit }: Row): CountingRequest {
+function createRangeRequest(stocktakeKey: Key, { start, end, check_digit }: Row): AddingRequest {
   const withoutCheckDigit = (serial: string) => (check_digit ? serial.slice(0, -1) : serial);
   const lastNumber = withoutCheckDigit(end);
   return {
@@ -83,7 +84,7 @@ function createSerialOrLotRequest(
   tracking: Tracking,
   number: string,
   quantity: string,
-): CountingRequest {
+): AddingRequest {
   if (tracking === 'S')
     return { ...createNumberRequest(stocktakeKey, 'SERI', number), said: { name: number, amount: '1' } };
   const request = createNumberRequest(stocktakeKey, 'LOT', number, { quantity });
@@ -130,8 +131,8 @@ export function createJob(
 function quantityPerScan(code: string, result: BarcodeResult): string {
   if (code.length !== 13 || findBarcodeOfUnit(code, result)?.turu !== 'M') return '1';
   const { stokkart, _key_secilibirim } = result;
-  const unit = stokkart!.m_birimler.find((one: Row) => sameKey(one._key, _key_secilibirim));
-  return parseWeight(code, result) ?? String(unit.miktar);
+  const unit = stokkart!.m_birimler.find(one => sameKey(one._key, _key_secilibirim));
+  return parseWeight(code, result) ?? String(unit!.miktar);
 }
 
 /**
@@ -150,7 +151,7 @@ function applyBarcodeResult(
   if (product.durum === 'P') return { ...job, code: barcode, stock: product, reason: PASSIVE_PRODUCTS };
   const tracking = (['S', 'L'] as const).find(one => one === result.takip || one === product.takip);
   if (tracking && !result.numarasi) {
-    const unit = product.m_birimler?.find((one: Row) => sameKey(one._key, result._key_secilibirim));
+    const unit = product.m_birimler?.find(one => sameKey(one._key, result._key_secilibirim));
     const quantityInUnit = multiply(typedQuantity, parseWeight(code, result) ?? 1);
     return {
       ...job,

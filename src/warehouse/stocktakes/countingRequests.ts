@@ -1,36 +1,53 @@
-import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { Big, toBig, toBigOrZero } from '@/core/numbers';
+import type { BarcodeResult, ProductRow, ScannedVariant, VariantFeatures } from '@/core/records/stock';
 import type { ScanLogEntry, ScanLogText } from '@/framework/barcode/scanQueue';
+import type { SelectedQuantity } from '@/framework/list/types';
 
-/** What the server finds for a barcode. */
-export interface BarcodeResult {
-  /** The product. */
-  stokkart?: Row;
-  /** Key and name of each unit that the product can be counted in. */
-  birimcomboinit?: [Key, string][];
-  /** The unit that the barcode stands for. */
-  _key_secilibirim?: Key;
-  /** The variants that the barcode stands for, each with its quantity (`miktar`). */
-  varyantbilgi?: Row[];
-  /** "S" or "L" if the barcode itself names a serial or lot. */
-  takip?: string;
-  /** The serial or lot that the barcode names. */
-  numarasi?: string;
-  /** The lot's quantity, if the barcode names one. */
-  miktar?: string;
-}
+/** What a request adds to a stocktake. Stored in drafts, so its fields keep their names. */
+export type CountedItem = VariantFeatures & {
+  /** The stocktake. */
+  _key_scf_sayimfisi: Key;
+  /** The quantity to add. */
+  sayimmiktari: string | number;
+  /** The product. Missing for serials and lots, as the server finds out which product they belong to. */
+  _key_scf_stokkart?: Key;
+  _key_scf_stokkart_birimleri?: Key;
+  /** Key of the company's own barcode definition by which the code was read; "B" for an ordinary barcode. */
+  turu?: string;
+  /** The same key; "" for an ordinary barcode. */
+  karebarkod?: string;
+  /** The variants among which the quantity is divided. */
+  m_varyantlar?: ScannedVariant[];
+  /** Only for serials and lots: one serial, one lot, or all serials from `serino1` to `serino2`. */
+  islemturu?: 'SERI' | 'LOT' | 'SERIARALIK';
+  serino1?: string;
+  serino2?: string;
+};
 
-/** A call to the server that a scanned code needs. Stored in drafts, so its fields keep their names. */
-export interface CountingRequest {
+/** A row of the product list that the user has picked, with its quantity or those of its variants. */
+export type PickedProduct = ProductRow & SelectedQuantity & { m_varyantlar?: ScannedVariant[] };
+
+interface RequestBase {
   method: string;
-  args: Row;
-  /** The call only reads, so it can be repeated. */
-  reads?: true;
   /** What the scan log shows once the server has carried out the call. */
   said?: ScanLogText;
   /** What the stocktake held of the product, serial or lot before the call was sent. */
   was?: string;
 }
+/** A call that adds something to the stocktake. Stored in drafts, so its fields keep their names. */
+export interface AddingRequest extends RequestBase {
+  args: { kart: CountedItem };
+  reads?: undefined;
+}
+/** A call that looks up a barcode. Stored in drafts, so its fields keep their names. */
+interface LookupRequest extends RequestBase {
+  args: { kart?: undefined; [more: string]: unknown };
+  /** The call only reads, so it can be repeated. */
+  reads: true;
+}
+/** A call to the server that a scanned code needs. */
+export type CountingRequest = AddingRequest | LookupRequest;
 
 /** A scanned product whose quantity the user still has to confirm. Stored in drafts, so its fields keep their names. */
 export interface ProductToConfirm {
@@ -46,7 +63,9 @@ export interface ProductToConfirm {
 }
 
 /** Returns product and unit of a line as one text: "17/3". A stocktake has one line for each such pair. */
-export const productUnitId = (line: Row): string =>
+export const productUnitId = (
+  line: Pick<CountedItem, '_key_scf_stokkart' | '_key_scf_stokkart_birimleri'>,
+): string =>
   [line._key_scf_stokkart, line._key_scf_stokkart_birimleri].map(key => keyText(keyOf(key))).join('/');
 
 /**
@@ -55,7 +74,7 @@ export const productUnitId = (line: Row): string =>
  */
 export function additionOf({ args: { kart } }: CountingRequest): { name: string; quantity: Big } | undefined {
   const quantity = toBig(kart?.sayimmiktari);
-  if (!quantity || !hasKey(kart._key_scf_stokkart)) return undefined;
+  if (!kart || !quantity || !hasKey(kart._key_scf_stokkart)) return undefined;
   return { name: productUnitId(kart), quantity };
 }
 
@@ -66,12 +85,12 @@ export const withoutTrailingZeros = (quantity: unknown): string => toBig(quantit
 export const multiply = (a: unknown, b: unknown): string => toBigOrZero(a).times(toBigOrZero(b)).toFixed();
 
 /** A variant has up to nine properties, such as colour and size. */
-const PROPERTY_NUMBERS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
+const PROPERTY_NUMBERS = [1, 2, 3, 4, 5, 6, 7, 8, 9] as const;
 /** Returns the keys of a variant's properties, without those that it doesn't have. */
-const propertyKeysOf = (variant: Row): Key[] =>
-  PROPERTY_NUMBERS.map(no => variant[`_key_scf_stokkart_ozellik${no}`]).filter(hasKey);
+const propertyKeysOf = (variant: VariantFeatures): Key[] =>
+  PROPERTY_NUMBERS.flatMap(no => variant[`_key_scf_stokkart_ozellik${no}`] ?? []).filter(hasKey);
 /** Returns the name of a variant: "Kırmızı - M". */
-const variantNameOf = (variant: Row): string =>
+const variantNameOf = (variant: VariantFeatures): string =>
   PROPERTY_NUMBERS.map(no => variant[`aciklama${no}`])
     .filter(Boolean)
     .join(' - ');
@@ -83,7 +102,12 @@ export const describeScannedVariants = ({ varyantbilgi = [] }: BarcodeResult): s
 /**
  * Returns the fields with which a request says which product is counted in which unit, and by which barcode definition.
  */
-const createLineFields = (stocktakeKey: Key, product: Row, unitKey: unknown, definition: string): Row => ({
+const createLineFields = (
+  stocktakeKey: Key,
+  product: { _key: Key },
+  unitKey: Key | undefined,
+  definition: string,
+) => ({
   _key_scf_sayimfisi: stocktakeKey,
   _key_scf_stokkart: product._key,
   _key_scf_stokkart_birimleri: unitKey,
@@ -100,7 +124,7 @@ export const createNumberRequest = (
   kind: 'SERI' | 'LOT' | 'SERIARALIK',
   number: string,
   { lastNumber = '', quantity }: { lastNumber?: string; quantity?: string } = {},
-): CountingRequest => ({
+): AddingRequest => ({
   method: 'scf_sayimfisi_kalemi_serilot_ekle',
   args: {
     kart: {
@@ -117,7 +141,7 @@ export const createNumberRequest = (
  * Returns requests that count one thing together, with a text for the scan log. It appears after the last of them, and
  * its quantity can be corrected there.
  */
-export const withLogText = (requests: CountingRequest[], logText: ScanLogText): CountingRequest[] =>
+export const withLogText = (requests: AddingRequest[], logText: ScanLogText): AddingRequest[] =>
   requests.with(-1, { ...requests.at(-1)!, said: { ...logText, of: requests } });
 
 /**
@@ -127,7 +151,7 @@ export const withLogText = (requests: CountingRequest[], logText: ScanLogText): 
 export function requestsToCount(
   stocktakeKey: Key,
   { reading, amount, definition, unit = reading._key_secilibirim }: Omit<ProductToConfirm, 'id'>,
-): CountingRequest[] {
+): AddingRequest[] {
   const product = reading.stokkart!;
   const logText = {
     name: product.aciklama,
@@ -142,7 +166,7 @@ export function requestsToCount(
         `_key_scf_stokkart_ozellik${at + 1}`,
         key,
       ]);
-      const request: CountingRequest = {
+      const request: AddingRequest = {
         method: 'scf_sayimfisi_kalemi_varyant_ekle',
         args: {
           kart: {
@@ -155,7 +179,7 @@ export function requestsToCount(
       };
       return withLogText([request], { ...logText, amount: quantity, detail: variantNameOf(variant) });
     });
-  const request: CountingRequest = {
+  const request: AddingRequest = {
     method: 'scf_sayimfisi_kalemi_ekle',
     args: { kart: { ...lineFields, sayimmiktari: amount, m_varyantlar: [] } },
   };
@@ -174,8 +198,8 @@ export function requestsToCount(
  * Returns the request that counts a product picked in the product list, with the quantity entered there or else that of
  * its variants. Undefined if it has neither.
  */
-export function createRequestForPicked(stocktakeKey: Key, row: Row): CountingRequest | undefined {
-  const variants: Row[] = row.m_varyantlar ?? [];
+export function createRequestForPicked(stocktakeKey: Key, row: PickedProduct): AddingRequest | undefined {
+  const variants = row.m_varyantlar ?? [];
   const enteredQuantity = toBig(row.selectedMiktar);
   const ownQuantity = enteredQuantity && !enteredQuantity.eq(0) ? enteredQuantity : undefined;
   if (!ownQuantity && !variants.length) return undefined;
@@ -185,10 +209,10 @@ export function createRequestForPicked(stocktakeKey: Key, row: Row): CountingReq
   const logText = {
     name: row.aciklama,
     amount: quantity.toFixed(),
-    unit: row.birim_listesi?.find(([key]: [Key]) => sameKey(key, unitKey))?.[1] ?? row.anabirimadi,
+    unit: row.birim_listesi?.find(([key]) => sameKey(key, unitKey))?.[1] ?? row.anabirimadi,
     detail: row.stokkartkodu,
   };
-  const request: CountingRequest = {
+  const request: AddingRequest = {
     method: 'scf_sayimfisi_kalemi_ekle',
     args: {
       kart: {
@@ -210,10 +234,10 @@ export function createRequestForPicked(stocktakeKey: Key, row: Row): CountingReq
 export function requestsToCorrect(
   { id, of, ...logText }: ScanLogEntry,
   newQuantity: string,
-): CountingRequest[] {
+): AddingRequest[] {
   const difference = toBigOrZero(newQuantity).minus(toBigOrZero(logText.amount)).toFixed();
   if (difference === '0') return [];
-  const requests = (of as CountingRequest[]).map(({ method, args }): CountingRequest => {
+  const requests = (of as AddingRequest[]).map(({ method, args }): AddingRequest => {
     const { kart } = args;
     const sayimmiktari = typeof kart.sayimmiktari === 'number' ? Number(difference) : difference;
     return { method, args: { kart: { ...kart, sayimmiktari } } };

@@ -1,26 +1,28 @@
 import { data, warehouseNameWithBranch } from '@/core/data';
-import { hasKey, keyText } from '@/core/keys';
+import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
+import type { Stocktake } from '@/core/records/stock';
+import type { OperationTypeRow } from '@/core/records/system';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
 import { field, page } from '@/framework/form/template';
-import type { Values } from '@/framework/form/types';
+import type { NewValues } from '@/framework/form/types';
 
 const TABLE = 'scf_sayimfisi';
 
 /** Users begin a stocktake here, for one warehouse and day. To count they open it in the list afterwards. */
-export const NewStocktakeForm = defineForm({
+export const NewStocktakeForm = defineForm<Stocktake>({
   code: 'Scf2361SayimFisiEkle',
   title: 'Sayım Fişi Ekle',
   listScreen: 'Scf2350',
   saveQuestion: false,
   async template(_, app) {
-    const rows: Values[] = resultOf(await app.callServer(methods.ustIslem)) ?? [];
+    const rows = resultOf(await app.callServer<OperationTypeRow[]>(methods.ustIslem)) ?? [];
     const upperOperations = rows.map(row => [keyText(row._key), row.aciklama]).reverse();
     const warehouses = data.depoListIslem.map(row => [row._key, warehouseNameWithBranch(row)]);
     /** Returns a field in which one of the choices, [value, label], is selected. */
-    const createChoiceField = (name: string, title: string, choices: unknown[][], more = {}) =>
+    const createChoiceField = (name: keyof Stocktake, title: string, choices: unknown[][], more = {}) =>
       field(`${TABLE}.${name}`, title, 'combo', { widgetinit: choices as any, ...more });
     return [
       page('Genel', [
@@ -56,11 +58,11 @@ export const NewStocktakeForm = defineForm({
     form => (form.values.aciklama ? undefined : 'Açıklama girmelisiniz!'),
     'requiredFields',
   ],
-  prepareBody: ({ _key_sis_ust_islem_turu: upperOperation, ...kart }) => ({
+  prepareBody: ({ _key_sis_ust_islem_turu: upperOperation, ...kart }: NewValues<Stocktake>) => ({
     ...kart,
     durum: 1,
     ...(upperOperation !== undefined && {
-      _key_sis_ust_islem_turu: hasKey(upperOperation) && upperOperation !== '-1' ? upperOperation : 0,
+      _key_sis_ust_islem_turu: hasKey(upperOperation) && !sameKey(upperOperation, '-1') ? upperOperation : 0,
     }),
   }),
 });

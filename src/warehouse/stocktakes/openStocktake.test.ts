@@ -330,7 +330,7 @@ test('how much is missing is sent once it is known whether the correction before
 test('a quantity typed after goods were picked from the list is theirs', async () => {
   const { count: stocktake, sent } = open();
   const picked = { ...card, m_varyantlar: [], anabirimkey: 1n, selectedBirim: 1n, selectedMiktar: '12' };
-  stocktake.countPickedProducts([picked]);
+  stocktake.countPickedProducts([picked as any]);
   await stocktake.scans.waitUntilSent();
   stocktake.scans.typeQuantity('5');
   stocktake.scans.finishTyping();

@@ -1,8 +1,9 @@
 import { findRowByKey, hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
 import { type Big, toBig } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { ProductRow, Stocktake, StocktakeLineRow, StocktakeRow } from '@/core/records/stock';
 import { isDoneWithin } from '@/core/timeout';
-import { failureReason, resultOf } from '@/core/webservice';
+import { type CallOutcome, failureReason, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { createQueuedQuantity, QUANTITY_KIND } from '@/framework/barcode/queuedQuantity';
 import { ScanCalls, type ScanTransport, scanTransport } from '@/framework/barcode/scanCalls';
@@ -13,8 +14,9 @@ import { maySeeStockLevels } from '@/framework/records/amountRights';
 import { CodeCounter } from './codeCounter';
 import { type CountingJob, describeUncountedCode, NUMBER_NOT_FOUND } from './countingJob';
 import {
-  type CountingRequest,
+  type AddingRequest,
   createRequestForPicked,
+  type PickedProduct,
   type ProductToConfirm,
   productUnitId,
   requestsToCount,
@@ -35,10 +37,13 @@ interface StocktakeDraft {
 }
 
 /** A code in the page on which the user collects many codes before counting them. */
-interface CollectedCode {
+export interface CollectedCode {
   no: string;
   miktar: string;
 }
+
+/** A stocktake's record, with the fields that only its row in the list has. */
+export type LoadedStocktake = Partial<Omit<StocktakeRow, keyof Stocktake>> & Stocktake;
 
 /** What a scanned code was counted as. */
 interface CountedCode {
@@ -64,7 +69,7 @@ export const hasStocktakeDraft = (stocktakeKey: unknown): Promise<boolean> =>
  */
 export class OpenStocktake {
   /** The stocktake's record. Undefined until it is loaded; codes wait for that. */
-  readonly record = new Observable<Row | undefined>(undefined);
+  readonly record = new Observable<LoadedStocktake | undefined>(undefined);
   /** Why the record couldn't be loaded, as a text for the user; "" if nothing went wrong. */
   readonly problem = new Observable('');
   /** Scanned products whose quantity the user has to confirm before they are counted, newest first. */
@@ -72,7 +77,7 @@ export class OpenStocktake {
   /** Codes on the page for many codes, while it is open. */
   readonly collectedCodes = new Observable<readonly CollectedCode[]>([]);
   /** Rows selected in the product list with their quantities, while it is open. */
-  readonly pickedProducts = new Observable<Row[]>([]);
+  readonly pickedProducts = new Observable<PickedProduct[]>([]);
   readonly scans = new ScanQueue(
     (codeKind, [entry], codeId) => this.countCode(codeKind, entry!, codeId),
     true,
@@ -87,7 +92,7 @@ export class OpenStocktake {
 
   /** Loads nothing yet. `listRow`: the stocktake's row in the list. */
   constructor(
-    private readonly listRow: Row,
+    private readonly listRow: Pick<StocktakeRow, '_key'> & Partial<StocktakeRow>,
     private readonly transport: ScanTransport = scanTransport,
   ) {
     this.calls = new ScanCalls(transport);
@@ -118,7 +123,9 @@ export class OpenStocktake {
   async load(): Promise<void> {
     this.problem.set('');
     this.scans.pause();
-    const answer = await this.transport.send('scf_sayimfisi_getir', { key: this.key });
+    const answer: CallOutcome<Stocktake> = await this.transport.send('scf_sayimfisi_getir', {
+      key: this.key,
+    });
     // The user can have tried again before this answer came.
     if (this.record.get()) return;
     if (answer.state === 'done' && answer.reply.result) {
@@ -313,14 +320,16 @@ export class OpenStocktake {
    * Call it when a line was deleted on the server. Removes its codes from the scan log on the screen, so that nobody
    * corrects a quantity that is no longer there.
    */
-  handleDeletedLine(line: Row): void {
+  handleDeletedLine(
+    line: Pick<StocktakeLineRow, '_key_scf_stokkart' | '_key_scf_stokkart_birimleri' | 'takip'>,
+  ): void {
     this.forgetSums();
     // It isn't known to which product a scanned lot belongs, so all lots are removed with a line of lots.
-    const isOfLine = ({ args: { kart } }: CountingRequest) =>
+    const isOfLine = ({ args: { kart } }: AddingRequest) =>
       hasKey(kart._key_scf_stokkart) ? productUnitId(kart) === productUnitId(line) : line.takip === 'L';
     const remaining = this.scans.log
       .get()
-      .filter(({ of: requests }) => !(requests as CountingRequest[] | undefined)?.some(isOfLine));
+      .filter(({ of: requests }) => !(requests as AddingRequest[] | undefined)?.some(isOfLine));
     this.scans.log.set(remaining);
   }
 
@@ -370,7 +379,7 @@ export class OpenStocktake {
    * Counts rows of the product list with their quantities, in the background. Leaves out rows without a quantity, and
    * passive products. Returns whether there were passive ones; the caller tells the user.
    */
-  countPickedProducts(rows: readonly Row[]): boolean {
+  countPickedProducts(rows: readonly PickedProduct[]): boolean {
     for (const row of rows) {
       const request = row.durum === 'A' ? createRequestForPicked(this.key, row) : undefined;
       if (!request) continue;
@@ -398,7 +407,7 @@ export class OpenStocktake {
       limit: 50,
       offset: 0,
     });
-    const row = findRowByKey(resultOf(answer), productKey);
+    const row = findRowByKey(resultOf<ProductRow[]>(answer), productKey);
     const comparesActualStock = this.record.get()?.farkmiktarturuack === 'Fiili';
     return {
       quantity: toBig(comparesActualStock ? row?.fiili_stok : row?.gercek_stok),

@@ -3,7 +3,7 @@ import { webservice } from '@/core/webservice';
 import { StocktakeScreen } from './stocktake';
 
 test('the camera closes when the lines are shown', async () => {
-  const record = { _key: 7n, fisno: 'SY1', durum: '1' };
+  const record = { _key: 7n, fisno: 'SY1', durum: '1' as const };
   jest.spyOn(webservice, 'call').mockImplementation(
     async (method): Promise<any> => ({
       state: 'done',

@@ -5,9 +5,9 @@ import { data } from '@/core/data';
 import { formatDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
-import type { Row } from '@/core/keys';
 import { navigation, useScreenModel } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
+import type { StocktakeRow } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
 import { UnsentCodesBar } from '@/framework/barcode/BarcodeBar';
@@ -21,7 +21,7 @@ import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
-import { OpenStocktake } from './openStocktake';
+import { type LoadedStocktake, OpenStocktake } from './openStocktake';
 import { countManyCodes, pickAndCountProducts, ScanTab } from './ScanTab';
 import { StocktakeLinesTab } from './StocktakeLinesTab';
 import { transferLines } from './transferLines';
@@ -32,7 +32,7 @@ interface Props {
   /** "View": only to be looked at. */
   mod: string;
   /** The stocktake's row in the list. */
-  data: Row;
+  data: Pick<StocktakeRow, '_key' | 'durum'> & Partial<StocktakeRow>;
 }
 
 const TABS = [
@@ -175,7 +175,7 @@ async function continueLastVisit(componentId: string, stocktake: OpenStocktake):
 }
 
 /** Shows number, warehouse, day and kind of the stocktake, or that it is finished. */
-function Heading({ record, isFinished }: { record: Row; isFinished: boolean }) {
+function Heading({ record, isFinished }: { record: LoadedStocktake; isFinished: boolean }) {
   const warehouse = record._key_sis_depo ?? {};
   const countedStock = record.farkmiktarturuack ? `${record.farkmiktarturuack} Stok` : '';
   return (
@@ -200,8 +200,8 @@ function Heading({ record, isFinished }: { record: Row; isFinished: boolean }) {
 }
 
 /** Lets the user pick other stocktakes in their list, and returns their rows. Undefined if he leaves. */
-const pickOtherStocktakes = (stocktake: OpenStocktake): Promise<Row[] | undefined> =>
-  navigation.openScreen<Row[]>('Scf2360', {
+const pickOtherStocktakes = (stocktake: OpenStocktake): Promise<StocktakeRow[] | undefined> =>
+  navigation.openScreen<StocktakeRow[]>('Scf2360', {
     screenName: 'Scf2360',
     isMultiLookup: true,
     widgetData: [],

@@ -1,5 +1,6 @@
-import { type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
+import { type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { type Big, sumField, toBigOrZero } from '@/core/numbers';
+import type { SerialRow, StocktakeLineRow, StocktakeSerialOrLot } from '@/core/records/stock';
 import { rowsOf } from '@/core/webservice';
 import type { ScanCalls, ScanTransport } from '@/framework/barcode/scanCalls';
 import { additionOf, type CountingRequest, productUnitId } from './countingRequests';
@@ -37,7 +38,7 @@ export const sumKind = ({ name }: SumAddition): string =>
 /** Reads from the server what a stocktake holds, also what colleagues have counted. Shows no messages. */
 export class StocktakeContents {
   /** Serials and lots that were asked for, as lots are scanned many times. */
-  private readonly fetchedNumbers = new Map<string, Promise<Row | undefined>>();
+  private readonly fetchedNumbers = new Map<string, Promise<SerialRow | undefined>>();
 
   constructor(
     private readonly key: Key,
@@ -48,14 +49,14 @@ export class StocktakeContents {
    * Fetches a serial or lot with key and name of its product. Asks the server once for each number. Undefined if there
    * is none, or no answer.
    */
-  fetchSerialOrLot(number: string, isLot: boolean): Promise<Row | undefined> {
+  fetchSerialOrLot(number: string, isLot: boolean): Promise<SerialRow | undefined> {
     const known = this.fetchedNumbers.get(number);
     if (known) return known;
     const filters = [{ field: 'numarasi', operator: '=', value: number }];
     const args = { filters, sorts: [], params: {}, limit: 1, offset: 0 };
     const method = isLot ? 'scf_lot_listele' : 'scf_seri_listele';
     const found = this.calls.callWithRetry(method, args, { onlyReads: true }).then(answer => {
-      const [row]: Row[] = rowsOf(answer) ?? [];
+      const [row] = rowsOf<SerialRow>(answer) ?? [];
       // Ask again the next time.
       if (!row) this.fetchedNumbers.delete(number);
       return row;
@@ -69,7 +70,7 @@ export class StocktakeContents {
    * for a range of serials.
    */
   async fetchAdditionOf(request: CountingRequest): Promise<SumAddition | undefined> {
-    const { islemturu, serino1: number, sayimmiktari: quantity } = request.args.kart;
+    const { islemturu, serino1: number = '', sayimmiktari: quantity } = request.args.kart ?? {};
     if (islemturu !== 'SERI' && islemturu !== 'LOT') return additionOf(request);
     const found = await this.fetchSerialOrLot(number, islemturu === 'LOT');
     const productKey = found?.numarasi === number && keyText(keyOf(found?._key_kalemturu));
@@ -87,12 +88,12 @@ export class StocktakeContents {
     stocktakeKey = this.key,
     send = (method, args) => this.calls.transport.send(method, args),
   }: {
-    field?: string;
+    field?: keyof StocktakeLineRow;
     keys?: readonly unknown[];
     stocktakeKey?: Key;
     send?: ScanTransport['send'];
-  }): Promise<Row[] | undefined> {
-    const lines: Row[] = [];
+  }): Promise<StocktakeLineRow[] | undefined> {
+    const lines: StocktakeLineRow[] = [];
     const limit = field ? PAGE_LENGTH : LONG_PAGE_LENGTH;
     for (let offset = 0; ; offset += limit) {
       const filters = [
@@ -102,7 +103,7 @@ export class StocktakeContents {
       const args = { filters, sorts: [], params: {}, limit, offset };
       const answer = await send('scf_sayimfisi_kalemi_listele', args);
       if (answer.state !== 'done') return undefined;
-      const page: Row[] = answer.reply.result ?? [];
+      const page: StocktakeLineRow[] = answer.reply.result ?? [];
       lines.push(...page);
       if (page.length < limit) return lines;
     }
@@ -157,10 +158,10 @@ export class StocktakeContents {
   async fetchSerialOrLotQuantity(number: string): Promise<Big | undefined> {
     const filters = [{ field: 'numarasi', operator: '=', value: number }];
     const args = { filters, sorts: [], params: {}, limit: PAGE_LENGTH, offset: 0 };
-    const details: Row[] | undefined = rowsOf(
+    const details = rowsOf<StocktakeSerialOrLot>(
       await this.calls.transport.send('scf_sayimfisi_kalemi_serilot_listele', args),
     );
-    const lineKeyOf = (detail: Row) => keyText(detail._key_scf_sayimfisi_kalemi);
+    const lineKeyOf = (detail: StocktakeSerialOrLot) => keyText(detail._key_scf_sayimfisi_kalemi);
     // Other stocktakes can have the same number, so only details of this one's lines count.
     const lines = details?.length
       ? await this.fetchLines({ field: '_key', keys: details.map(lineKeyOf) })

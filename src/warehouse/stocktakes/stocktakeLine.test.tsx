@@ -3,7 +3,7 @@ import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { StocktakeLineScreen } from './stocktakeLine';
+import { type LineToCorrect, StocktakeLineScreen } from './stocktakeLine';
 
 jest.mock('@/ui/dialogs/dialogs', () => ({
   ...jest.requireActual('@/ui/dialogs/dialogs'),
@@ -21,7 +21,7 @@ test('a size that a colleague has deleted meanwhile doesn’t keep the others fr
     return { state: 'done', reply: { code: 200, result: there } };
   });
   const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
-  const parameters = { stokkartkodu: 'T1', stokaciklama: 'Tişört', key: 1n, kalem: {} };
+  const parameters = { stokkartkodu: 'T1', stokaciklama: 'Tişört', key: 1n, kalem: {} as LineToCorrect };
   await render(
     <StocktakeLineScreen
       componentId="a"
@@ -51,7 +51,14 @@ test('who goes back while a counted quantity is on its way is asked: without an 
           : { state: 'done', reply: { code: 200, result: [{ _key: 1, sayimmiktari: '161' }] } },
     );
   const pop = jest.spyOn(navigation, 'pop').mockClear().mockReturnValue();
-  const kalem = { sayimmiktari: '161', birimKey: 2, birimadi: 'AD' };
+  const kalem = {
+    key: 1n,
+    countKey: 3,
+    stokkartKey: 4,
+    sayimmiktari: '161',
+    birimKey: 2,
+    birimadi: 'AD',
+  };
   const parameters = { stokkartkodu: 'K7', stokaciklama: 'Klasör', key: 1n, kalem };
   await render(
     <StocktakeLineScreen

@@ -7,6 +7,12 @@ import { findRowByKey, type Key, keyText, type Row, sameKey } from '@/core/keys'
 import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import type {
+  ProductUnitRow,
+  StocktakeLineRow,
+  StocktakeSerialOrLot,
+  StocktakeVariant,
+} from '@/core/records/stock';
 import { savedChanges } from '@/core/savedChanges';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
@@ -24,6 +30,25 @@ import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { formatCountedQuantity } from './countedQuantity';
+import type { CountedItem } from './countingRequests';
+
+/** The line that is opened, as the list of lines hands it over. */
+export interface LineToCorrect {
+  /** Key of the line. */
+  key: Key;
+  /** Key of the stocktake. */
+  countKey: Key;
+  /** Key of the product. */
+  stokkartKey: Key;
+  /** Counted quantity. */
+  sayimmiktari: string;
+  /** Name of the unit. */
+  birimadi: string;
+  birimKey: Key;
+}
+
+/** One variant, serial or lot of a line. */
+type LineDetail = Pick<StocktakeVariant, '_key'> & Partial<StocktakeVariant & StocktakeSerialOrLot>;
 
 interface Props {
   componentId: string;
@@ -33,7 +58,7 @@ interface Props {
   seriMod: 'barkod' | 'varyant' | 'seri';
   title: string;
   /** The line, with code and name of its product. */
-  parameters: { stokkartkodu: string; stokaciklama: string; kalem: Row; key: Key };
+  parameters: { stokkartkodu: string; stokaciklama: string; kalem: LineToCorrect; key: Key };
   /** Takes codes that the user scans while the line is being saved. They belong to the stocktake. */
   onNextCode?: (code: string) => void;
 }
@@ -43,11 +68,15 @@ const PAGE_LENGTH = 50;
 /**
  * Fetches all rows whose field has this key, page by page. Undefined if a page can't be read, after telling the user.
  */
-async function fetchAllRows(method: string, field: string, key: Key): Promise<Row[] | undefined> {
+async function fetchAllRows<R extends Row>(
+  method: string,
+  field: keyof R & string,
+  key: Key,
+): Promise<R[] | undefined> {
   const filters = [{ field, operator: '=', value: key }];
-  const rows: Row[] = [];
+  const rows: R[] = [];
   for (;;) {
-    const page = await fetchRows<Row>(method, {
+    const page = await fetchRows<R>(method, {
       filters,
       sorts: [],
       params: {},
@@ -88,15 +117,15 @@ export function StocktakeLineScreen({
   const isReadOnly = mod === 'View';
   /** The line has just a quantity, no variants, serials or lots. */
   const isPlain = seriMod === 'barkod';
-  const [unitKey, setUnitKey] = useState<unknown>(line.birimKey);
+  const [unitKey, setUnitKey] = useState<Key>(line.birimKey);
   const [units, setUnits] = useState<[Key, string][]>([[line.birimKey, line.birimadi]]);
   /**
    * The line's variants, serials or lots with their quantities (`miktar`). A plain line has itself as its only detail.
    */
-  const [details, setDetails] = useState<Row[] | undefined>(
+  const [details, setDetails] = useState<LineDetail[] | undefined>(
     isPlain ? [{ _key: lineKey, miktar: line.sayimmiktari }] : undefined,
   );
-  const plainDetail = details?.[0] ?? { _key: lineKey };
+  const plainDetail: LineDetail = details?.[0] ?? { _key: lineKey };
   const [hasLoadFailed, setLoadFailed] = useState(false);
   /** Quantities that the user has typed and not saved yet, by the detail's key. */
   const [typedQuantities, setTypedQuantities] = useState<Record<string, string>>({});
@@ -105,15 +134,16 @@ export function StocktakeLineScreen({
   const methodPrefix =
     seriMod === 'varyant' ? 'scf_sayimfisi_kalemi_varyant' : 'scf_sayimfisi_kalemi_serilot';
   /** Returns the quantity to show for a detail: the typed one, or else the stored one. */
-  const quantityOf = (detail: Row): string =>
+  const quantityOf = (detail: LineDetail): string =>
     typedQuantities[keyText(detail._key)] ?? String(detail.miktar ?? '');
-  const typeQuantity = (detail: Row, quantity: string): void =>
+  const typeQuantity = (detail: LineDetail, quantity: string): void =>
     setTypedQuantities({ ...typedQuantities, [keyText(detail._key)]: quantity });
 
   /** Fetches the details as the server has them now. Undefined if that fails, after telling the user. */
-  async function fetchDetails(): Promise<Row[] | undefined> {
-    if (!isPlain) return fetchAllRows(`${methodPrefix}_listele`, '_key_scf_sayimfisi_kalemi', lineKey);
-    const lines = await fetchAllRows('scf_sayimfisi_kalemi_listele', '_key', lineKey);
+  async function fetchDetails(): Promise<LineDetail[] | undefined> {
+    if (!isPlain)
+      return fetchAllRows<LineDetail>(`${methodPrefix}_listele`, '_key_scf_sayimfisi_kalemi', lineKey);
+    const lines = await fetchAllRows<StocktakeLineRow>('scf_sayimfisi_kalemi_listele', '_key', lineKey);
     return lines?.map(row => ({ _key: row._key, miktar: row.sayimmiktari }));
   }
   const takeLatest = useTakeLatest();
@@ -127,13 +157,15 @@ export function StocktakeLineScreen({
   }
   useEffect(() => {
     if (!isPlain) return void loadDetails();
-    void fetchAllRows('scf_stokkart_birimleri_listele', '_key_scf_stokkart', line.stokkartKey).then(
-      rows => rows?.length && setUnits(rows.map(row => [row._key, row.birimkod])),
-    );
+    void fetchAllRows<ProductUnitRow>(
+      'scf_stokkart_birimleri_listele',
+      '_key_scf_stokkart',
+      line.stokkartKey,
+    ).then(rows => rows?.length && setUnits(rows.map(row => [row._key, row.birimkod])));
   }, []);
 
   /** Asks whether to delete a variant, serial or lot, and deletes it on the server. Then shows the details anew. */
-  async function confirmAndDelete(detail: Row): Promise<void> {
+  async function confirmAndDelete(detail: LineDetail): Promise<void> {
     const mayDelete = await confirmWithLines(appServices, DELETE_QUESTION, async () => {
       const now = findRowByKey(await fetchDetails(), detail._key);
       return now && `${now.ozellikaciklamalari ?? now.numarasi} (${formatCountedQuantity(now.miktar)})`;
@@ -197,7 +229,7 @@ export function StocktakeLineScreen({
     setSaving(true);
     if (!(await confirmReplacing())) return setSaving(false);
     if (isPlain) {
-      const kart = {
+      const kart: CountedItem & { _key: Key } = {
         _key: lineKey,
         _key_scf_sayimfisi: line.countKey,
         _key_scf_stokkart: line.stokkartKey,
@@ -259,7 +291,7 @@ export function StocktakeLineScreen({
                     <Text style={styles.detail}>{detail.ozellikaciklamalari}</Text>
                     <NuvStepper
                       usesKeypad
-                      label={detail.ozellikaciklamalari}
+                      label={detail.ozellikaciklamalari ?? ''}
                       hideLabel
                       min={-999_999}
                       decimals={decimalsFor('miktar')}

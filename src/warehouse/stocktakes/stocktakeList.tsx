@@ -4,6 +4,8 @@ import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
+import type { StocktakeRow } from '@/core/records/stock';
+import type { OperationTypeRow } from '@/core/records/system';
 import { translate } from '@/core/translate';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
@@ -19,7 +21,7 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import type { Choice, ListAction, ListDefinition, Row } from '@/framework/list/types';
+import type { Choice, ListAction, ListDefinition } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser, DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -75,13 +77,13 @@ function FinishDialog(p: {
 }
 
 /** Returns whether a stocktake isn't finished yet. */
-const isUnfinished = (row: Row): boolean => sameKey(row.durum, 1);
+const isUnfinished = (row: StocktakeRow): boolean => sameKey(row.durum, 1);
 
 /**
  * Asks the user how to finish a stocktake. The server then writes slips for missing and surplus products, and nothing
  * more can be counted. Warns him before if this device has codes that aren't counted yet.
  */
-const finishAction: ListAction<Row, LoadedData> = {
+const finishAction: ListAction<StocktakeRow, LoadedData> = {
   key: 'sayim_kapat',
   text: 'Sayımı Kapat',
   icon: 'lock',
@@ -130,7 +132,7 @@ const finishAction: ListAction<Row, LoadedData> = {
 };
 
 /** Shows the material slips that finishing a stocktake has written. */
-const slipsAction = screenAction<Row>(
+const slipsAction = screenAction<StocktakeRow>(
   'Scf2700',
   'Malzeme Fişleri',
   row => ({
@@ -141,18 +143,18 @@ const slipsAction = screenAction<Row>(
 );
 
 /** Returns how many lines a stocktake has, for the question before it is deleted: "Sayılan satır: 12". */
-const describeLines = ({ _key }: Row): Promise<string | undefined> =>
+const describeLines = ({ _key }: StocktakeRow): Promise<string | undefined> =>
   describeRowCount('Sayılan satır', 'scf_sayimfisi_kalemi_listele', {
     filters: [{ field: '_key_scf_sayimfisi', operator: '=', value: _key }],
   });
 
-const listBody: Omit<ListDefinition<Row, LoadedData>, 'code'> = {
+const listBody: Omit<ListDefinition<StocktakeRow, LoadedData>, 'code'> = {
   title: 'Depo Sayım Listesi',
   method: 'scf_sayimfisi_listele',
   rights: standardRights('scf.scf2350'),
   searchFields: ['fisno', 'aciklama', 'tarih'],
   async load() {
-    const rows = await fetchRows(methods.ustIslem, { limit: 0, offset: 0 });
+    const rows = await fetchRows<OperationTypeRow>(methods.ustIslem, { limit: 0, offset: 0 });
     const upperOperations = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]).reverse();
     return { upperOperations, lastOptions: { fiyatturu: priceKinds[0]![0], sairfislerikullan: 'True' } };
   },
@@ -185,9 +187,9 @@ const listBody: Omit<ListDefinition<Row, LoadedData>, 'code'> = {
 };
 
 /** Users begin a stocktake here, open one to count, and finish it. */
-export const StocktakeList = defineList<Row, LoadedData>({ ...listBody, code: 'Scf2350' });
+export const StocktakeList = defineList<StocktakeRow, LoadedData>({ ...listBody, code: 'Scf2350' });
 /** Users pick other stocktakes here, whose lines are then added to the open one. */
-export const StocktakePickList = defineList<Row, LoadedData>({
+export const StocktakePickList = defineList<StocktakeRow, LoadedData>({
   ...listBody,
   code: 'Scf2360',
   // Shows the stocktakes of all branches until one is chosen.

@@ -1,6 +1,6 @@
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
-import { OpenStocktake } from './openStocktake';
+import { type LoadedStocktake, OpenStocktake } from './openStocktake';
 import { transferLines } from './transferLines';
 
 /**
@@ -29,7 +29,12 @@ function createStocktakes({ times = 1, isAnswered = true } = {}) {
     own,
     app,
     stocktake,
-    transfer: (more = {}) => transferLines(stocktake, { _key: 8n, fisno: 'SY2', ...more }, app),
+    transfer: (more = {}) =>
+      transferLines(
+        stocktake,
+        { _key: 8n, fisno: 'SY2', depoadi: '', _key_sis_depo: 0, _key_sis_ust_islem_turu: 0, ...more },
+        app,
+      ),
   };
 }
 
@@ -56,7 +61,7 @@ test.each([
 
 test('lines of another warehouse’s stocktake are transferred only if the user wants that', async () => {
   const { stocktake, transfer, app } = createStocktakes();
-  stocktake.record.set({ _key_sis_depo: { _key: 1n, depoadi: 'Mağaza' } });
+  stocktake.record.set({ _key_sis_depo: { _key: 1n, depoadi: 'Mağaza' } } as LoadedStocktake);
   expect(await transfer({ _key_sis_depo: 2n, depoadi: 'Merkez Depo' })).toBe(false);
   expect([app.questionTitles, app.calls]).toEqual([['Uyarı!'], []]);
   expect(await transfer({ _key_sis_depo: 1n })).toBe(true);

@@ -1,4 +1,5 @@
-import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
+import { hasKey, keyOf, sameKey } from '@/core/keys';
+import type { StocktakeRow } from '@/core/records/stock';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
@@ -40,7 +41,7 @@ const TRANSFERRED = 'Yanıt gelmemişti, ama kalemleri aktarılmış.';
  */
 export async function transferLines(
   stocktake: Pick<OpenStocktake, 'key' | 'record' | 'upperOperation' | 'contents'>,
-  other: Row,
+  other: Pick<StocktakeRow, '_key' | 'fisno' | 'depoadi' | '_key_sis_depo' | '_key_sis_ust_islem_turu'>,
   app: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage'>,
 ): Promise<boolean> {
   /** Returns a text with the other stocktake's number before it. */
