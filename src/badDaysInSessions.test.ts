@@ -5,7 +5,7 @@ import { formatNumber } from '@/core/numbers';
 import { savedChanges } from '@/core/savedChanges';
 import { type CallOutcome, resultOf, type ServerCall } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { OpenDocument } from '@/documents/page/openDocument';
+import { OpenDocument } from '@/documents/form/openDocument';
 import type { AppServices } from '@/framework/appServices';
 import type { FormModel } from '@/framework/form/formModel';
 import { valueName } from '@/framework/form/template';

@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import { keyOf, type Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
-import { OpenDocument } from '@/documents/page/openDocument';
+import { OpenDocument } from '@/documents/form/openDocument';
 import { appServices } from '@/framework/appServices';
 import type { FormModel } from '@/framework/form/formModel';
 import { OpenForm } from '@/framework/form/openForm';

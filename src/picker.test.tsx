@@ -11,7 +11,7 @@ import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { runAfterNumberAnswer } from '@/ui/fields/editing';
 import { type Dice, dice } from '../demo-server/dice.ts';
 import { company } from '../demo-server/testing.ts';
-import { OpenDocument } from './documents/page/openDocument';
+import { OpenDocument } from './documents/form/openDocument';
 import { OpenLabels } from './labels/openLabels';
 import { Order } from './restaurant/order/pendingOrder';
 import { readHouse, readRest } from './restaurant/shared/restaurantData';

@@ -5,7 +5,7 @@ import { draft as halfMessage } from '@/chat/unsent';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { Gts1001 } from '@/crm/tasks/Gts1001';
-import { OpenDocument } from '@/documents/page/openDocument';
+import { OpenDocument } from '@/documents/form/openDocument';
 import type { AppServices } from '@/framework/appServices';
 import {
   call,

@@ -5,8 +5,8 @@ import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { give, offerStarts, START, serverOrder } from '@/dealers/orders';
 import { documentSession } from '@/documents/documentSession';
+import { type DocumentProps, OpenDocument } from '@/documents/form/openDocument';
 import { createLineEditor } from '@/documents/lines/lineEditor';
-import { type DocumentProps, OpenDocument } from '@/documents/page/openDocument';
 import { type EDocumentAction, isSent, runAction } from '@/edocuments/eDocumentAction';
 import type { AppServices } from '@/framework/appServices';
 import {

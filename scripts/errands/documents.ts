@@ -1,13 +1,13 @@
 import { PaymentModel } from '@/cash/payment/paymentModel';
 import { type DocumentSubKind, documentKinds, type SifType } from '@/core/documentKinds';
 import { keyOf } from '@/core/keys';
-import { deleteLine } from '@/documents/lines/lineSteps';
-import type { FooterItemScreen } from '@/documents/lines/Scf2201Altlar';
-import type { DocumentLineScreen } from '@/documents/lines/Scf2201Kalemler';
-import { runDocumentAction } from '@/documents/page/actions';
-import { OpenDocument } from '@/documents/page/openDocument';
-import type { DocumentScreen } from '@/documents/page/Scf2201';
-import type { ActionKey } from '@/documents/page/transfers';
+import type { DocumentScreen } from '@/documents/form/DocumentScreen';
+import { runDocumentAction } from '@/documents/form/documentActions';
+import { OpenDocument } from '@/documents/form/openDocument';
+import type { ActionKey } from '@/documents/form/transfers';
+import type { DocumentLineScreen } from '@/documents/lines/DocumentLineScreen';
+import type { FooterItemScreen } from '@/documents/lines/FooterItemScreen';
+import { deleteLine } from '@/documents/lines/lineChanges';
 import {
   addActions,
   day,

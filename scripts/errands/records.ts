@@ -1,6 +1,6 @@
 /** Opens, fills in and saves documents and service forms: the records whose fields and lines the server computes. */
 import { keyOf } from '@/core/keys';
-import type { OpenDocument } from '@/documents/page/openDocument';
+import type { OpenDocument } from '@/documents/form/openDocument';
 import type { FormModel } from '@/framework/form/formModel';
 import type { FormStage } from '@/framework/form/openForm';
 import { LineEditor } from '@/framework/session/lineEditor';

@@ -5,7 +5,7 @@ import type { Values } from '@/framework/form/types';
 import { isSameValue } from '@/framework/sending/compare';
 import { detailName } from '@/framework/session/lineInfo';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
-import type { OpenDocument } from './page/openDocument';
+import type { OpenDocument } from './form/openDocument';
 
 /**
  * Days of a seller, walked at random: what stood on the screen when a document was called saved is what is stored, once, and
@@ -128,13 +128,13 @@ async function walk(seed: number, where: number): Promise<void> {
   function launch() {
     const { call, session: userSettings, alive, fill } = phone.launch(chosen);
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
-    const { OpenDocument } = jest.requireActual<typeof import('./page/openDocument')>('./page/openDocument');
+    const { OpenDocument } = jest.requireActual<typeof import('./form/openDocument')>('./form/openDocument');
     const { LineEditor } = jest.requireActual<typeof import('@/framework/session/lineEditor')>(
       '@/framework/session/lineEditor',
     );
     const { createLineEditor } =
       jest.requireActual<typeof import('./lines/lineEditor')>('./lines/lineEditor');
-    const steps = jest.requireActual<typeof import('./lines/lineSteps')>('./lines/lineSteps');
+    const steps = jest.requireActual<typeof import('./lines/lineChanges')>('./lines/lineChanges');
     const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
     const isClosed = (id: string) => pop.mock.calls.some(([closed]) => closed === id);
     jest.spyOn(navigation, 'isOpen').mockImplementation(id => !isClosed(id));

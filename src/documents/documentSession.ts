@@ -3,7 +3,7 @@ import { methods } from '@/core/methods';
 import { callWithRetry } from '@/framework/session/editContext';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
-import type { DocumentContext, DocumentSession } from './documentRoad';
+import type { DocumentContext, DocumentSession } from './documentContext';
 
 export const documentSession: SessionProtocol = {
   sessionKeyField: 'tsifm_key',

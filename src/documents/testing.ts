@@ -4,9 +4,9 @@ import type { AppServices } from '@/framework/appServices';
 import { appServices } from '@/framework/appServices';
 import { askUserWith } from '@/framework/form/testing';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import type { DocumentContext, DocumentSession } from './documentRoad';
+import type { DocumentContext, DocumentSession } from './documentContext';
 import { documentSession } from './documentSession';
-import { createDocumentSetup, type DocumentScreenProps, sourceWarehouseOf } from './entry';
+import { createDocumentSetup, type DocumentScreenProps, sourceWarehouseOf } from './documentSetup';
 
 type Reply = Row & { code?: number | string };
 /** What the server answers to a method: a reply, a function of the arguments, or "unknown" for no answer. */

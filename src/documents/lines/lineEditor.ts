@@ -2,13 +2,6 @@ import { mayBookIn } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { decimalsToShow, formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Page, valueName } from '@/framework/form/template';
-import type { FieldStates, FormBase } from '@/framework/form/types';
-import { currencySymbolOf } from '@/framework/records/amountCurrency';
-import type { LineId, Row } from '@/framework/session/editingSession';
-import { LineEditor } from '@/framework/session/lineEditor';
-import { lineUnits } from '@/framework/session/lineInfo';
-import { refreshScanLog } from '@/framework/session/scanLog';
 import {
   type DocumentSetup,
   hasOnlyProducts,
@@ -16,9 +9,21 @@ import {
   sameRef,
   unitField,
   warehouseField,
-} from '../entry';
-import { lineAccess, lockAllExcept, mergeFieldStates, orderedQuantityWarnings } from '../page/looks';
-import type { OpenDocument } from '../page/openDocument';
+} from '@/documents/documentSetup';
+import {
+  lineAccess,
+  lockAllExcept,
+  mergeFieldStates,
+  orderedQuantityWarnings,
+} from '@/documents/form/fieldStates';
+import type { OpenDocument } from '@/documents/form/openDocument';
+import { type Page, valueName } from '@/framework/form/template';
+import type { FieldStates, FormBase } from '@/framework/form/types';
+import { currencySymbolOf } from '@/framework/records/amountCurrency';
+import type { LineId, Row } from '@/framework/session/editingSession';
+import { LineEditor } from '@/framework/session/lineEditor';
+import { lineUnits } from '@/framework/session/lineInfo';
+import { refreshScanLog } from '@/framework/session/scanLog';
 
 /** The line's fields, and a second page for its serials, lots or variants. */
 function createLinePages(pages: Page[], setup: DocumentSetup, line: Row): Page[] {

@@ -6,6 +6,9 @@ import { navigation } from '@/core/navigation';
 import { isScreenAvailable } from '@/core/screenRegistry';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
+import { canHavePromotions, keyTextOf, warehouseField, warehouseKeyOf } from '@/documents/documentSetup';
+import { lineAccess } from '@/documents/form/fieldStates';
+import type { OpenDocument } from '@/documents/form/openDocument';
 import { confirmRemoval } from '@/framework/appServices';
 import { chooseLineAction } from '@/framework/form/lineMenu';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
@@ -14,12 +17,9 @@ import { STOCK_LEVELS_RIGHT } from '@/framework/records/amountRights';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { lineName, lineUnits, mainUnitName, productOrServiceOf } from '@/framework/session/lineInfo';
 import { quantityLackingLots } from '@/framework/session/lotQuantities';
-import { canHavePromotions, keyTextOf, warehouseField, warehouseKeyOf } from '../entry';
-import { lineAccess } from '../page/looks';
-import type { OpenDocument } from '../page/openDocument';
-import { deleteLine } from './lineSteps';
+import { deleteLine } from './lineChanges';
 import { removePromotion } from './promotions';
-import { selectSerialsOrLots } from './serials';
+import { selectSerialsOrLots } from './selectSerialsOrLots';
 
 export interface MenuEntry {
   key: string;

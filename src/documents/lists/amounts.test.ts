@@ -4,10 +4,10 @@ import { allowedActions } from '@/framework/list/standardActions';
 import type { ListContext, ListDefinition } from '@/framework/list/types';
 import { createHiddenColumnsTest } from '@/framework/records/amountRights';
 import { cellsByLine, fieldsInDesign, SLOTS } from '@/framework/rows/rowDesign';
-import { DispatchNoteList } from '../dispatchNotes/Scf2210';
-import { InvoiceList } from '../invoices/Scf2220';
-import * as lines from './lines';
-import * as variants from './variants';
+import { DispatchNoteList } from './dispatchNoteList';
+import { InvoiceList } from './invoiceList';
+import * as lines from './lineLists';
+import * as variants from './variantLists';
 
 const lists = Object.entries({ ...lines, ...variants }).flatMap(([code, list]) => [
   [code, list.def] as const,

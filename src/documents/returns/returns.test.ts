@@ -4,14 +4,14 @@ import { findSubKind } from '@/core/documentKinds';
 import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import type { ServerCall } from '@/core/webservice';
+import type { DocumentContext, DocumentSession } from '@/documents/documentContext';
+import { createDocumentSetup, hasRef } from '@/documents/documentSetup';
 import { appServices } from '@/framework/appServices';
 import { askUserWith } from '@/framework/form/testing';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { lineUnits } from '@/framework/session/lineInfo';
 import { company } from '../../../demo-server/testing.ts';
-import type { DocumentContext, DocumentSession } from '../documentRoad';
 import { documentSession } from '../documentSession';
-import { createDocumentSetup, hasRef } from '../entry';
 import { MAIN, OWN, refusalOf, startOf } from './left';
 import { returnLines, tooMuch } from './returns';
 

@@ -8,6 +8,7 @@ import { type Big, toBigOrZero } from '@/core/numbers';
 import { Observable, useObservable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
+import { selectSerialsOrLots } from '@/documents/lines/selectSerialsOrLots';
 import { appServices } from '@/framework/appServices';
 import { CodeEntry, type CodeEntryHandle } from '@/framework/barcode/CodeEntry';
 import { confirmLargeQuantities } from '@/framework/barcode/confirmLargeQuantities';
@@ -25,7 +26,6 @@ import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { selectSerialsOrLots } from '../lines/serials';
 import { type BulkMode, type BulkRow, bulkKind, NewestCode, shareOfLots, type TrackedLine } from './bulk';
 
 interface Props {

@@ -3,11 +3,11 @@ import { findSubKind, goodsDirection, type SifType } from '@/core/documentKinds'
 import type { Key } from '@/core/keys';
 import { type Big, sumField, toBigOrZero } from '@/core/numbers';
 import type { Observable } from '@/core/observable';
+import { listFilter } from '@/documents/documentSetup';
 import type { LastScanQuantity } from '@/framework/barcode/codeInput';
 import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
 import { quantityOfLot } from '@/framework/session/lineInfo';
-import { listFilter } from '../entry';
 
 export type BulkMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
 

@@ -3,12 +3,12 @@ import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import { runDocumentAction } from '@/documents/form/documentActions';
+import { OpenDocument } from '@/documents/form/openDocument';
 import { appServices } from '@/framework/appServices';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
-import { runDocumentAction } from '../page/actions';
-import { OpenDocument } from '../page/openDocument';
 
 /** Somebody at a company, who answers questions by their titles, else with "Tamam". */
 function at(there: ReturnType<typeof company>, answers: Row = {}) {

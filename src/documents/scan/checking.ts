@@ -3,6 +3,9 @@ import { methods } from '@/core/methods';
 import { Big, divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type CallOutcome, rowsOf } from '@/core/webservice';
+import type { DocumentContext } from '@/documents/documentContext';
+import { hasRef, isNewOrCopy, keyTextOf, returnedLineField } from '@/documents/documentSetup';
+import { lineLockOf, quantityCheckParameter } from '@/documents/form/fieldStates';
 import {
   lookupFailure,
   type ScanFailure,
@@ -24,9 +27,6 @@ import {
   mainUnitsPerUnit,
   productOrServiceOf,
 } from '@/framework/session/lineInfo';
-import type { DocumentContext } from '../documentRoad';
-import { hasRef, isNewOrCopy, keyTextOf, returnedLineField } from '../entry';
-import { lineLockOf, quantityCheckParameter } from '../page/looks';
 import { isIncoming } from './bulk';
 import { leave } from './takenOut';
 

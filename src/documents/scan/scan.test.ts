@@ -1,10 +1,10 @@
 import { methods } from '@/core/methods';
 import { resultOf, type ServerCall } from '@/core/webservice';
+import type { DocumentContext } from '@/documents/documentContext';
 import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { confirmationLines, confirmationTexts } from '@/framework/question/confirmationRules';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
-import type { DocumentContext } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { type Answers, createTestContext } from '../testing';
 import { correctCheck, unlikeChecked } from './checking';

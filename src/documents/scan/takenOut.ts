@@ -1,8 +1,8 @@
 import { toBigOrZero } from '@/core/numbers';
+import type { DocumentContext } from '@/documents/documentContext';
 import { callWithRetry, showRefusal } from '@/framework/session/editContext';
 import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
 import { type LineDetail, lineDetails } from '@/framework/session/lineInfo';
-import type { DocumentContext } from '../documentRoad';
 
 /** Leaves so many of these in a line, and no line in which nothing is left. `named`: those of which none is left stay there with 0. */
 export async function leave(

@@ -12,7 +12,7 @@ import {
  * To add a line:
  *
  * 1. Find the list of rules of your screen. Forms have it in their definition, as `confirmationRules`; documents in
- *    documents/page/question.ts; service forms in service/form/saveConfirmation.ts.
+ *    documents/form/saveConfirmation.ts; service forms in service/form/saveConfirmation.ts.
  * 2. Add a function to it. It gets the record and returns one of these, or an array of them. It may be async.
  *
  *      undefined, false or ''                                 no line
@@ -22,7 +22,7 @@ import {
  *      warning('NYM: 10 kaydedilecek, 7 okutuldu',            the same with a button. `apply` changes the record, then the
  *        { text: 'Okutulanı Yaz', apply })                    question is asked again. It may return a text to show there.
  *
- * 3. Test it as in documents/page/question.test.ts: `recordConfirmationTexts(record)` in testing.ts returns all lines as texts.
+ * 3. Test it as in documents/form/saveConfirmation.test.ts: `recordConfirmationTexts(record)` in testing.ts returns all lines as texts.
  *
  * Order, looks, and asking again if the record has changed need nothing from you.
  */

@@ -1,0 +1,94 @@
+import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
+import { keyOf } from '@/core/keys';
+import { defaultScanMode, hasMaxLines, warehouseField } from '@/documents/documentSetup';
+import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import { DEFAULT_MODES } from '@/framework/barcode/scanModes';
+import { hasLinesForLots } from '@/framework/session/lotQuantities';
+import type { OpenDocument } from './openDocument';
+
+const selectionProps = (fieldname: string, targetresultkey: string) => ({
+  isMultiLookup: true,
+  widgetData: [],
+  isRowChange: true,
+  multiLookupParameter: { fieldname: `scf_teklif_kalemi.${fieldname}`, targetresultkey, increase: true },
+});
+
+export async function selectProducts(document: OpenDocument): Promise<void> {
+  const { setup, form, session } = document;
+  const warehouse = warehouseField(setup);
+  await document.bulkEntry.selectProducts('Scf2300', {
+    ...selectionProps('_key_stoklar', 'stokkartkodu'),
+    TSIFSifType: setup.type,
+    // The one just chosen counts before the server has answered.
+    key_sis_depo: keyOf(form?.values[warehouse] ?? session.document?.[warehouse]),
+    showStokAddButton: true,
+  });
+}
+
+async function selectServices(document: OpenDocument): Promise<void> {
+  const { type, turu } = document.setup;
+  const value = serviceCardKind(type, turu);
+  await document.bulkEntry.selectProducts('Scf2800', {
+    ...selectionProps('_key_hizmetler', 'hizmetkartkodu'),
+    listFilter: type === 'TLP' ? [] : [{ field: 'hizmetkartturu', operator: '=', value }],
+  });
+}
+
+const CODE_MODES = ['B', 'KA.B', 'KO.B', 'PA.B'];
+
+function entryButtons(document: OpenDocument): BarButton[] {
+  const { setup, session } = document;
+  const bulk = (type: 'Barkod' | 'Seri' | 'Lot', onlyForModes: string[]): BarButton => ({
+    text: `Toplu ${type}`,
+    onlyForModes,
+    onPress: () => {
+      const lacks = type === 'Lot' && hasLinesForLots(session);
+      void document.bulkEntry.collectCodes(`Toplu ${type}`, { type, lacks });
+    },
+  });
+  const list = (text: string, open: typeof selectProducts, worksWhenFull?: boolean): BarButton => ({
+    text,
+    onlyForModes: CODE_MODES,
+    worksWhenFull,
+    onPress: () => void open(document),
+  });
+  const services =
+    setup.hasRight('scf.scf2800.00') && setup.type !== 'MAL' ? [list('Hizmet Listesi', selectServices)] : [];
+  if (isServiceOnly(setup.type, setup.turu)) return services;
+  return [
+    ...(setup.hasRight('scf.scf2100.00') ? [list('Stok Listesi', selectProducts, true)] : []),
+    ...services,
+    bulk('Barkod', CODE_MODES),
+    ...(setup.subKind?.serialsOnLine ? [] : [bulk('Seri', ['S', 'B']), bulk('Lot', ['L', 'B'])]),
+  ];
+}
+
+/** Goods that come in bring serials that nobody knows yet: they are entered on their line. */
+const MODES_ENTERED_ON_LINE = ['123S', '123L'];
+
+/** How lines come into the document: by code, in bulk, or out of the lists. */
+export function EntryBar({ document }: { document: OpenDocument }) {
+  const { setup, session, scanQueue } = document;
+  const refuseMode = (key = '') =>
+    setup.subKind?.serialsOnLine && MODES_ENTERED_ON_LINE.includes(key)
+      ? 'Seri ya da lot eklemek için stoğa ait kalem üzerine tıklayınız.'
+      : undefined;
+  const defaultMode = defaultScanMode(setup);
+  const start = DEFAULT_MODES.find(({ key }) => key === `123${defaultMode}`)?.key ?? defaultMode;
+  return (
+    <BarcodeBar
+      queue={scanQueue}
+      initialMode={refuseMode(start) ? undefined : start}
+      modes={
+        setup.subKind?.serialsOnLine
+          ? DEFAULT_MODES.map(mode => mode.key).filter(key => key !== '123SA')
+          : undefined
+      }
+      readsCodes={!isServiceOnly(setup.type, setup.turu)}
+      buttons={entryButtons(document)}
+      isFull={() => hasMaxLines(setup, session.lines)}
+      showsLog
+      refuseMode={refuseMode}
+    />
+  );
+}

@@ -1,0 +1,391 @@
+import { bookableWarehouses, branchOfWarehouse, withDistinctNames } from '@/core/data';
+import { LINE_AMOUNT_FIELDS } from '@/core/documentKinds';
+import { isYes } from '@/core/flags';
+import { keyOf, sameKey } from '@/core/keys';
+import { toBig } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import {
+  branchField,
+  type DocumentSetup,
+  hasOnlyProducts,
+  hasRef,
+  invoiceKindsOfGroup,
+  isNewOrCopy,
+  isOpeningStockSlip,
+  isParameterOff,
+  mayChangeDiscounts,
+  mayChangeExchangeRate,
+  mayChangeFooters,
+  mayChangePrices,
+  maySeeAmounts,
+  productOrServiceField,
+  returnedLineField,
+  sameRef,
+  usesWithholding,
+  warehouseField,
+} from '@/documents/documentSetup';
+import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
+import type { FieldState, FieldStates } from '@/framework/form/types';
+import { openDocumentForms } from '@/framework/records/recordForms';
+import type { Row } from '@/framework/session/editingSession';
+import { productOrServiceOf } from '@/framework/session/lineInfo';
+
+/** Several looks of the same fields as one; later ones win. */
+export function mergeFieldStates(...all: FieldStates[]): FieldStates {
+  const merged: FieldStates = {};
+  for (const one of all)
+    for (const [name, state] of Object.entries(one)) merged[name] = { ...merged[name], ...state };
+  return merged;
+}
+
+const sameStateFor = (names: string, state: FieldState): FieldStates =>
+  Object.fromEntries(names.split(' ').map(name => [name, state]));
+
+/** Defaults of the period and the company's main currency. */
+export interface DocumentSettings {
+  /** First day of the period. */
+  periodStart: string;
+  mainCurrency: unknown;
+  warehouses: [key: any, label: string][];
+}
+
+/** Pages that show money. */
+const isAmountPage = ({ pagename }: Page): boolean => /Toplam|İndirim|Stopaj/.test(pagename);
+
+/** Brings the server's template into the screen's shape, once, before anything is drawn. */
+export function prepareDocumentPages(
+  pages: Page[],
+  setup: DocumentSetup,
+  { periodStart }: DocumentSettings,
+): Page[] {
+  const { table } = setup.kind;
+  const shownPages = pages.filter(
+    page =>
+      (page.pagename !== 'Stopaj' || usesWithholding(setup)) && (maySeeAmounts(setup) || !isAmountPage(page)),
+  );
+  for (const page of shownPages) {
+    if (page.tagname === 'm_kalemler') page.showbarcode = true;
+    if (page.pagename === 'Alt Toplamlar' && !hasOnlyProducts(setup))
+      page.alanlar.unshift({
+        fieldname: `${table}.aratoplam`,
+        title: 'Ara Toplam',
+        widgettype: 'numeric',
+        default: '0.0',
+        // As many decimals as the totals under it.
+        precision: page.alanlar.find(one => one.widgettype === 'numeric')?.precision ?? 2,
+        readonly: true,
+        mandatory: false,
+        show: true,
+      });
+  }
+  const field = (name: string) =>
+    shownPages.flatMap(page => page.alanlar).find(one => one.fieldname === `${table}.${name}`);
+  const change = (name: string, by: Partial<FieldDefinition>) => Object.assign(field(name) ?? {}, by);
+  if (isOpeningStockSlip(setup)) {
+    change('tarih', { default: periodStart });
+    change('saat', { default: '00:00:00' });
+  }
+  change('turu', { default: setup.turu });
+  // Offers and orders are made for potential customers too.
+  if (setup.type === 'SIP' || setup.type === 'TEK')
+    change('_key_scf_carikart', { optional_parameters: { sifTur: setup.turu, sifType: setup.type } });
+  return shownPages;
+}
+
+/** Mailboxes of an e-document: those to choose from, and behind them the chosen one. */
+export const MAILBOX_FIELDS = ['efatalias', 'eirsalias'];
+const mailboxFieldStates = (doc: Row): FieldStates =>
+  Object.fromEntries(
+    MAILBOX_FIELDS.filter(name => doc[name]?.length > 1).map(name => [
+      name,
+      { choices: doc[name].slice(0, -1) },
+    ]),
+  );
+
+const HIDDEN_IN_NEW_INVOICES =
+  'efatalias efaturavergimuafiyetkodu efaturavergimuafiyetsebebi earsivgonderimsekli earsivgonderimeposta ' +
+  'earsivodemetarihi eirsalias _key_sis_data_earsivxslt _key_sis_data_efaturaxslt _key_sis_data_eirsaliyexslt';
+const LOCKED_WHEN_INVOICED =
+  '_key_scf_carikart _key_sis_depo_source _key_sis_sube_source _key_scf_odeme_plani _key_sis_doviz dovizkuru';
+const WITHHOLDING = ['stopajyuzde', 'stopajtutari'];
+
+/** Lines taken from another document can bind the document to that one's account; what comes back is paid to its buyer. */
+export function isAccountFixed(setup: DocumentSetup, lines: Row[] = []): boolean {
+  if (lines.some(line => hasRef(line[returnedLineField(setup)]))) return true;
+  const [first] = lines;
+  if (!first) return false;
+  const bound = (name: string, parameter: string) => hasRef(first[name]) && isYes(setup.parameter(parameter));
+  if (setup.type === 'FAT')
+    return (
+      bound('_key_scf_irsaliye_kalemi', 'scf.fatura.irsaliye.carikilitleme') ||
+      bound('_key_scf_siparis_kalemi', 'scf.fatura.siparis.carikilitleme')
+    );
+  return setup.type === 'IRS' && bound('_key_scf_siparis_kalemi', 'scf.irsaliye.siparis.carikilitleme');
+}
+
+/** How the document's numbers are drawn. Purchases carry the number that the supplier gave them. */
+function numberFieldStates(setup: DocumentSetup, doc: Row): FieldStates {
+  const { type, subKind, kind } = setup;
+  const subekey = keyOf(doc[branchField(setup)]);
+  const depokey = keyOf(doc[warehouseField(setup)]);
+  const invoice = type === 'FAT' && subKind?.group;
+  const filters = invoice && [
+    { field: '_key_sis_sube_source', operator: '=', value: subekey },
+    { field: 'turu', operator: 'IN', value: invoiceKindsOfGroup(invoice).join(',') },
+  ];
+  const letter = invoice === 'borc' ? 'S' : 'A';
+  // Another branch has other numbers. But a field that draws none by itself holds a typed one, and what is stored keeps its own.
+  const series = (more?: Row): FieldState => ({
+    numberSeries: {
+      subekey,
+      depokey,
+      ...(filters && { filters }),
+      ...more,
+      widgetUpdate: isNewOrCopy(setup) && more?.getDataOnStart !== false,
+    },
+  });
+  const supplied = (type === 'FAT' || type === 'IRS') && subKind?.side === 'A';
+  return {
+    fisno: series(),
+    kasafisno: series(),
+    belgeno: series({
+      ...(invoice && { templateType: `FAT_${letter}_BELGENO` }),
+      getDataOnStart: !!kind.numberParameter && isYes(setup.parameter(kind.numberParameter)),
+    }),
+    belgeno2: series({
+      ...(invoice && { templateType: `FAT_${letter}_FATURANO` }),
+      ...(supplied && { getDataOnStart: false }),
+    }),
+  };
+}
+
+/**
+ * The warehouses that its branches leave to choose from. Goods go to any that the form's description offers, also where the user
+ * doesn't work himself: of those nobody knows the branch here.
+ */
+export function warehouseFieldStates(setup: DocumentSetup, pages: Page[]): (doc: Row) => FieldStates {
+  const fields = pages.flatMap(page => (page.tagname ? [] : page.alanlar));
+  const target = fields.find(({ fieldname }) => valueName(fieldname) === '_key_sis_depo_dest');
+  const targets = withDistinctNames(target ? choicesOf(target) : []);
+  const branches = targets.map(([key]) => branchOfWarehouse(key));
+  return doc => {
+    const to = doc._key_sis_sube_dest;
+    const fits = (branch?: unknown) => !hasRef(to) || !branch || sameRef(branch, to);
+    return {
+      [warehouseField(setup)]: { choices: bookableWarehouses(doc[branchField(setup)]) },
+      ...(target && { _key_sis_depo_dest: { choices: targets.filter((_, at) => fits(branches[at])) } }),
+    };
+  };
+}
+
+/** What the header's fields look like for a document as it stands now. */
+export function headerFieldStates(
+  setup: DocumentSetup,
+  doc: Row,
+  { mainCurrency }: DocumentSettings,
+): FieldStates {
+  const { type, turu, subKind, kind } = setup;
+  const invoiced = type === 'IRS' && setup.openedRow.__fatura === 'F';
+  const numbers = numberFieldStates(setup, doc);
+  const states: FieldStates = {
+    ...numbers,
+    fisno: { ...numbers.fisno, required: true },
+    ...sameStateFor('tarih saat', { required: true, clearable: false }),
+    sontarih: { clearable: false },
+    turu: { locked: true },
+    karsifirma: { shown: type === 'IRS' && ['2', '3', '13'].includes(turu) },
+    ...sameStateFor(WITHHOLDING.join(' '), {
+      shown: (type === 'FAT' || type === 'SIP') && usesWithholding(setup),
+    }),
+    dovizkuru: { locked: !mayChangeExchangeRate(setup) || sameKey(keyOf(doc._key_sis_doviz), mainCurrency) },
+  };
+  if (type === 'FAT') {
+    Object.assign(
+      states,
+      setup.isCashInvoice
+        ? { _key_scf_kasa: { required: true, locked: setup.mode === 'Modify' && !setup.isCopy } }
+        : sameStateFor('_key_scf_kasa _key_sis_ozelkod_kasafisi _key_sis_seviyekodu_kasafisi kasafisno', {
+            shown: false,
+          }),
+    );
+    if (setup.mode === 'New') Object.assign(states, sameStateFor(HIDDEN_IN_NEW_INVOICES, { shown: false }));
+    states.efaturavergimuafiyetkodu = { ...states.efaturavergimuafiyetkodu, lookupScreen: 'sis9150i' };
+  }
+  // Their list asks for the same right.
+  if (
+    (type === 'SIP' || type === 'TEK') &&
+    !setup.hasRight(String(openDocumentForms[type].changeApprovedRight))
+  )
+    states.onay = { locked: true };
+  if (type === 'MAL') {
+    if (turu === '1') states._key_sis_depo_dest = { required: true };
+    else Object.assign(states, sameStateFor('_key_sis_sube_dest _key_sis_depo_dest', { shown: false }));
+    if (isOpeningStockSlip(setup))
+      Object.assign(states, sameStateFor('tarih saat', { locked: true, required: true, clearable: false }));
+  }
+
+  const account = keyOf(doc._key_scf_carikart);
+  const code = hasRef(account) ? doc._key_scf_carikart?.carikartkodu : undefined;
+  const ofAccount: FieldState = { lookupFilter: code ? [['carikartkodu', '=', code]] : [] };
+  states._key_scf_carikart_adresleri = ofAccount;
+  states._key_scf_carikart_yetkili = ofAccount;
+  states._key_scf_carikart = {
+    locked: setup.screenParams.fromDagitim || isAccountFixed(setup, doc.m_kalemler) ? true : undefined,
+  };
+
+  Object.assign(states, mergeFieldStates(states, mailboxFieldStates(doc)));
+
+  const codes = subKind?.side && kind.specialCodeKinds?.[subKind.side];
+  if (codes)
+    for (let n = 1; n <= 10; n++)
+      states[`_key_sis_ozelkod${n}`] = { lookupFilter: [['turkodu', '=', codes]] };
+  const potential = setup.screenParams.isPotansiyel && setup.screenParams.potansiyelData?.__carikodu;
+  if (potential) states._key_miy_firsat = { lookupFilter: [['carikartkodu', '=', potential]] };
+
+  if (invoiced)
+    for (const name of LOCKED_WHEN_INVOICED.split(' ')) states[name] = { ...states[name], locked: true };
+  return states;
+}
+
+interface LineAccess {
+  fieldStates: FieldStates;
+  /** The line can only be looked at. */
+  locked: boolean;
+  /** Why, where the user couldn't know. */
+  reason?: string;
+}
+
+/** A line that other documents or conditions depend on is not changed any more. */
+export function lineLockOf(setup: DocumentSetup, line: Row): Omit<LineAccess, 'fieldStates'> {
+  const count = (value: unknown) => Math.trunc(Number(value)) || 0;
+  if (setup.type === 'TLP') {
+    if (count(line.siparismiktari)) return { locked: true, reason: 'Siparişe aktarılmış. Değiştirilemez!' };
+    if (count(line.teklifmiktari)) return { locked: true, reason: 'Teklife aktarılmış. Değiştirilemez!' };
+  }
+  const promoted = isParameterOff(setup, 'scf.sif.promosyon.degistir') && hasRef(line._key_scf_promosyon);
+  const transferred =
+    (setup.type === 'FAT' || setup.type === 'IRS') &&
+    hasRef(line._key_scf_siparis_kalemi) &&
+    !isYes(setup.parameter('scf.siparis.aktarilansatirlaridegistirme'));
+  // The customer has agreed to its prices.
+  const offered = setup.screenParams.aktarType === 'TEK';
+  if (promoted) return { locked: true, reason: 'Promosyon uygulanan satır değiştirilemez.' };
+  if (transferred) return { locked: true, reason: 'Siparişten gelen satır değiştirilemez.' };
+  return offered ? { locked: true, reason: 'Tekliften gelen satır değiştirilemez.' } : { locked: false };
+}
+
+/** What a line's fields look like for this user and this line. Later rules win over earlier ones. */
+export function lineAccess(setup: DocumentSetup, line: Row, { mainCurrency }: DocumentSettings): LineAccess {
+  const { type, turu, subKind } = setup;
+  const discounts = mayChangeDiscounts(setup);
+  const prices = mayChangePrices(setup);
+  const taxes = mayChangeFooters(setup);
+  const card = productOrServiceField(setup);
+  const fieldStates: FieldStates = {};
+  const put = (names: string, state: FieldState) => {
+    for (const name of names.split(' ')) fieldStates[name] = { ...fieldStates[name], ...state };
+  };
+
+  put('kalemturu kdvtevkifatkodu kdvtevkifatorani', { locked: true });
+  put('_key_kalemturu _key_scf_stokkart', { required: true, clearable: false });
+  put('indirim1 indirim2 indirim3 indirim4 indirim5 indirimtutari indirimtoplam', { locked: !discounts });
+  // 75 000 off a price with its VAT would take 82 500 off.
+  if (line.kdvdurumu === 'D') put('indirimtutari', { title: 'İndirim Tutarı (KDV hariç)' });
+  put('kdvtutari', { locked: !discounts || !taxes });
+  put('birimfiyati tutari', { locked: !prices });
+  // The same price in other words.
+  if (!prices) put('yerelbirimfiyati anabirimfiyati', { locked: true });
+  put('_key_sis_doviz', { locked: !taxes });
+  put('dovizkuru', {
+    locked: !mayChangeExchangeRate(setup) || sameKey(keyOf(line._key_sis_doviz), mainCurrency),
+  });
+  if (['SIP', 'TEK', 'IRS', 'FAT'].includes(type)) put('kdvdurumu kdv', { locked: !taxes });
+  if (type === 'SIP' || type === 'TEK') put('kdvtevkifatorani', { locked: !taxes });
+  put('ovorantutari ovtutartutari ovtutartutari2 ovtoplamtutari ovkdvoran ovkdvtutar ovmanuel', {
+    locked: !taxes,
+  });
+
+  for (let n = 1; n <= 5; n++)
+    put(`ozelalan${n}`, {
+      shown: !subKind?.priceDifference && isYes(setup.parameter(`scf.sif.özelalan.${n}.kullan`)),
+    });
+  if (type === 'MAL' && (turu === '10' || turu === '11')) put('miktar', { shown: false });
+  if (subKind?.priceDifference) put('_key_scf_kalem_birimleri miktar birimfiyati', { shown: false });
+  if (!(type === 'SIP' && subKind?.side === 'S')) put('rezervasyon', { shown: false });
+  if (isYes(line._key_scf_fiyatkart?.siffiyatdegistir))
+    put('birimfiyati yerelbirimfiyati anabirimfiyati kdv kdvdurumu tutari', { locked: true });
+
+  const service = subKind?.service || (!!line.kalemturu && line.kalemturu !== 'MLZM');
+  put(
+    card,
+    service
+      ? { lookupScreen: 'scf2800', lookupField: 'hizmetkartkodu', title: 'Hizmet Kodu' }
+      : { lookupScreen: 'scf2300', lookupField: 'stokkartkodu', title: 'Stok Kodu' },
+  );
+  const units = '_key_scf_kalem_birimleri';
+  if (line.m_seriler?.length) put(`${units} _key_kalemturu _key_scf_stokkart`, { locked: true });
+  else if (line.m_varyantlar?.length)
+    put(`miktar ${units} _key_kalemturu _key_scf_stokkart`, { locked: true });
+  // What comes back at the price of its sale is what was sold then.
+  if ((type === 'SIP' && Number(line.sevkedilenmiktar) > 0) || hasRef(line[returnedLineField(setup)]))
+    put('_key_kalemturu _key_scf_stokkart', { locked: true });
+  if (!maySeeAmounts(setup)) put(LINE_AMOUNT_FIELDS.join(' '), { shown: false });
+
+  return { fieldStates, ...(setup.linesLocked ? { locked: true } : lineLockOf(setup, line)) };
+}
+
+/** Laid over a template when only some fields may still be changed. */
+export const lockAllExcept = (pages: Page[], unlocked: string[]): FieldStates =>
+  Object.fromEntries(
+    pages
+      .flatMap(page => page.alanlar)
+      .map(({ fieldname }) => fieldname.slice(fieldname.indexOf('.') + 1))
+      .map(name => [name, { locked: !unlocked.includes(name) }]),
+  );
+
+interface QuantityWarning {
+  text: string;
+  /** As a dialog that has to be closed, not as a line on the info panel. */
+  isDialog: boolean;
+}
+
+/** The parameter that says what happens to more than was ordered: "2" warns, "3" refuses it. */
+export const quantityCheckParameter = ({ subKind }: Pick<DocumentSetup, 'subKind'>): string =>
+  `scf.siparis.bekleyenmiktar${subKind?.side === 'S' ? 'satis' : 'alim'}kontrol`;
+
+/**
+ * A line taken over from an order knows how much is still expected. The checks only inform: the quantity is
+ * sent all the same.
+ */
+export function orderedQuantityWarnings(
+  setup: DocumentSetup,
+  line: Row,
+  entered: unknown,
+): QuantityWarning[] {
+  const pending = toBig(line.siparismiktar);
+  const quantity = toBig(entered);
+  const side = setup.subKind?.side;
+  if (String(line.siparisbarkod) !== '1' || !pending?.gt(0) || !quantity || !side) return [];
+  if (setup.type !== 'FAT' && setup.type !== 'IRS') return [];
+  const loudKind = setup.parameter('scf.siparis.bekleyenmiktaralimkontroluyarituru');
+  const more = quantityCheckParameter(setup);
+  const less = side === 'S' ? 'scf02401.1' : 'scf02400.1';
+  const greater =
+    side === 'S'
+      ? 'Satışlarda girilen miktar, bekleyen miktardan büyük olamaz! '
+      : 'Alımlarda girilen miktar, bekleyen miktardan büyük olamaz! ';
+  const checks: [applies: boolean, parameter: string, text: string][] = [
+    [quantity.gt(pending), more, greater],
+    [quantity.lt(pending), `${more}.girilenmiktarkucukse`, less],
+  ];
+  return checks.flatMap(([applies, parameter, text]) => {
+    const answer = setup.parameter(parameter);
+    if (!applies || (answer !== '2' && answer !== '3')) return [];
+    return [
+      {
+        text: `${translate._(text)}(${productOrServiceOf(line).aciklama ?? ''})`,
+        isDialog: answer === '3' && loudKind !== '0',
+      },
+    ];
+  });
+}

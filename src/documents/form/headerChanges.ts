@@ -1,0 +1,199 @@
+import { hasKey, keyOf } from '@/core/keys';
+import { type CallOutcome, resultOf } from '@/core/webservice';
+import type { DocumentContext } from '@/documents/documentContext';
+import { headerValue } from '@/documents/documentSession';
+import { hasRef, isNewOrCopy, returnedLineField, sameRef } from '@/documents/documentSetup';
+import { isSameValue } from '@/framework/sending/compare';
+import {
+  askServerQuestion,
+  callWithRetry,
+  keyOrZero,
+  type ServerQuestion,
+  serverQuestionsIn,
+  showRefusal,
+} from '@/framework/session/editContext';
+import type { Row } from '@/framework/session/editingSession';
+import { askWhichCurrency, askWhichDocumentRate, currentRates, updateRatesToDate } from './exchangeRates';
+import { isAccountFixed } from './fieldStates';
+import { confirmPlanPrices } from './planPrices';
+
+/** Which lines follow a change of the header. */
+type LinesToUpdate = 'tsifm_all' | 'tsifm_empty' | 'tsifm_cancel';
+
+const PAYMENT_PLAN = '_key_scf_odeme_plani';
+const SALESPERSON = '_key_scf_satiselemani';
+const BRANCH = '_key_sis_sube_source';
+const CASH_BOX = '_key_scf_kasa';
+const ACCOUNT = '_key_scf_carikart';
+
+async function askHeaderQuestion(
+  context: DocumentContext,
+  field: string,
+  question: ServerQuestion,
+): Promise<boolean> {
+  const { app } = context;
+  if (question.name === 'indirim_odeme_plani') return !!(await confirmPlanPrices(context, question.value));
+  if (question.name === 'indirim') return askServerQuestion(app, question, 'İndirim!');
+  const changesWarehouse = field.startsWith('_key_sis_depo') || field.startsWith('_key_sis_sube');
+  return askServerQuestion(app, question, changesWarehouse ? 'Kalemlerin Depoları Değişecek!' : 'Cari Kart');
+}
+
+/**
+ * One header change with all that the server wants to know about it. Answers go back with the same change; those
+ * about prices and discounts with the plan that they hang on, also when another field brought it along.
+ */
+export async function sendHeaderChange(
+  context: DocumentContext,
+  field: string,
+  value: unknown,
+  params: Row = {},
+  isOvertaken = async () => false,
+): Promise<CallOutcome<any>> {
+  const { session, app } = context;
+  let outcome = await callWithRetry(context, () => session.changeHeader(field, value, params));
+  // Who has typed a withholding rate wants that one, and not the usual one.
+  const answered = new Set(field === 'stopajyuzde' ? ['stopaj_uygula'] : []);
+  for (;;) {
+    showRefusal(app, outcome);
+    // The newer value brings questions of its own.
+    if (outcome.state !== 'done' || (await isOvertaken())) return outcome;
+    const questions = serverQuestionsIn(outcome.reply).filter(({ name }) => !answered.has(name));
+    const answers: Row = {};
+    let plan: unknown;
+    for (const question of questions) {
+      answered.add(question.name);
+      const yes = await askHeaderQuestion(context, field, question);
+      if (question.isNotice) continue;
+      answers[question.name] = yes;
+      if (question.name === 'indirim_odeme_plani') plan = question.value;
+      if (question.name === 'indirim') plan ??= keyOrZero(keyOf(session.document![PAYMENT_PLAN]));
+    }
+    if (!Object.keys(answers).length) return outcome;
+    const declined =
+      Object.values(answers).includes(false) &&
+      (answers.indirim ?? answers.indirim_odeme_plani) !== undefined;
+    const declinedParams = declined ? { update_kalemler: 'tsifm_cancel', mobilindirimPrm: true } : {};
+    outcome = await callWithRetry(context, () =>
+      plan !== undefined && field !== PAYMENT_PLAN
+        ? session.changeHeader(PAYMENT_PLAN, plan, { ...declinedParams, ...answers })
+        : session.changeHeader(field, value, { ...params, ...declinedParams, ...answers }),
+    );
+  }
+}
+
+/** The sales person of the document, and on request of its lines. False: the question was left, nothing changed. */
+export async function changeSalesperson(context: DocumentContext, key: unknown): Promise<boolean> {
+  const { app, session } = context;
+  const change = async (scope: LinesToUpdate) =>
+    (await sendHeaderChange(context, SALESPERSON, keyOrZero(key), { update_kalemler: scope })).state ===
+    'done';
+  if (!session.lines.length) return change('tsifm_all');
+  const title = 'Satış Elemanı Değişikliği!';
+  const answer = hasKey(key)
+    ? await app.askUser(
+        title,
+        'Tüm kalemlerin mi yoksa sadece satış elemanı olmayan kalemlerin mi satış elemanı değiştirilsin?',
+        ['Hepsi', 'Olmayanlar', 'Vazgeç'],
+        'WarningMulti',
+      )
+    : await app.askUser(title, 'Kalemlerin satış elemanı silinsin mi?', ['Tamam', 'Vazgeç'], 'Warning');
+  const scope = linesToUpdateFor(answer);
+  return scope ? change(scope) : false;
+}
+
+const linesToUpdateFor = (answer: string | undefined): LinesToUpdate | undefined =>
+  (({ Hepsi: 'tsifm_all', Tamam: 'tsifm_all', Olmayanlar: 'tsifm_empty', Vazgeç: 'tsifm_cancel' }) as const)[
+    answer as 'Hepsi'
+  ];
+
+/** The payment plan of the document, with the prices it may bring and the lines that may follow. */
+export async function changePaymentPlan(context: DocumentContext, key: unknown): Promise<boolean> {
+  const { app, setup, session } = context;
+  const title = 'Ödeme Planı Değişikliği!';
+  const isCleared = !hasKey(key);
+  const send = async (params: Row) =>
+    (await sendHeaderChange(context, PAYMENT_PLAN, keyOrZero(key), params)).state === 'done';
+
+  if (isCleared && session.footers.some(item => Number(item.tutar) > 0)) return send({});
+  const haveLinesPlan = session.lines.some(line => hasRef(line[PAYMENT_PLAN]));
+  // What was paid is given back, by whichever plan.
+  const keepsPrices = isCleared || session.lines.some(line => hasRef(line[returnedLineField(setup)]));
+  if (!haveLinesPlan && (keepsPrices || !session.lines.length)) return send({ update_kalemler: 'tsifm_all' });
+  const question =
+    'Tüm kalemlerin mi yoksa sadece ödeme planı olmayan kalemlerin mi ödeme planı değiştirilsin?';
+  const answer = haveLinesPlan
+    ? await app.askUser(title, question, ['Hepsi', 'Olmayanlar', 'Vazgeç'], 'WarningMulti')
+    : 'Hepsi';
+  const scope = linesToUpdateFor(answer);
+  if (!scope) return false;
+  if (scope === 'tsifm_empty') return send({ update_kalemler: scope });
+  if (answer !== 'Hepsi') return send({ update_kalemler: scope, mobilindirimPrm: !keepsPrices });
+  // Who means all lines has said nothing yet about the prices that were agreed for them.
+  const mobilindirimPrm = keepsPrices ? false : await confirmPlanPrices(context, key);
+  return mobilindirimPrm === undefined ? false : send({ update_kalemler: scope, mobilindirimPrm });
+}
+
+const DEPENDENT_FIELDS: Record<string, string[]> = {
+  _key_scf_sevkaraci: ['surucutelefon', 'surucuad', 'surucutckimlikno', 'sevkaraciplaka'],
+  _key_scf_carikart_adresleri: ['sevkadresi1', 'sevkadresi2', 'sevkadresi3'],
+  [ACCOUNT]: ['earsivgonderimeposta'],
+};
+
+/** The money would be booked into the box of another branch. Whoever can't tell whose box it is has it chosen anew. */
+async function removeCashBoxOfOtherBranch(context: DocumentContext): Promise<void> {
+  const { session, app } = context;
+  const { [CASH_BOX]: box, [BRANCH]: branch } = session.document!;
+  if (!hasRef(box)) return;
+  const card = resultOf<Row>(
+    await app.callServer('scf_kasakart_getir', { key: keyOf(box) }, { silent: true }),
+  );
+  const isOwn = card && (!hasRef(card._key_sis_sube) || sameRef(card._key_sis_sube, branch));
+  if (!isOwn) await callWithRetry(context, () => session.changeHeader(CASH_BOX, 0));
+}
+
+/**
+ * What the user did to a header field, with all that hangs on it. The screen shows the session's document
+ * afterwards, so a change that was refused or left puts the old value back.
+ */
+export async function changeHeaderField(
+  context: DocumentContext,
+  field: string,
+  value: unknown,
+  row?: Row,
+  isOvertaken = async () => false,
+): Promise<void> {
+  const { session, setup, app } = context;
+  const key = field.startsWith('_key') && !Array.isArray(value) ? keyOrZero(keyOf(value)) : value;
+  const ratesBefore = currentRates(context);
+  if (field === SALESPERSON || field === PAYMENT_PLAN) {
+    // Who has left is asked nothing.
+    if (!(await isOvertaken()) && (await context.ensureSession()))
+      await (field === SALESPERSON ? changeSalesperson : changePaymentPlan)(context, key);
+    return;
+  }
+  if (field === ACCOUNT) {
+    // Its field is locked only once their lines are in.
+    await session.waitForCalls();
+    if (isAccountFixed(setup, session.lines))
+      return app.showMessage(
+        'Kalemler başka bir belgeden aktarıldı: cari hesap o belgeninki kalır.',
+        'Warning',
+      );
+  }
+  const branch = session.document?.[BRANCH];
+  const outcome = await sendHeaderChange(context, field, key ?? '', {}, isOvertaken);
+  if (outcome.state !== 'done') return;
+  if (setup.isCashInvoice && isNewOrCopy(setup) && !sameRef(branch, session.document![BRANCH]))
+    await removeCashBoxOfOtherBranch(context);
+  const { earsivgonderimeposta: mail = row?.eposta } = session.document!;
+  // Also where there is none: the invoice would be mailed to the customer who was chosen before.
+  if (field === ACCOUNT && hasKey(key) && row && 'eposta' in row && !isSameValue(mail, row.eposta))
+    await callWithRetry(context, () => session.changeHeader('earsivgonderimeposta', row.eposta ?? ''));
+  if (!hasKey(key))
+    for (const follower of DEPENDENT_FIELDS[field] ?? [])
+      if (headerValue(session, follower))
+        await callWithRetry(context, () => session.changeHeader(follower, ''));
+  if (field === 'tarih') await updateRatesToDate(context, ratesBefore, true);
+  if (field === ACCOUNT) await askWhichCurrency(context, ratesBefore);
+  if (field === '_key_sis_doviz' || field === ACCOUNT) await askWhichDocumentRate(context, ratesBefore);
+}

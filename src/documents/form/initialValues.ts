@@ -1,0 +1,103 @@
+import { data } from '@/core/data';
+import { currentTime, formatTime } from '@/core/days';
+import { hasKey } from '@/core/keys';
+import type { DocumentContext } from '@/documents/documentContext';
+import { headerValue } from '@/documents/documentSession';
+import {
+  defaultAuthorityCode,
+  hasRef,
+  isNewOrCopy,
+  isOpeningStockSlip,
+  keyTextOf,
+  sameRef,
+} from '@/documents/documentSetup';
+import { removeCopiedPromotions } from '@/documents/lines/promotions';
+import { openingDateAndTime } from '@/framework/form/vouchers';
+import { callInLiveSession } from '@/framework/session/editContext';
+import type { Row } from '@/framework/session/editingSession';
+import { currentRates, restoreAgreedRates, updateRatesToDate } from './exchangeRates';
+import { changeHeaderField } from './headerChanges';
+import { transferSource } from './transfers';
+
+/** Changes a header field in the name of the app: it doesn't count as a change of the user. Shows no refusal. */
+const setHeaderField = (context: DocumentContext, field: string, value: unknown) =>
+  callInLiveSession(context, () => context.session.changeHeader(field, value, {}, undefined, true));
+
+/**
+ * Dates an unsaved document on the day to book on (`bookingDay`) and the present hour, an opening slip on the first day
+ * of its fiscal period, and gives it the exchange rates of that day. Values that the user has typed stay. Does nothing
+ * for a stored document.
+ */
+export async function updateDateAndRates(context: DocumentContext): Promise<void> {
+  const { setup, session } = context;
+  const { tarih, saat } = session.document!;
+  const isTyped = (name: string) =>
+    session.editLogWithUnanswered.steps.some(step => step.fields.veri_key === name && !step.quiet);
+  if (!isNewOrCopy(setup) || isTyped('tarih')) return;
+  const settings = context.app.userSettings();
+  const { bookingDay } = settings.defaults;
+  const isMoved = !String(tarih).startsWith(bookingDay);
+  const now = {
+    tarih: bookingDay,
+    ...(isMoved && !!saat && !isTyped('saat') && { saat: formatTime(currentTime()) }),
+  };
+  const ratesBefore = currentRates(context);
+  for (const [name, value] of Object.entries(isOpeningStockSlip(setup) ? openingDateAndTime(settings) : now))
+    if (!String(headerValue(session, name)).startsWith(value)) await setHeaderField(context, name, value);
+  await updateRatesToDate(context, ratesBefore, false);
+}
+
+/**
+ * Resets what a copy has from its source but was only meant for that one: its approval, a last day before the copy's own
+ * date, and promotions.
+ */
+async function resetCopy(context: DocumentContext): Promise<void> {
+  const { setup, session } = context;
+  const { onay, sontarih, tarih } = session.document!;
+  // The company has no such setting for requests: somebody has to approve them.
+  const initialState =
+    setup.type === 'TLP' ? 'TEKLIF' : setup.parameter(`scf.${setup.kind.template}.onay.ontanimli`);
+  if (onay && initialState && onay !== initialState) await setHeaderField(context, 'onay', initialState);
+  if (sontarih && sontarih < tarih) await setHeaderField(context, 'sontarih', '');
+  await removeCopiedPromotions(context);
+}
+
+/**
+ * Sets what a new document or a copy starts with, beside the server's own defaults. `account` and `address`: whom it is
+ * opened for, if that is known. Returns false if the document that it is created from no longer exists.
+ */
+export async function setInitialValues(
+  context: DocumentContext,
+  account: Row | undefined,
+  address: unknown,
+): Promise<boolean> {
+  const { setup, session } = context;
+  await updateDateAndRates(context);
+  if (setup.isCopy) await resetCopy(context);
+  if (setup.mode !== 'New') return true;
+  const { screenParams } = setup;
+  const codes = data.ontanimliyetkikodlari;
+  const initialKeys: [string, unknown][] = [
+    ['_key_sis_seviyekodu', defaultAuthorityCode(setup, codes)?._key],
+    [
+      '_key_sis_seviyekodu_kasafisi',
+      setup.isCashInvoice ? defaultAuthorityCode(setup, codes, true)?._key : undefined,
+    ],
+    ['_key_scf_satiselemani', screenParams.isSatisElemani && keyTextOf(screenParams.satisElemaniData)],
+    [
+      '_key_scf_kasa',
+      (setup.isCashInvoice || screenParams.isSipOntanimliKasa) && data.ontanimli__key_scf_kasakart,
+    ],
+    ['_key_miy_firsat', keyTextOf(screenParams.potansiyelFirsatData)],
+  ];
+  for (const [field, key] of initialKeys)
+    if (hasKey(key) && key && field in session.document!) await setHeaderField(context, field, key);
+  if (hasKey(keyTextOf(account))) await changeHeaderField(context, '_key_scf_carikart', account, account);
+  if (hasRef(address) && !sameRef(session.document!._key_scf_carikart_adresleri, address))
+    await setHeaderField(context, '_key_scf_carikart_adresleri', address);
+  if (screenParams.aktarType && setup.openedRow._key) {
+    if (!(await transferSource(context, keyTextOf(setup.openedRow), screenParams.fisTur))) return false;
+    await restoreAgreedRates(context, screenParams.aktarType, [setup.openedRow]);
+  }
+  return true;
+}

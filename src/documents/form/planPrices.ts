@@ -1,0 +1,96 @@
+import { keyOf } from '@/core/keys';
+import { divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import type { ServerCall } from '@/core/webservice';
+import type { DocumentContext } from '@/documents/documentContext';
+import { documentSession } from '@/documents/documentSession';
+import {
+  branchField,
+  type DocumentSetup,
+  mayChangePrices,
+  maySeeAmounts,
+  productOrServiceField,
+  sameRef,
+  warehouseField,
+} from '@/documents/documentSetup';
+import { currencySymbolOf } from '@/framework/records/amountCurrency';
+import { isSameValue } from '@/framework/sending/compare';
+import { EditingSession, type Row } from '@/framework/session/editingSession';
+import { lineUnits } from '@/framework/session/lineInfo';
+
+/** What decides about prices, beside the plan. */
+const priceRelevantFields = (setup: DocumentSetup): string[] => [
+  '_key_scf_carikart',
+  'tarih',
+  branchField(setup),
+  warehouseField(setup),
+  '_key_sis_doviz',
+  'dovizkuru',
+];
+const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
+
+/** The document's lines as they would be by another plan: a document that nobody sees takes the same goods in. */
+async function fetchLinesWithPlan(
+  { setup, session, app }: DocumentContext,
+  plan: unknown,
+): Promise<Row[] | undefined> {
+  const call: ServerCall = (method, args, options) =>
+    app.callServer(method, args, { ...options, silent: true });
+  const temporarySession = new EditingSession(documentSession, call);
+  const opened = await temporarySession.open({ key: '0', sifType: setup.type, sifTur: setup.turu });
+  if (opened.state !== 'done' || !temporarySession.document) return undefined;
+  const document: Row = session.document!;
+  const pairs = [...priceRelevantFields(setup), '_key_scf_odeme_plani'].map(veri_key => ({
+    veri_key,
+    deger: veri_key === '_key_scf_odeme_plani' ? plan : (keyOf(document[veri_key]) ?? ''),
+  }));
+  const changed = await temporarySession.changeHeader('_key_scf_odeme_plani', plan, {}, pairs, true);
+  const goods = session.lines.map((line: Row) => ({
+    kalem_turu: line.kalemturu ?? 'MLZM',
+    key: keyOf(line[productOrServiceField(setup)]),
+    birim_key: lineUnits(line).unitKey,
+    miktar: String(line.miktar),
+    kdv: line.kdv,
+    ...Object.fromEntries(DISCOUNTS.map(name => [name, line[name]])),
+  }));
+  const added = changed.state === 'done' && (await temporarySession.addLines(goods));
+  void temporarySession.endWithoutSaving();
+  const isWhole = added && added.state === 'done' && temporarySession.lines.length === goods.length;
+  return isWhole ? temporarySession.lines : undefined;
+}
+
+const isGift = ({ hediye }: Row) => !!Number(hediye);
+const hasSamePrice = (line: Row, now: Row) =>
+  toBigOrZero(line.birimfiyati).eq(toBigOrZero(now.birimfiyati)) &&
+  sameRef(line._key_sis_doviz, now._key_sis_doviz) &&
+  isSameValue(line.kdvdurumu, now.kdvdurumu);
+const isSameApartFromPrice = (line: Row, now: Row) =>
+  [...DISCOUNTS, 'kdv', 'miktar'].every(name => toBigOrZero(line[name]).eq(toBigOrZero(now[name])));
+
+/**
+ * Whether the goods shall cost what a payment plan says. What was bargained gives way only to somebody who may change prices and
+ * reads what it all comes to then. Where none would change there is nothing to ask. Undefined: the question was left.
+ */
+export async function confirmPlanPrices(
+  context: DocumentContext,
+  plan: unknown,
+): Promise<boolean | undefined> {
+  const { setup, app, session } = context;
+  if (!mayChangePrices(setup)) return false;
+  const { lines, document } = session;
+  const linesWithPlan = await fetchLinesWithPlan(context, plan);
+  // Nobody pays more or less for a gift.
+  const newLines = linesWithPlan?.map((now, at) => (isGift(lines[at]!) ? lines[at]! : now));
+  if (newLines?.every((now, at) => hasSamePrice(lines[at]!, now))) return false;
+  const isTold = maySeeAmounts(setup) && newLines?.every((now, at) => isSameApartFromPrice(lines[at]!, now));
+  const sums = [lines, newLines ?? []].map(all =>
+    formatNumber(divideOrZero(sumField(all, 'sontutaryerel'), toBigOrZero(document!.dovizkuru)), 2),
+  );
+  // Where something is taken off the whole document only the server could tell its total.
+  const what = document!.m_altlar?.length ? `${translate._('Kalemler')}: ` : '';
+  const news = isTold ? `${what}${sums.join(' → ')} ${currencySymbolOf('scf_fatura.net', document!)}` : '';
+  const text = [translate._('Ödeme Planına tanımlanmış fiyatlar getirilsin mi?'), news].filter(Boolean);
+  const title = 'Ödeme Planı Değişikliği!';
+  const answer = await app.askUser(title, text.join('\n'), ['Tamam', 'Vazgeç'], 'Warning');
+  return answer === undefined ? undefined : answer === 'Tamam';
+}

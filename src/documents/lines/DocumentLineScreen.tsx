@@ -1,0 +1,46 @@
+import { useScreenModel } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { type DocumentSetup, mayChangePrices, maySeeAmounts } from '@/documents/documentSetup';
+import type { OpenDocument } from '@/documents/form/openDocument';
+import { LineScreen } from '@/framework/form/LineScreen';
+import { lineTitle } from '@/framework/form/lineTitle';
+import { LotTable, SerialTable, VariantTable } from '@/framework/session/DetailTables';
+import type { LineId } from '@/framework/session/editingSession';
+import type { LineEditor } from '@/framework/session/lineEditor';
+import { productOrServiceOf } from '@/framework/session/lineInfo';
+import { createLineEditor } from './lineEditor';
+
+interface Props {
+  componentId: string;
+  document: OpenDocument;
+  id: LineId;
+}
+
+/** How the prices of variants are shown: by the rights to the line's own price. */
+const variantPriceAccess = (setup: DocumentSetup) =>
+  maySeeAmounts(setup) ? (mayChangePrices(setup) ? undefined : 'locked') : 'hidden';
+
+/** One line of an open document. */
+export function DocumentLineScreen({ componentId, document, id }: Props) {
+  const { setup, session } = document;
+  const make = () => {
+    const item: LineEditor = createLineEditor(componentId, document, id, {
+      m_seriler: () =>
+        productOrServiceOf(session.findLine(id) ?? {}).takip === 'L' ? (
+          <LotTable record={document} id={id} editor={item} />
+        ) : (
+          <SerialTable record={document} id={id} editor={item} />
+        ),
+      m_varyantlar: () => (
+        <VariantTable record={document} id={id} editor={item} prices={variantPriceAccess(setup)} />
+      ),
+    });
+    return item;
+  };
+  const open = useScreenModel(componentId, make, item => void item.openForEditing());
+
+  const pagename = document.pages.find(page => page.tagname === 'm_kalemler')?.pagename ?? '';
+  const own = translate._(lineTitle(pagename));
+  const title = setup.subKind ? `${translate._(setup.subKind.name)} - ${own}` : own;
+  return <LineScreen open={open} title={title} onNextCode={document.addBarcode} />;
+}

@@ -1,0 +1,148 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { keyOf, sameKey } from '@/core/keys';
+import { decimalsFor, formatPrice } from '@/core/parameters';
+import { translate } from '@/core/translate';
+import { maySeeAmounts } from '@/documents/documentSetup';
+import { lineAccess } from '@/documents/form/fieldStates';
+import type { OpenDocument } from '@/documents/form/openDocument';
+import { appServices } from '@/framework/appServices';
+import { valueName } from '@/framework/form/template';
+import { isAmountField } from '@/framework/records/amountCurrency';
+import { maySeePriceList } from '@/framework/records/amountRights';
+import { showRefusal } from '@/framework/session/editContext';
+import type { LineId, Row } from '@/framework/session/editingSession';
+import type { ItemEdit } from '@/framework/session/itemEdit';
+import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
+import { useServerValue } from '@/framework/session/useServerValue';
+import { useSession } from '@/framework/session/useSession';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
+import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
+import { NuvNumberInput, type NuvNumberInputProps } from '@/ui/fields/NuvTextInput';
+
+/** Shows what a stock just added costs and lets the user change it. False: it isn't wanted after all. */
+export async function openProductInfo(document: OpenDocument, id: LineId): Promise<boolean> {
+  const edit = document.session.editLine(id);
+  const added = await openDialog<boolean>(
+    'Stok Bilgileri',
+    close => <ProductInfoDialog document={document} id={id} edit={edit} close={close} />,
+    { isQuestion: true },
+  );
+  const outcome = await (added ? edit.commit() : edit.undo());
+  showRefusal(document.context.app, outcome);
+  return !!added;
+}
+
+interface Props {
+  document: OpenDocument;
+  id: LineId;
+  edit: ItemEdit;
+  close: (added?: boolean) => void;
+}
+
+/** The two prices of the line's unit that the company wants to see here. */
+function useListPrices({ setup }: OpenDocument, line: Row): [name: string, value: unknown][] {
+  const [card, setCard] = useState<Row>({});
+  const key = keyOf(productOrServiceOf(line));
+  useEffect(() => {
+    void appServices.callServer('scf_stokkart_getir', { key }, { silent: true }).then(outcome => {
+      if (outcome.state === 'done') setCard(outcome.reply.result ?? {});
+    });
+  }, [key]);
+  const { unitKey } = lineUnits(line);
+  const unit = card.m_birimler?.find((one: Row) => sameKey(one._key, unitKey));
+  return [1, 2].flatMap(n => {
+    const field = setup.parameter(`scf.sif.stokbilgigostermodu.fiyat${n}`);
+    return field && unit && maySeePriceList(field, setup.hasRight)
+      ? [[setup.parameter(`scf.stok.${field}`) ?? field, unit[field]] as [string, unknown]]
+      : [];
+  });
+}
+
+/** "5+3" are the first two. */
+const FURTHER_DISCOUNTS = ['indirim2', 'indirim3', 'indirim4', 'indirim5'];
+
+export function ProductInfoDialog({ document, id, edit, close }: Props) {
+  const { setup, context } = document;
+  const { height } = useWindowDimensions();
+  const line = useSession(document.session).findLine(id) ?? {};
+  const card = productOrServiceOf(line);
+  const prices = useListPrices(document, line);
+  const { fieldStates } = lineAccess(setup, line, document.settings);
+  // A screw costs 0,0375.
+  const price = document.linesPage?.alanlar.find(one => valueName(one.fieldname) === 'birimfiyati');
+
+  const field = (name: string, label: string, decimals: number, readonly = !!fieldStates[name]?.locked) => (
+    <SavedNumberInput
+      key={name}
+      Input={name === 'miktar' ? NuvQuantityInput : NuvNumberInput}
+      label={label}
+      decimals={decimals}
+      isMoney={isAmountField(name)}
+      minDecimals={Math.min(decimals, 2)}
+      onFurtherNumbers={
+        name === 'indirim1' ? FURTHER_DISCOUNTS.map(one => value => void edit.change(one, value)) : undefined
+      }
+      readonly={readonly}
+      value={line[name]}
+      onDone={value => edit.change(name, value).then(outcome => showRefusal(context.app, outcome))}
+    />
+  );
+  return (
+    <DialogBox
+      title="Stok Bilgileri"
+      maxHeight={0.7 * height}
+      buttons={[
+        { text: 'Ekle', color: colors.ACTIONPOSITIVE, onPress: () => close(true) },
+        { text: 'İptal', color: colors.ACTIONNEGATIVE, onPress: () => close(false) },
+      ]}
+    >
+      <Text style={styles.name}>{`${card.stokkartkodu ?? ''} ${card.aciklama ?? ''}`}</Text>
+      {maySeeAmounts(setup)
+        ? prices.map(([name, value]) => (
+            <View key={name} style={styles.pair}>
+              <Text style={styles.text}>{translate._(name)}</Text>
+              <Text style={styles.text}>{formatPrice(value)}</Text>
+            </View>
+          ))
+        : null}
+      {field('miktar', 'Miktar', decimalsFor('miktar', setup.parameter))}
+      {maySeeAmounts(setup) ? (
+        <>
+          {field('birimfiyati', 'Birim Fiyatı', Number(price?.precision ?? 2))}
+          {field('indirim1', 'İndirim 1 %', 2)}
+          {field('dovizkuru', 'Döviz Kuru', decimalsFor('doviz', setup.parameter))}
+          {field('tutari', 'Tutarı', 2, true)}
+        </>
+      ) : null}
+    </DialogBox>
+  );
+}
+
+function SavedNumberInput({
+  Input,
+  value,
+  onDone,
+  ...p
+}: {
+  Input: typeof NuvNumberInput;
+  label: string;
+  decimals: number;
+  isMoney: boolean;
+  onFurtherNumbers?: NuvNumberInputProps['onFurtherNumbers'];
+  minDecimals: number;
+  readonly: boolean;
+  value: unknown;
+  onDone: (value: string) => Promise<unknown>;
+}) {
+  const { field } = useServerValue(value, onDone);
+  return <Input {...p} {...field} labelAtLeft />;
+}
+
+const styles = StyleSheet.create({
+  name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK, marginBottom: 8 },
+  pair: { flexDirection: 'row', justifyContent: 'space-between', minHeight: 32 },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+});

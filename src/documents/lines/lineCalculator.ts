@@ -1,0 +1,287 @@
+import { isYes } from '@/core/flags';
+import { keyOf, sameKey } from '@/core/keys';
+import { Big, divideOrZero, toBigOrZero as read, toBig } from '@/core/numbers';
+import { type DocumentSetup, hasOnlyProducts, isParameterOff } from '@/documents/documentSetup';
+import type { Row } from '@/framework/session/editingSession';
+import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
+
+/**
+ * What a line comes to, reckoned on the device. No screen needs it yet: the server answers each change with the sums, and
+ * its figures count.
+ */
+
+const ZERO = new Big(0);
+const HUNDRED = new Big(100);
+
+/** Discounts one after the other: 10 and 10 make 19. */
+const compound = (line: Row): Big =>
+  HUNDRED.minus(
+    [1, 2, 3, 4, 5].reduce(
+      (left, n) => divideOrZero(left.times(HUNDRED.minus(read(line[`indirim${n}`]))), HUNDRED),
+      HUNDRED,
+    ),
+  );
+
+/**
+ * Recomputes the money of one line on the device after one of its fields has changed. The server computes every
+ * document itself; this serves a line that has no server behind it.
+ */
+export class KalemHesaplayici {
+  /** Fields written so far, with their newest values. */
+  readonly ObjChange: Row = {};
+  /** Unit price per main unit, as worked out last. */
+  private M = ZERO;
+  private w = {
+    Q: ZERO,
+    P: ZERO,
+    PL: ZERO,
+    R: ZERO,
+    A: ZERO,
+    D: ZERO,
+    DA: ZERO,
+    V: ZERO,
+    C: ZERO,
+    net: true,
+  };
+
+  constructor(
+    readonly ObjKalem: Row,
+    private readonly document: Row,
+    private readonly setup: DocumentSetup,
+    private readonly getDovizKurlari: () => Promise<Row[]>,
+  ) {}
+
+  private write(field: string, value: Big): Big {
+    // The server's columns keep ten places.
+    const text = value.round(10).toFixed();
+    this.ObjChange[field] = text;
+    this.ObjKalem[field] = text;
+    return value;
+  }
+
+  private get isPriceSlip() {
+    return this.setup.type === 'MAL' && this.setup.turu === '10';
+  }
+
+  async hesapla(field: string): Promise<void> {
+    const line = this.ObjKalem;
+    const w = {
+      Q: read(line.miktar),
+      P: read(line.birimfiyati),
+      PL: read(line.yerelbirimfiyati),
+      R: read(line.dovizkuru),
+      A: read(line.tutari),
+      D: read(line.indirimtoplam),
+      DA: read(line.indirimtutari),
+      V: read(line.kdv),
+      C: compound(line),
+      net: line.kdvdurumu === 'H',
+    };
+    this.w = w;
+    const factor = mainUnitsPerUnit(line.miktarBirimi);
+    const rest = () => {
+      this.changeIndTutari();
+      this.changeTevkifatOrani();
+      this.changeKdvTutari();
+    };
+    const fromRate = () => {
+      if (this.isPriceSlip) this.write('tutari', w.P.times(w.R));
+      else this.changeTutari();
+      this.changeYBirimFiyati();
+      rest();
+    };
+
+    if (/^indirim[1-5]$/.test(field)) {
+      this.changeIndToplam();
+      rest();
+    }
+    switch (field) {
+      case 'miktar':
+        this.changeAnaMiktar();
+        this.changeTutari();
+        rest();
+        break;
+      case '_key_scf_kalem_birimleri': {
+        const before = read(line.anamiktar);
+        const after = this.changeAnaMiktar();
+        if (this.setup.type !== 'SIP' && this.setup.type !== 'TEK' && w.P.gt(0))
+          this.write(
+            'birimfiyati',
+            divideOrZero(w.P, before.eq(0) ? new Big(1) : divideOrZero(before, after)),
+          );
+        break;
+      }
+      case 'ABirimFiyat':
+        this.M = read(line.ABirimFiyat);
+        w.P = this.write('birimfiyati', this.M.times(factor));
+        this.changeTutari();
+        this.changeYBirimFiyati();
+        rest();
+        break;
+      case 'birimfiyati':
+        this.M = divideOrZero(w.P, factor);
+        if (this.isPriceSlip) w.A = w.P.times(w.R);
+        else this.changeTutari();
+        this.changeYBirimFiyati();
+        rest();
+        break;
+      case 'tutari':
+        this.fromAmount(factor, rest);
+        break;
+      case 'indirimtoplam':
+        w.C = w.D;
+        this.changeInd12345();
+        rest();
+        break;
+      case 'indirimtutari':
+        this.rateFromDiscount();
+        this.changeIndToplam();
+        this.changeInd12345();
+        this.changeTevkifatOrani();
+        this.changeKdvTutari();
+        break;
+      case 'kdvdahil':
+      case 'kdvorani':
+        this.changeIndTutari();
+        this.rateFromDiscount();
+        if (!w.net) {
+          this.changeIndToplam();
+          this.changeInd12345();
+        }
+        this.changeTevkifatOrani();
+        this.changeKdvTutari();
+        break;
+      case 'dovizturu':
+        w.R = this.write('dovizkuru', await this.rateOfLine());
+        fromRate();
+        break;
+      case 'dovizkuru':
+        fromRate();
+        break;
+      case 'kdvtevkifatorani':
+        this.changeKdvTutari();
+        break;
+    }
+    this.changeOvTutar();
+  }
+
+  private fromAmount(factor: Big, rest: () => void) {
+    const { w } = this;
+    if (this.setup.type === 'MAL' && ['10', '11'].includes(this.setup.turu)) {
+      this.write('birimfiyati', divideOrZero(w.A, w.R));
+      this.changeYBirimFiyati();
+    }
+    if (w.P.eq(0) && w.Q.eq(0)) {
+      this.write('tutari', ZERO);
+    } else if (w.Q.eq(0) && !this.isPriceSlip) {
+      w.Q = divideOrZero(w.A, w.P.times(w.R));
+      this.changeAnaMiktar();
+      this.changeTutari();
+      rest();
+    } else {
+      this.changeBirimFiyati();
+      this.M = this.write('ABirimFiyat', divideOrZero(w.P, factor));
+      this.changeYBirimFiyati();
+      rest();
+    }
+  }
+
+  private rateFromDiscount() {
+    const { w } = this;
+    w.D = divideOrZero(w.DA, w.A).times(w.net ? HUNDRED : HUNDRED.plus(w.V));
+    w.C = w.D;
+  }
+
+  private changeAnaMiktar = () =>
+    this.write('anamiktar', this.w.Q.times(mainUnitsPerUnit(this.ObjKalem.miktarBirimi)));
+  private changeBirimFiyati() {
+    this.w.P = this.write('birimfiyati', divideOrZero(divideOrZero(this.w.A, this.w.Q), this.w.R));
+  }
+  private changeYBirimFiyati() {
+    this.w.PL = this.write('yerelbirimfiyati', this.w.P.times(this.w.R));
+  }
+  private changeTutari() {
+    this.w.A = this.write('tutari', this.w.Q.times(this.w.P).times(this.w.R));
+  }
+  private changeInd12345() {
+    this.write('indirim1', this.w.D);
+    for (const n of [2, 3, 4, 5]) this.write(`indirim${n}`, ZERO);
+  }
+  private changeIndToplam = () => this.write('indirimtoplam', this.w.C);
+  private changeIndTutari() {
+    const { A, C, V, net } = this.w;
+    this.w.DA = this.write('indirimtutari', divideOrZero(A.times(C), net ? HUNDRED : HUNDRED.plus(V)));
+  }
+
+  /** What the tax is counted from. */
+  private net(): Big {
+    const { A, DA, V, net } = this.w;
+    return (net ? A : divideOrZero(A.times(100), V.plus(100))).minus(DA);
+  }
+
+  private changeKdvTutari() {
+    const tax = divideOrZero(this.net().times(this.w.V), HUNDRED);
+    const withheld = read(this.ObjKalem.kdvtevkifatorani);
+    this.write('kdvtutari', tax.times(new Big(1).minus(withheld)));
+    this.write('kdvtevkifattutari', tax.times(withheld));
+  }
+
+  /** Below the limit nothing is withheld. A rate that was taken away doesn't come back by itself. */
+  private changeTevkifatOrani() {
+    if (!isParameterOff(this.setup, 'scf.fatura.tevkifat') || read(this.ObjKalem.kdvtevkifatorani).eq(0))
+      return;
+    const { A, DA, V, net } = this.w;
+    const amount = net ? A.minus(DA) : divideOrZero(A.minus(DA).times(100), V.plus(100));
+    if (amount.lt(read(this.setup.parameter('scf.stok.tevkifat.uygulamalimiti'))))
+      this.write('kdvtevkifatorani', ZERO);
+  }
+
+  /** The special consumption tax of the card: by rate, by quantity, or both. */
+  private changeOvTutar() {
+    const card = this.ObjKalem._key_kalemturu;
+    if (hasOnlyProducts(this.setup) || !card || typeof card !== 'object') return;
+    const end = this.setup.subKind?.side === 'S' ? '_satis' : '';
+    const { A, DA, V, net } = this.w;
+    const rate = read(card[`ov_oran${end}`]);
+    const base = net
+      ? A.minus(DA)
+      : divideOrZero(
+          A.minus(DA).times(10_000),
+          new Big(10_000).plus(rate.times(100)).plus(V.times(100)).plus(rate.times(V)),
+        );
+    const kind = String(card[`ov_uygulama${end}`] ?? '0');
+    const amount = read(this.ObjKalem.anamiktar);
+    const byRate = ['1', '3'].includes(kind) ? divideOrZero(base.times(rate), HUNDRED) : ZERO;
+    const byUnit = (name: string) => (['2', '3'].includes(kind) ? amount.times(read(card[name])) : ZERO);
+    const first = byUnit(`ov_tutar${end}`);
+    const second = byUnit(end ? 'ov_tutar_satis2' : 'ov_tutar2');
+    if (!isYes(this.ObjKalem.ovmanuel, true)) {
+      this.write('ovorantutari', byRate);
+      this.write('ovtutartutari', first);
+      this.write('ovtutartutari2', second);
+      this.write('ovtoplamtutari', byRate.plus(first).plus(second));
+      this.write('ovkdvoran', read(card[`ov_kdv_oran${end}`]));
+      this.write('ovkdvtutar', read(card[`ov_kdv_tutar${end}`]));
+    }
+    this.changeKdvTutari();
+  }
+
+  private async rateOfLine(): Promise<Big> {
+    const currency = keyOf(this.ObjKalem._key_sis_doviz);
+    if (sameKey(currency, keyOf(this.document._key_sis_doviz))) return read(this.document.dovizkuru);
+    const rate = (await this.getDovizKurlari()).find(row => sameKey(row._key, currency));
+    return toBig(rate?.[`kur${this.getDovizKurTuru() + 1}`]) ?? this.w.R;
+  }
+
+  /** Which of the day's rates counts: the account's own kind, else the company's for this side. */
+  getDovizKurTuru(forReports = false): number {
+    if (forReports) return Number(this.setup.parameter('sis.doviz.raporlama')) || 0;
+    const own = this.document._key_scf_carikart?.dovizkurturu;
+    if (own !== undefined && own !== '' && Number(own) !== 9) return Number(own);
+    return (
+      Number(
+        this.setup.parameter(this.setup.subKind?.side === 'A' ? 'sis.doviz.giris' : 'sis.doviz.cikis'),
+      ) || 0
+    );
+  }
+}

@@ -1,0 +1,144 @@
+import { ACCEPTED } from '@/core/documentKinds';
+import { infoPanel } from '@/core/infoPanel';
+import { defineList } from '@/framework/list/defineList';
+import {
+  copyAction,
+  designAction,
+  filesAction,
+  removeAction,
+  screenAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/standardActions';
+import type { ListAction, ListContext, Row } from '@/framework/list/types';
+import { approvalTexts, changeApprovalAction } from '@/framework/records/approvalAction';
+import { conversionAction } from '@/framework/records/documentConversion';
+import { documentListBase } from '@/framework/records/documentListBase';
+import {
+  colorByOrigin,
+  documentTasksAction,
+  linkedLinesAction,
+  mapActions,
+  meetingNoteActions,
+  newShelfSlipAction,
+  paymentsAction,
+  recordReportAction,
+} from '@/framework/records/menuActions';
+import { recordForms } from '@/framework/records/recordForms';
+import { changeRequestLocks, hasUnshippedQuantity } from '@/framework/records/recordLocks';
+import { rowDesign } from '@/framework/rows/rowDesign';
+import { deliverySlipRefusal, orderConversions, transferSelection } from './conversions';
+
+const APPROVE_RIGHT = 'scf.scf2200.05';
+const approvalAction = (refusalEnd: (row: Row) => string) =>
+  changeApprovalAction('scf_siparis_onayla', APPROVE_RIGHT, row =>
+    hasUnshippedQuantity(row) ? undefined : `Sipariş kalemlerinin tamamı sevk edilmiş. ${refusalEnd(row)}`,
+  );
+
+const linkedListParams = (row: Row) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' } });
+
+/** Who wants to correct the prices of what has left taps the order. */
+const viewOrderAction: ListAction = {
+  ...viewAction,
+  run: (row, list) => list.openRecord('View', row, { birimFiyatGosterProps: 'H' }),
+};
+
+const rowMenu = (
+  row: Row,
+  list: ListContext,
+  approveAction = approvalAction(() => 'Değiştirme yapılamaz.'),
+): ListAction[] => [
+  removeAction,
+  copyAction,
+  viewOrderAction,
+  conversionAction('sevketmalkabul', 'Sevket / Mal Kabul', 'scf.scf2200.07', orderConversions.dispatch),
+  conversionAction('faturala', 'Faturala', 'scf.scf2200.08', orderConversions.invoice),
+  conversionAction('teslimatfisi', 'Teslimat Fişi Oluştur', 'scf.scf2520.02', orderConversions.deliver),
+  conversionAction('konsinye', 'Konsinye', 'scf.scf2200.07', orderConversions.consign),
+  conversionAction('karsisiparis', 'Karşı Sipariş Oluştur', 'add', orderConversions.counterOrder),
+  ...(list.rights.change ? [approveAction] : []),
+  screenAction(
+    'Scf2280Functional',
+    'Bağlı İrsaliye Kalemleri',
+    one => ({
+      ...linkedListParams(one),
+      templateType: 'scf2280',
+      listFilter: [{ field: '_key_scf_siparis', operator: '=', value: one._key }],
+    }),
+    { key: 'bagliirsaliyeler', right: 'scf.scf2210.00' },
+  ),
+  screenAction(
+    'Scf2510Functional',
+    'Bağlı Teklif Kalemleri',
+    one => ({
+      ...linkedListParams(one),
+      templateType: 'scf2510',
+      defaultParam: one._key,
+      filter: 'bagliteklifler',
+    }),
+    { key: 'bagliteklifler', right: 'scf.scf2500.00' },
+  ),
+  linkedLinesAction('Scf2290', 'FAT', 'SIP', 'scf.scf2220.00'),
+  documentTasksAction('scf2200'),
+  ...meetingNoteActions('SIP'),
+  ...mapActions(row),
+  newShelfSlipAction('SIP'),
+  filesAction('scf2200'),
+  designAction,
+];
+
+const functionalApprovalAction = approvalAction(({ fisno }) => `Fiş No(${fisno})onay durumu değiştirilemez.`);
+
+const printOrderAction = recordReportAction('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', {
+  more: { listeturu: 'sip' },
+});
+const printContractAction: ListAction = {
+  ...recordReportAction('scf4320a', 'Taksitli Satış Sözleşmesi Raporu', 'scf.scf2200.00', {
+    field: 'belgeno',
+    more: { listeturu: 'sip' },
+  }),
+  // It names the order's total.
+  reportCode: 'scf2201b',
+};
+/** On paper an order looks agreed: before it is, only who could accept it prints it. */
+const printAcceptedOrderAction: ListAction = {
+  ...printOrderAction,
+  run(row, list) {
+    if (row.onay === ACCEPTED || list.hasRight(APPROVE_RIGHT)) printOrderAction.run(row, list);
+    else infoPanel.updatePanel('sis00845', 'Error');
+  },
+};
+
+export const OrderList = defineList({
+  code: 'Scf2200',
+  title: 'Sipariş Listesi',
+  ...documentListBase('SIP'),
+  rights: standardRights('scf.scf2200'),
+  row: {
+    nameField: 'fisno',
+    backgroundColor: colorByOrigin,
+    valueTexts: { ...approvalTexts, vadegun: { 0: '' } },
+    design: rowDesign(
+      ['"Fiş: "+fisno #FF6D00 14 left 2', '"Bel.:"+belgeno #FF6D00 14 center 3', 'tarih #0C6237 14 right 2'],
+      ['turuuzun black 12 left 2', '__sourcesubeadi+"/"+__sourcedepoadi black 12 center 3', 'yok'],
+      ['__carikodu+__cariunvan black 12 left 4', 'yok', 'onay+vadegun red 12 right 2 sayi'],
+      ['siparisdurum black 12 left 4', 'yok', 'net+dovizturu black 14 bold right 2 para'],
+    ),
+  },
+  record: recordForms.order,
+  rowMenu,
+  pick: transferSelection(deliverySlipRefusal),
+  remove: { method: 'scf_siparis_sil', entityName: 'Sipariş' },
+  reports: [printOrderAction, printContractAction],
+  functional: {
+    // A tap changes what is still to be shipped; "Düzenle" all that hasn't left as a whole.
+    record: { ...recordForms.order, locks: changeRequestLocks },
+    tapAction: {
+      key: 'ac',
+      text: 'Aç',
+      run: (row, list) => list.openRecord(hasUnshippedQuantity(row) ? 'Modify' : 'View', row),
+    },
+    rowMenu: (row, list) => [...rowMenu(row, list, functionalApprovalAction), paymentsAction],
+    reports: [printAcceptedOrderAction, printContractAction],
+  },
+});

@@ -1,0 +1,34 @@
+import { resultOf } from '@/core/webservice';
+import type { DocumentContext } from '@/documents/documentContext';
+import { printQuickly } from '@/framework/form/quickPrint';
+import type { Row } from '@/framework/session/editingSession';
+
+const E_INVOICES = ['0', '1', '4', '8', '9'];
+const E_ARCHIVES = ['2', '3'];
+const E_DISPATCHES = ['0', '1', '2', '3'];
+
+/** The legal picture of an electronic document, when the document is one. */
+function electronicPdfCall(doc: Row): [method: string, params: Row] | undefined {
+  const invoice = String(doc.efaturasenaryosu ?? '');
+  const type = E_INVOICES.includes(invoice) ? 'efatura' : E_ARCHIVES.includes(invoice) ? 'earsiv' : undefined;
+  if (type) return ['efa_fatura_goruntule', { faturano: doc.belgeno2, type, format_type: 'pdf' }];
+  if (!E_DISPATCHES.includes(String(doc.eirsaliyesenaryosu ?? ''))) return undefined;
+  return ['efa_irsaliye_goruntule', { irsaliyeno: doc.belgeno2, type: 'eirsaliye', format_type: 'pdf' }];
+}
+
+/** Prints the PDF of a document as it is stored. False: nothing was printed. */
+export async function printStoredDocument(
+  { setup, app }: DocumentContext,
+  key: unknown,
+  doc: Row,
+): Promise<boolean> {
+  const { report } = setup.kind;
+  if (!report) return false;
+  const view = electronicPdfCall(doc);
+  return printQuickly(app, {
+    reportCode: report.code,
+    title: report.quickTitle,
+    reportParams: { _key: key },
+    fetchOtherPdf: view && (async () => resultOf(await app.callServer(view[0], { params: view[1] }))),
+  });
+}
