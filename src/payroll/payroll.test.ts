@@ -1,9 +1,10 @@
 import { data } from '@/core/data';
 import { Big } from '@/core/numbers';
+import type { Timesheet } from '@/core/records/personnel';
 import { createFormDraft, restoreFormDraft } from '@/framework/form/formDraft';
 import { field, page } from '@/framework/form/template';
 import { openWithSlowRates, type Steps, saveInTest, type TestSetup } from '@/framework/form/testing';
-import type { Values } from '@/framework/form/types';
+import type { Form, FormValues, Values } from '@/framework/form/types';
 import { recordAccess } from '@/framework/list/openRecord';
 import type { RecordForm } from '@/framework/list/types';
 import { insuredFor } from './timesheets/checks';
@@ -83,7 +84,8 @@ test.each<[string, Values, string | undefined, string | undefined]>([
   ['an apprentice', { sigortagrubu: '4' }, '2026-03-31', undefined],
   ['the minimum itself', { maas: '9000' }, '2026-03-31', undefined],
 ])('less than the minimum wage, %s', (_, more, day, said) => {
-  const text = insuredFor({ ...LOW, ...more }, { asgariucretnormal: '9000', asgariucretnormal2: 12000 }, day);
+  const limits = { asgariucretnormal: '9000', asgariucretnormal2: '12000' };
+  const text = insuredFor({ ...LOW, ...more } as FormValues<Timesheet>, limits, day);
   if (said) expect(text).toContain(said);
   else expect(text).toBeUndefined();
 });
@@ -366,7 +368,10 @@ test('hours move the total that the server has by then: a colleague’s stay in 
   const replies = around({ per_personel_puantaj_getir: () => now });
   const { app, form, line, save } = await openWithSlowRates(Per2001.def, stored, replies);
   await line(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ['saat', '12']);
-  expect(totals(form)).toEqual({ toplamfazlamesaisaat: '24.00', toplambordrogun: '30' });
+  expect(totals(form as Form as Form<Timesheet>)).toEqual({
+    toplamfazlamesaisaat: '24.00',
+    toplambordrogun: '30',
+  });
   const theirs = { _key: 14, _key_per_ekkazanc: { _key: 2 }, saat: '3', gun: '1' };
   const m_ekkazanckalemleri = [...sheet.m_ekkazanckalemleri, theirs];
   now = { ...sheet, toplamfazlamesaisaat: '23', toplambordrogun: '31', m_ekkazanckalemleri };

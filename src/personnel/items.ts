@@ -1,8 +1,13 @@
 import { hasKey, keyOf } from '@/core/keys';
+import type { ExtraPaySlip } from '@/core/records/personnel';
 import type { FieldStates, Form, SaveBlocker, Values } from '@/framework/form/types';
 
 /** What is paid or kept back names an item of its kind (`turu`): extra earning, deduction, social aid. */
-const ITEMS: Record<string, string> = {
+/** What slips and monthly items have in common. */
+type PaidItem = Pick<ExtraPaySlip, 'turu' | ItemField>;
+type ItemField = '_key_per_odemekesinti' | '_key_per_kesinti' | '_key_per_sosyalyardim';
+
+const ITEMS: Record<string, ItemField> = {
   E: '_key_per_odemekesinti',
   K: '_key_per_kesinti',
   Y: '_key_per_sosyalyardim',
@@ -15,22 +20,26 @@ export const PAID = ['turu', ...ITEM_FIELDS, 'tutar', 'netbrut', 'birim'].join('
 /** For a card's cell: the one item that is there. */
 export const ITEM_NAMES = ITEM_FIELDS.map(name => `${name}.aciklama`).join('+');
 
-export const itemLooks = (form: Form): FieldStates =>
-  form.values.turu in ITEMS
-    ? Object.fromEntries(
-        ITEM_FIELDS.map(name => [name, { shown: name === ITEMS[form.values.turu], required: true }]),
-      )
-    : {};
+/** Returns the field of the chosen item's kind; undefined while no kind is chosen. */
+const itemField = ({ values: { turu } }: Form<PaidItem>): ItemField | undefined =>
+  turu ? ITEMS[turu] : undefined;
 
-export const hasItem = (form: Form): SaveBlocker => {
-  const field = ITEMS[form.values.turu] ?? '';
-  return hasKey(keyOf(form.values[field]))
+export const itemLooks = (form: Form<PaidItem>): FieldStates<PaidItem> => {
+  const chosen = itemField(form);
+  return chosen
+    ? Object.fromEntries(ITEM_FIELDS.map(name => [name, { shown: name === chosen, required: true }]))
+    : {};
+};
+
+export const hasItem = (form: Form<PaidItem>): SaveBlocker => {
+  const field = itemField(form);
+  return field && hasKey(keyOf(form.values[field]))
     ? undefined
-    : { text: 'Ek kazanç-kesinti-yardım girilmelidir.', field };
+    : { text: 'Ek kazanç-kesinti-yardım girilmelidir.', field: field ?? '' };
 };
 
 /** An item of the kind that was chosen before doesn't stay beside the new one. */
-export const onlyItsItem = (body: Values, form: Form): Values => ({
+export const onlyItsItem = (body: Values, form: Form<PaidItem>): Values => ({
   ...body,
-  ...Object.fromEntries(ITEM_FIELDS.filter(name => name !== ITEMS[form.values.turu]).map(name => [name, 0])),
+  ...Object.fromEntries(ITEM_FIELDS.filter(name => name !== itemField(form)).map(name => [name, 0])),
 });

@@ -5,7 +5,7 @@ import { formatNumber } from '@/core/numbers';
 import { appServices } from '@/framework/appServices';
 import { createFormDraft, restoreFormDraft } from '@/framework/form/formDraft';
 import { OpenLine } from '@/framework/form/openLine';
-import { field, page } from '@/framework/form/template';
+import { field, page, valueName } from '@/framework/form/template';
 import { openWithSlowRates, saveInTest } from '@/framework/form/testing';
 import type { FormDefinition, Values } from '@/framework/form/types';
 import type { ListContext, ListDefinition, RequestPart } from '@/framework/list/types';
@@ -296,6 +296,9 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
     formatNumber(ihbartazminattutari, 2),
   ];
   expect(titles()).toEqual(plain.map((title, at) => `${title} (tutarlar ${before[at]} içindir)`));
+  const shown = form.shownFields.map(field => valueName(field.fieldname));
+  expect(shown).toContain('ihbartazminattutari');
+  expect(shown).not.toContain('kidemtazminatitutari');
   await save();
   expect(app.questionTexts[0]).toContain(`(tutarlar ${formatDay(day)} içindir)`);
   expect(listed()).toMatchObject({ kidemtazminatitutari: null, netihbarkidem: notice });

@@ -1,5 +1,6 @@
 import { bookingDay, firstDayOfPeriod } from '@/core/fiscalPeriod';
 import { keyText } from '@/core/keys';
+import type { CostCenterRow, LedgerAccountRow } from '@/core/records/accounting';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { fetchRows } from '@/framework/list/listService';
@@ -7,17 +8,9 @@ import { defaultMenu, recordForm, screenAction, standardRights } from '@/framewo
 import type { Choice, ListOption } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { voucherState } from '../options';
-import { type LedgerAccount, ledger, trialBalance } from './account';
+import { ledger, trialBalance } from './account';
 
-interface AccountRow extends LedgerAccount {
-  hesapsubesi: string;
-  ba: string;
-  borc: string;
-  alacak: string;
-  bakiye: string;
-}
-
-const movements = screenAction<AccountRow>(
+const movements = screenAction<LedgerAccountRow>(
   'Muh1010',
   'Muhasebe Hesap Hareketleri',
   ({ _key, hesapkodu, hesapturu, aciklama }) => ({
@@ -33,7 +26,7 @@ const costCentre: ListOption = {
   async fetchChoices(list) {
     const seen = list.hasRight('muh.muh1100.01');
     const rows = seen
-      ? await fetchRows('muh_masrafmerkezi_listele', {
+      ? await fetchRows<CostCenterRow>('muh_masrafmerkezi_listele', {
           filters: [],
           sorts: [],
           params: {},
@@ -48,7 +41,7 @@ const costCentre: ListOption = {
 };
 
 /** The chart of accounts, with what was booked in this period until today. */
-export const Muh1000 = defineList<AccountRow>({
+export const Muh1000 = defineList<LedgerAccountRow>({
   code: 'Muh1000',
   title: 'Muhasebe Hesap Planı',
   method: 'muh_hesapkarti_listele',

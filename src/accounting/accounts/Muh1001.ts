@@ -1,4 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
+import type { LedgerAccount } from '@/core/records/accounting';
 import { defineForm } from '@/framework/form/defineForm';
 import { homeCountry } from '@/framework/form/homeCountry';
 import {
@@ -20,7 +21,7 @@ const OWN: [kinds: string, fields: string][] = [
   ['6 9', '_key_muh_kdvhesapkarti birim'],
 ];
 
-export function ownFields(kind: unknown): FieldStates {
+export function ownFields(kind: unknown): FieldStates<LedgerAccount> {
   const looks = OWN.map(([kinds, names]) => lockedWhen(names, !kinds.split(' ').includes(String(kind))));
   return Object.assign({}, ...looks);
 }
@@ -28,7 +29,7 @@ export function ownFields(kind: unknown): FieldStates {
 /** A copy takes the next code under its source: 120 is followed by 120.01. */
 export const prefixOf = (code: string): string => (code.includes('.') || code.length < 3 ? code : `${code}.`);
 
-export const Muh1001 = defineForm({
+export const Muh1001 = defineForm<LedgerAccount>({
   code: 'Muh1001',
   leadingFields: ['aciklama'],
   title: 'Muhasebe Hesabı Bilgileri',

@@ -1,4 +1,5 @@
 import { hasKey } from '@/core/keys';
+import type { LedgerAccount, LedgerMovement } from '@/core/records/accounting';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { fetchForLoad } from '@/framework/list/listService';
@@ -6,20 +7,23 @@ import { designAction, reportAction, slipParameter, viewAction } from '@/framewo
 import type { ListAction, ListContext, ListOption } from '@/framework/list/types';
 import { linkedRecordForm, recordForms, voucherNames } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { type LedgerAccount, ledger } from './account';
+import { type AccountName, ledger } from './account';
 
 const VIEW = 'muh.muh1000.01';
 const TYPES: Record<string, string> = { 1: 'Borç + Alacak', 2: 'Borç', 3: 'Alacak' };
 
 /** Some openers know the account's key only. */
-async function load({ screenParams }: ListContext): Promise<LedgerAccount | undefined> {
+async function load({ screenParams }: ListContext): Promise<AccountName | undefined> {
   const account = screenParams.parameters?.dataScreen ?? { _key: screenParams.props.defaultParams };
   if (!hasKey(account._key)) return undefined;
   if (account.hesapkodu) return account;
-  return { ...account, ...(await fetchForLoad('muh_hesapkarti_getir', { key: account._key })) };
+  return {
+    ...account,
+    ...(await fetchForLoad<LedgerAccount>('muh_hesapkarti_getir', { key: account._key })),
+  };
 }
 
-const shown = (key: string, title: string, text: (account: LedgerAccount) => string | undefined) =>
+const shown = (key: string, title: string, text: (account: AccountName) => string | undefined) =>
   ({
     key,
     title,
@@ -27,23 +31,9 @@ const shown = (key: string, title: string, text: (account: LedgerAccount) => str
     choices: list => [['1', (list.loadedData && text(list.loadedData)) ?? '']],
     initialValue: '1',
     requestPart: () => ({}),
-  }) satisfies ListOption<LedgerAccount | undefined>;
+  }) satisfies ListOption<AccountName | undefined>;
 
-interface Movement {
-  fisno: string;
-  subeadi: string;
-  tarih: string;
-  turu: string;
-  borc: string;
-  alacak: string;
-  kbakiye_yerel: string;
-  doviz: string;
-  hesapkodu: string;
-  hesapaciklamasi: string;
-  _key_muh_muhasebefisi: string;
-}
-
-export const Muh1010 = defineList<Movement, LedgerAccount | undefined>({
+export const Muh1010 = defineList<LedgerMovement, AccountName | undefined>({
   code: 'Muh1010',
   title: 'Muhasebe Hesap Hareketleri Listesi',
   method: 'muh_hesapkarti_hareket_listele',

@@ -1,15 +1,12 @@
-import type { Key } from '@/core/keys';
+import type { LedgerAccount } from '@/core/records/accounting';
 import { reportAction } from '@/framework/list/standardActions';
 import type { ListAction } from '@/framework/list/types';
 
-export interface LedgerAccount {
-  _key: Key;
-  hesapkodu: string;
-  aciklama: string;
-  hesapturu?: string;
-}
+/** What is known of the account that a list or report is about. */
+export type AccountName = Pick<LedgerAccount, '_key' | 'hesapkodu' | 'aciklama'> &
+  Partial<Pick<LedgerAccount, 'hesapturu'>>;
 
-const about = (code: string, text: string): ListAction<LedgerAccount> =>
+const about = (code: string, text: string): ListAction<AccountName> =>
   reportAction(code, text, ({ _key, hesapkodu }) => ({ hesapkodu: { _key, hesapkodu } }), 'muh.muh1000.01');
 
 export const ledger = about('muh1010a', 'Muavin Defteri');

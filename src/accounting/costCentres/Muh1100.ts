@@ -1,4 +1,5 @@
 import { bookingDay, firstDayOfPeriod } from '@/core/fiscalPeriod';
+import type { CostCenterRow } from '@/core/records/accounting';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/standardActions';
@@ -6,7 +7,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { voucherState } from '../options';
 import { statement } from './centre';
 
-const movements = screenAction(
+const movements = screenAction<CostCenterRow>(
   'Muh1110',
   'Masraf Merkezi Hareketleri',
   ({ _key, kodu, aciklama }) => ({ parameters: { dataScreen: { _key, kodu, aciklama } } }),
@@ -14,7 +15,7 @@ const movements = screenAction(
 );
 
 /** What the company's departments, branches and vehicles cost in this period until today. */
-export const Muh1100 = defineList({
+export const Muh1100 = defineList<CostCenterRow>({
   code: 'Muh1100',
   title: 'Masraf Merkezi Listesi',
   method: 'muh_masrafmerkezi_listele',

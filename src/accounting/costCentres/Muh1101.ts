@@ -1,9 +1,10 @@
+import type { CostCenter } from '@/core/records/accounting';
 import { defineForm } from '@/framework/form/defineForm';
 
 /** Group of the authority codes for cost centres. */
 const AUTHORITY = 3;
 
-export const Muh1101 = defineForm({
+export const Muh1101 = defineForm<CostCenter>({
   code: 'Muh1101',
   title: 'Masraf Merkezi Bilgileri',
   template: ['muh1101', 'SHS'],

@@ -1,16 +1,17 @@
 import { hasKey } from '@/core/keys';
+import type { CostCenterMovement } from '@/core/records/accounting';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, viewAction } from '@/framework/list/standardActions';
-import type { ListContext, Row } from '@/framework/list/types';
+import type { ListContext } from '@/framework/list/types';
 import { linkedRecordForm, recordForms, voucherNames } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { statement } from './centre';
+import { type CostCenterName, statement } from './centre';
 
-const centreOf = ({ screenParams }: ListContext): Row => screenParams.parameters?.dataScreen ?? {};
+const centreOf = ({ screenParams }: ListContext): CostCenterName => screenParams.parameters?.dataScreen ?? {};
 const ofCentre = statement('muh.muh1000.05');
 
-export const Muh1110 = defineList({
+export const Muh1110 = defineList<CostCenterMovement>({
   code: 'Muh1110',
   title: 'Masraf Merkezi Hareketleri Listesi',
   method: 'muh_masrafmerkezi_hareket_listele',

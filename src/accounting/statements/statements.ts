@@ -1,4 +1,5 @@
 import { infoPanel } from '@/core/infoPanel';
+import type { FinancialStatementRow, TaxDeclarationRow } from '@/core/records/accounting';
 import { defineList } from '@/framework/list/defineList';
 import type { ListAction } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -18,7 +19,7 @@ const row = {
   ),
 };
 
-export const Muh3000 = defineList({
+export const Muh3000 = defineList<FinancialStatementRow>({
   code: 'Muh3000',
   title: 'Mali Tablo Listesi',
   method: 'muh_malitablo_listele',
@@ -29,7 +30,7 @@ export const Muh3000 = defineList({
   rowMenu: [],
 });
 
-export const Muh3010 = defineList({
+export const Muh3010 = defineList<TaxDeclarationRow>({
   code: 'Muh3010',
   title: 'Beyannameler',
   method: 'muh_beyanname_listele',

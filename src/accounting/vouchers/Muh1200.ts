@@ -1,4 +1,5 @@
 import { infoPanel } from '@/core/infoPanel';
+import type { AccountingVoucherRow } from '@/core/records/accounting';
 import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -34,7 +35,7 @@ const marking = (
   key: string,
   text: string,
   { title, question, iptal, refusal, done, more }: Cancelling,
-): ListAction => ({
+): ListAction<AccountingVoucherRow> => ({
   key,
   text,
   right: 'muh.muh1200.05',
@@ -69,7 +70,7 @@ const cancelAndBack = [
 ];
 
 /** Whoever copies a voucher has to be allowed to add its kind. */
-const copyOfKind: ListAction = {
+const copyOfKind: ListAction<AccountingVoucherRow> = {
   ...copyAction,
   run(row, list) {
     if (row.turu in voucherNames && !list.hasRight(addRights[row.turu]))
@@ -78,7 +79,7 @@ const copyOfKind: ListAction = {
   },
 };
 
-export const Muh1200 = defineList({
+export const Muh1200 = defineList<AccountingVoucherRow>({
   code: 'Muh1200',
   title: 'Muhasebe Fişleri Listesi',
   method: 'muh_muhasebefisi_listele',

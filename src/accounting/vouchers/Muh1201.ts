@@ -1,13 +1,14 @@
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { formatInMainCurrency, formatNumber, toBigOrZero } from '@/core/numbers';
+import type { AccountingVoucher, AccountingVoucherLine, ClosingLine } from '@/core/records/accounting';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { createBalanceBar } from '@/framework/form/BalanceBar';
 import { updateLinesWithDate } from '@/framework/form/dateChange';
 import { defineForm } from '@/framework/form/defineForm';
 import { isInMainCurrency, REPORTING_CURRENCY_AND_RATE, rateRule } from '@/framework/form/rates';
-import type { FieldRule, Form, Values } from '@/framework/form/types';
+import type { FieldRule, Form, FormValues } from '@/framework/form/types';
 import {
   closeWithoutOperationRight,
   initialVoucherValues,
@@ -30,14 +31,14 @@ export * from './lines';
 const LINES = 'm_kalemler';
 
 /** "5 000,00 USD" beside what that is worth in the books. */
-function foreignIn(line: Values): string {
-  const name = ['borc', 'alacak'].find(side => !toBigOrZero(line[side]).eq(0));
+function foreignIn(line: FormValues<AccountingVoucherLine>): string {
+  const name = (['borc', 'alacak'] as const).find(side => !toBigOrZero(line[side]).eq(0));
   const currency = name && foreignCurrencyOf(`muh_muhasebefisi_kalemi.${name}`, line);
   return currency ? `${formatNumber(line[name], 2)} ${currency}` : '';
 }
 
 /** A closing voucher stands at its books' last moment. */
-function fixedMoment(form: Form): Values | undefined {
+function fixedMoment(form: Form<AccountingVoucher>): FormValues<AccountingVoucher> | undefined {
   if (kindOf(form) === OPENING) return openingDateAndTime(form);
   if (kindOf(form) === CLOSING) return { tarih: form.defaults.fiscalPeriod.bitistarihi, saat: '23:59:59' };
   return undefined;
@@ -51,7 +52,7 @@ const SAME = [
 ] as const;
 
 /** Said, but no reason to keep the voucher from being stored. */
-function differing(form: Form): string | undefined {
+function differing(form: Form<AccountingVoucher>): string | undefined {
   const [, field, what] = SAME.find(([name]) => isYes(form.parameter(`muh.muhasebefisi.${name}`))) ?? [];
   if (!field || new Set(form.lines(LINES).map(line => String(keyOf(line[field]) ?? ''))).size < 2)
     return undefined;
@@ -59,7 +60,7 @@ function differing(form: Form): string | undefined {
 }
 
 /** The lines that close all accounts come from the server, for one branch or for the company. They replace what is there. */
-const closingLines: FieldRule = {
+const closingLines: FieldRule<AccountingVoucher> = {
   on: 'press:kapanisfisihazirla',
   async run(form, app) {
     if (
@@ -88,7 +89,7 @@ const closingLines: FieldRule = {
       }),
     );
     if (!Array.isArray(found?.__satirlar)) return;
-    const lines = found.__satirlar.map(({ _key, ...row }: Values) => ({
+    const lines = found.__satirlar.map(({ _key, ...row }: ClosingLine) => ({
       dovizkuru: '1',
       _key_sis_doviz: form.defaults.currency,
       ...row,
@@ -102,7 +103,7 @@ const closingLines: FieldRule = {
   },
 };
 
-export const Muh1201 = defineForm({
+export const Muh1201 = defineForm<AccountingVoucher>({
   code: 'Muh1201',
   title: 'Muhasebe Fişi Bilgileri',
   template: ['muh1201', ''],
@@ -200,12 +201,13 @@ export const Muh1201 = defineForm({
       mustBalance(form) && isUnbalanced(form, LINES) ? 'Alacak ve borç miktarı eşit olmalıdır!' : undefined,
   ],
   prepareBody(body, form) {
-    const stored: Values[] = form.record[LINES] ?? [];
-    const read = (line: Values) => stored.find(one => hasKey(one._key) && sameKey(one._key, line._key));
+    const stored = form.record[LINES] ?? [];
+    const read = (line: AccountingVoucherLine) =>
+      stored.find(one => hasKey(one._key) && sameKey(one._key, line._key));
     return {
       ...body,
       turu: kindOf(form),
-      [LINES]: body[LINES].map((line: Values) => spread(line, read(line))),
+      [LINES]: body[LINES].map((line: AccountingVoucherLine) => spread(line, read(line))),
     };
   },
   afterSave: offerPrintAfterSave('muh1201a', 'Muhasebe Fişi', undefined, {

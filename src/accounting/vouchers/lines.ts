@@ -2,30 +2,41 @@ import { formatDay } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { type Big, sumField, toBigOrZero } from '@/core/numbers';
+import type {
+  AccountingVoucher,
+  AccountingVoucherLine,
+  AccountingVoucherLineCostShare,
+  LedgerAccount,
+  LedgerAccountRow,
+} from '@/core/records/accounting';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineLineForm } from '@/framework/form/defineForm';
 import { originsInLine, typedByUser } from '@/framework/form/origins';
 import { CURRENCY_AND_RATE, debitAndCredit, isRateLocked, rateRule } from '@/framework/form/rates';
-import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
+import type { FieldRule, Form, FormPatch, FormValues, Maybe, Values } from '@/framework/form/types';
 import { statesFor } from '@/framework/form/vouchers';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
 
 const SHARES = 'm_masrafkalemleri';
 
-const sideOf = (line: Values) => ['borc', 'alacak'].find(name => !toBigOrZero(line[name]).eq(0));
-const onSide = (side: string, part: Big): Values => ({ borc: '', alacak: '', [side]: part.toFixed() });
+type VoucherLine = FormValues<AccountingVoucherLine>;
+type LineForm = Form<AccountingVoucherLine, AccountingVoucher>;
+type Amounts = Pick<VoucherLine, 'borc' | 'alacak'>;
+
+const sideOf = (line: Amounts) => (['borc', 'alacak'] as const).find(name => !toBigOrZero(line[name]).eq(0));
+const onSide = (side: 'borc' | 'alacak', part: Big) => ({ borc: '', alacak: '', [side]: part.toFixed() });
 
 /** The part of a line's amount that falls on one cost centre. */
-function shareOf(percent: unknown, line: Values): Values | undefined {
+function shareOf(percent: unknown, line: Amounts): Amounts | undefined {
   const side = sideOf(line);
   return side ? onSide(side, toBigOrZero(line[side]).times(toBigOrZero(percent)).div(100)) : undefined;
 }
 
 /** What the parts of a line follow from. */
-const divided = (line: Values): string =>
-  [line.borc, line.alacak, ...(line[SHARES] ?? []).map(({ oran }: Values) => oran)]
+const divided = (line: Partial<AccountingVoucherLine>): string =>
+  [line.borc, line.alacak, ...(line[SHARES] ?? []).map(({ oran }) => oran)]
     .map(value => toBigOrZero(value).toFixed())
     .join();
 
@@ -34,8 +45,11 @@ const divided = (line: Values): string =>
  * in whole kuruş, and the last one has the rest where all is given away.
  * @param read the line as it is stored: where it is still divided in the same way its parts stay
  */
-export function spread(line: Values, read: Values = {}): Values {
-  const shares: Values[] = line[SHARES] ?? [];
+export function spread(
+  line: AccountingVoucherLine,
+  read: Partial<AccountingVoucherLine> = {},
+): AccountingVoucherLine {
+  const shares = line[SHARES] ?? [];
   const side = sideOf(line);
   if (!side || !shares.length || divided(line) === divided(read)) return line;
   const last = sumField(shares, 'oran').eq(100) && shares.findLast(({ oran }) => !toBigOrZero(oran).eq(0));
@@ -51,7 +65,7 @@ export function spread(line: Values, read: Values = {}): Values {
 }
 
 /** The line's text in the company's own words: "[turu] [fisno] [aciklama] [tarih]". */
-export function described(format: string, v: Values): string {
+export function described(format: string, v: VoucherLine): string {
   const parts: Values = {
     turu: v.mfkturu,
     fisno: v.islemfisno,
@@ -67,7 +81,7 @@ export function described(format: string, v: Values): string {
 /** They are typed last, and go into the text that is there by then. */
 const DOCUMENT = ['islemfisno', 'islemtarihi'];
 
-const describe: FieldRule = {
+const describe: FieldRule<AccountingVoucherLine, AccountingVoucher> = {
   on: ['mfkturu', '_key_muh_hesapkarti_karsi', ...DOCUMENT],
   run(form, _, { field }) {
     if (!isYes(form.parameter('muh.muhasebefisi.otomatiksatiraciklamasi'))) return;
@@ -81,41 +95,45 @@ const describe: FieldRule = {
 };
 
 /** Money comes in and goes out through a cash account: that is the first line. */
-const throughCash = (form: Form): boolean =>
+const throughCash = (form: LineForm): boolean =>
   form.lineIndex === 0 && [RECEIPT, PAYMENT].includes(kindOf(form.parentForm ?? form));
 
 /** What is booked on an account is in its currency. Not every list of accounts names it. */
-async function currencyOf(account: Values, io: Pick<AppServices, 'callServer'>): Promise<Maybe<FormPatch>> {
+async function currencyOf(
+  account: Partial<LedgerAccountRow>,
+  io: Pick<AppServices, 'callServer'>,
+): Promise<Maybe<FormPatch<AccountingVoucherLine>>> {
   const args = { key: account._key };
   const card = hasKey(keyOf(account._key_sis_doviz))
     ? account
-    : resultOf<Values>(await io.callServer('muh_hesapkarti_getir', args, { silent: true }));
+    : resultOf(await io.callServer<LedgerAccount>('muh_hesapkarti_getir', args, { silent: true }));
   const currency = keyOf(card?._key_sis_doviz);
   return hasKey(currency) ? { set: { _key_sis_doviz: currency } } : undefined;
 }
 
 /** Another account doesn't change a currency that somebody has chosen, now or when the line was open before, or that is booked. */
-const isAgreed = (form: Form): boolean =>
+const isAgreed = (form: LineForm): boolean =>
   !!form.lastSetByUser('_key_sis_doviz') ||
   typedByUser(originsInLine(form.record), ['_key_sis_doviz']).length > 0 ||
   (form.mode !== 'New' && (hasKey(keyOf(form.record._key)) || !!form.parentForm?.isCopy));
 
-const account: FieldRule = {
+const account: FieldRule<AccountingVoucherLine, AccountingVoucher> = {
   on: '_key_muh_hesapkarti',
   run(form, app, { row }) {
     if (!row) return;
+    const picked: Partial<LedgerAccountRow> = row;
     const refusal =
-      throughCash(form) && String(row.hesapcinsi) !== '1'
+      throughCash(form) && String(picked.hesapcinsi) !== '1'
         ? 'Lütfen cinsi kasa olan bir hesap seçiniz!'
-        : isYes(row.anahesap) && 'Lütfen alt hesap seçiniz!';
-    if (!refusal) return isAgreed(form) ? undefined : currencyOf(row, app);
+        : isYes(picked.anahesap) && 'Lütfen alt hesap seçiniz!';
+    if (!refusal) return isAgreed(form) ? undefined : currencyOf(picked, app);
     void app.askUser('Uyarı', refusal, ['Tamam'], 'Information');
     return { set: { _key_muh_hesapkarti: null } };
   },
 };
 
-function oneSided(form: Form): string | undefined {
-  const sides = ['borc', 'alacak'].map(name => toBigOrZero(form.values[name]));
+function oneSided(form: LineForm): string | undefined {
+  const sides = (['borc', 'alacak'] as const).map(name => toBigOrZero(form.values[name]));
   const one = sides.some(side => side.eq(0)) && sides.some(side => side.gt(0));
   const whole =
     one && toBigOrZero(form.values.dovizkuru).gt(0) && hasKey(keyOf(form.values._key_muh_hesapkarti));
@@ -123,7 +141,7 @@ function oneSided(form: Form): string | undefined {
 }
 
 /** Sales and purchases are reported to the tax office by customer and supplier. */
-const named = (form: Form): string | undefined =>
+const named = (form: LineForm): string | undefined =>
   isYes(form.parameter('muh.muhasebefisi.formbabsdecarizorunlu')) &&
   ['A', 'S'].includes(String(keyOf(form.values.mfkturu))) &&
   !hasKey(keyOf(form.values._key_muh_hesapkarti_karsi))
@@ -131,7 +149,7 @@ const named = (form: Form): string | undefined =>
     : undefined;
 
 /** A document is known by its kind, number and day: all of them or none. */
-function documented(form: Form): string | undefined {
+function documented(form: LineForm): string | undefined {
   if (!isYes(form.parameter('muh.muhasebefisi.belgetarihnoturzorunlulugu'))) return undefined;
   const given = new Set([
     hasKey(keyOf(form.values.belgeturu)),
@@ -141,7 +159,7 @@ function documented(form: Form): string | undefined {
   return given.size > 1 ? 'Belge No , Belge Tarihi ve Belge Türü boş bırakılamaz!' : undefined;
 }
 
-export const Muh1201Kalemler = defineLineForm({
+export const Muh1201Kalemler = defineLineForm<AccountingVoucherLine, AccountingVoucher>({
   code: 'Muh1201Kalemler',
   initialValues: form => ({
     _key_sis_doviz: form.defaults.currency,
@@ -188,7 +206,7 @@ export const Muh1201Kalemler = defineLineForm({
   saveChecks: ['requiredFields', oneSided, named, documented],
 });
 
-export const Muh1201MasrafKalemleri = defineLineForm({
+export const Muh1201MasrafKalemleri = defineLineForm<AccountingVoucherLineCostShare, AccountingVoucherLine>({
   code: 'Muh1201MasrafKalemleri',
   title: 'Masraf Merkezi',
   initialValues: () => ({ borc: '0.0', alacak: '0.0' }),

@@ -1,6 +1,6 @@
 import type { Key } from '../keys';
 import type { Branch, Currency } from './system';
-import type { Day, Decimal, Linked, Listed, Time } from './values';
+import type { Day, DayAndTime, Decimal, Linked, Listed, Time, YesNo } from './values';
 
 /** A booking on an account of the ledger: a row of `muh_hesapkarti_hareket_listele`. */
 export interface LedgerMovement {
@@ -48,8 +48,8 @@ export interface LedgerAccount {
   hesapcinsi: '0' | '1' | '2' | '4' | '5' | '6' | '7' | '9';
   /** Which sides the account has. 1: both, 2: debit, 3: credit. */
   hesapturu: '1' | '2' | '3';
-  /** Whether it is a main account. */
-  anahesap: string;
+  /** Whether it is a main account. Nothing is booked on it, only on the accounts below it. */
+  anahesap: YesNo;
   /** First line of the address. */
   adres1: string;
   /** Second line of the address. */
@@ -84,7 +84,7 @@ export interface LedgerAccount {
 
 /** A row of `muh_hesapkarti_listele`. */
 export interface LedgerAccountRow extends Listed<LedgerAccount> {
-  /** Branch of the bank. */
+  /** Name of the branch that it belongs to; "" for all. */
   hesapsubesi: string;
   /** Debit amount. */
   borc: Decimal;
@@ -148,7 +148,7 @@ export interface CostCenter {
 
 /** A row of `muh_masrafmerkezi_listele`. */
 export interface CostCenterRow extends Listed<CostCenter> {
-  /** Branch of the bank. */
+  /** Name of the branch that it belongs to; "" for all. */
   hesapsubesi: string;
   /** Debit amount. */
   borc: Decimal;
@@ -185,9 +185,9 @@ export interface AccountingVoucherLine {
   _key_muh_hesapkarti_karsi: Linked<LedgerAccount>;
   /** Description. */
   aciklama: string;
-  /** Debit amount. */
+  /** Debit amount, in the line's currency. */
   borc: Decimal;
-  /** Credit amount. */
+  /** Credit amount, in the line's currency. */
   alacak: Decimal;
   /** The currency. */
   _key_sis_doviz: Linked<Currency>;
@@ -199,9 +199,9 @@ export interface AccountingVoucherLine {
   yerelalacak: Decimal;
   /** Kind of invoice behind it. D: other, A: purchase, S: sale. */
   mfkturu: 'D' | 'A' | 'S';
-  /** Kind of document. */
+  /** Kind of the document behind the line; 0 for none. */
   belgeturu: number;
-  /** Number of the slip. */
+  /** Number of the document. */
   islemfisno: string;
   /** Date of the document. */
   islemtarihi: Day | null;
@@ -227,7 +227,7 @@ export interface AccountingVoucher {
   tarih: Day;
   /** Time. */
   saat: Time;
-  /** State. 1: A, 2: B. */
+  /** Whether it is official. 1: official, shown as "A"; 2: only the company's own, shown as "B". */
   durum: '1' | '2';
   /** Whether it was cancelled. -: no, X: cancelled. */
   iptal: '-' | 'X';
@@ -239,7 +239,7 @@ export interface AccountingVoucher {
   _key_sis_doviz_raporlama: Linked<Currency>;
   /** Exchange rate to the currency for reports. */
   raporlamadovizkuru: Decimal;
-  /** Whether the slip is in the electronic ledger, in words. */
+  /** Says that it can't be changed because it was handed to the tax office; "" if it wasn't. */
   _edefter: string;
   /** Lines. */
   m_kalemler: AccountingVoucherLine[];
@@ -257,4 +257,40 @@ export interface AccountingVoucherRow extends Listed<AccountingVoucher> {
   alacak: Decimal;
   /** Name of the branch. */
   sube: string;
+}
+
+/** A line that closes an account at the end of a fiscal period, as the server proposes it. */
+export interface ClosingLine extends Partial<Omit<AccountingVoucherLine, '_key_muh_hesapkarti'>> {
+  /** The account. */
+  _key_muh_hesapkarti: Key;
+  /** Code of the account. */
+  hesapkodu: string;
+  /** Name of the account. */
+  hesapaciklama: string;
+}
+
+/** A financial statement, such as a balance sheet: a row of `muh_malitablo_listele`. */
+export interface FinancialStatementRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Description. */
+  aciklama: string;
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+  /** When it was added. */
+  _cdate: DayAndTime;
+}
+
+/** A declaration for the tax office: a row of `muh_beyanname_listele`. */
+export interface TaxDeclarationRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Kind. */
+  turu: string;
+  /** Description. */
+  aciklama: string;
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
 }

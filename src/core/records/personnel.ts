@@ -1,4 +1,4 @@
-import type { Key, Row } from '../keys';
+import type { Key } from '../keys';
 import type { MaterialSlip } from './documents';
 import type { Branch, Currency } from './system';
 import type { Day, Decimal, Linked, Listed, YesNo } from './values';
@@ -28,7 +28,7 @@ export interface ExtraEarning {
   sigortadan: YesNo;
   /** Whether stamp duty is deducted from it. */
   damgadan: YesNo;
-  /** Whether it is a bonus. */
+  /** Whether it counts as a bonus. */
   primikramiye: YesNo;
   /** Year. */
   yil: string;
@@ -55,15 +55,25 @@ export interface ExtraPaySlip {
   _key_per_personel: Linked<Employee>;
   /** Employee's number. */
   sicilno: string;
-  /** Kind. */
-  turu: string;
+  /** The branch. */
+  _key_sis_sube?: Linked<Branch>;
+  /** What it is. E: extra earning, K: deduction, Y: social benefit. */
+  turu: 'E' | 'K' | 'Y';
+  /** Kind of extra earning; 0 unless `turu` is E. */
+  _key_per_odemekesinti: Linked<ExtraEarning>;
+  /** Kind of deduction; 0 unless `turu` is K. */
+  _key_per_kesinti: Linked<Deduction>;
+  /** Kind of social benefit; 0 unless `turu` is Y. */
+  _key_per_sosyalyardim: Linked<SocialBenefit>;
   /** Date. */
   tarih: Day;
   /** Year. */
   yil: string;
   /** Amount. */
   tutar: Decimal;
-  /** Unit. A: monthly, G: daily, S: hourly. */
+  /** Whether the amount is net or gross. N: net, B: gross. */
+  netbrut: 'N' | 'B';
+  /** What the amount is for. A: a month, G: a day, S: an hour. */
   birim: 'A' | 'G' | 'S';
   /** Description. */
   aciklama: string;
@@ -91,6 +101,7 @@ export interface ExtraPaySlipRow extends Omit<Listed<ExtraPaySlip>, 'birim'> {
 
 /** Leave that an employee has earned or taken: a row of `per_hakedilen_izin_listele`. */
 export interface EarnedLeave {
+  /** Key of the employee, not of the row. */
   _key: Key;
   /** Employee's number. */
   personelsicilno: string;
@@ -112,28 +123,34 @@ export interface EarnedLeave {
   izindurumuack: string;
   /** Days of leave. */
   izinligunsayisi: Decimal;
+  /** Days that he has earned so far. */
+  hakedilengun: Decimal;
+  /** Days that are left of them. */
+  kalangun: Decimal;
 }
 
-/** A deduction for a court or for maintenance, as `per_icra_nafaka_getir` sends it. */
+/** A file by which money is deducted from an employee's wages for his creditors or for maintenance, as `per_icra_nafaka_getir` sends it. */
 export interface WageGarnishment {
   _key: Key;
   /** The employee. */
   _key_per_personel: Linked<Employee>;
   /** Employee's number. */
   sicilno: string;
-  /** Kind. */
-  turu: string;
+  /** The branch. */
+  _key_sis_sube?: Linked<Branch>;
+  /** What the money is for. I: a debt, N: maintenance, such as for a child. */
+  turu: 'I' | 'N';
   /** Number of the file. */
   dosyano: string;
-  /** Date of the document. */
+  /** Date of the file. */
   islemtarihi: Day;
   /** State. A: active, P: passive. */
   durum: 'A' | 'P';
-  /** Total amount. */
+  /** Total debt; "0" for maintenance, which has no total. */
   toplamtutar: Decimal;
   /** Amount deducted each month. */
   aylikkesintitutari: Decimal;
-  /** Amount that was collected. */
+  /** What was deducted so far. */
   tahsiledilentutar: Decimal;
   /** Until when maintenance is paid. */
   nafakabitistarihi: Day | null;
@@ -155,18 +172,44 @@ export interface WageGarnishmentRow extends Listed<WageGarnishment> {
   turuack: string;
 }
 
+/** A kind of leave, such as yearly or unpaid leave. Each company names its own. */
+export interface LeaveKind {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Name. */
+  aciklama: string;
+  /** What kind of leave it is for the law. 1: yearly leave. */
+  izinturu: string;
+}
+
+/** The leave that an employee has earned in one year: a row of `per_yillikizin_hakedisleri_listele`. */
+export interface YearlyLeaveRow {
+  _key: Key;
+  /** The employee. */
+  _key_per_personel: Key;
+  /** Year. */
+  yil: string;
+  /** Days that he has earned. */
+  hakedilengun: Decimal;
+  /** Days that he has taken. */
+  kullanilangun: Decimal;
+  /** Days that are left. */
+  kalangun: Decimal;
+}
+
 /** An employee's leave, as `per_izinler_getir` sends it. */
 export interface Leave {
   _key: Key;
   /** The employee. */
   _key_per_personel: Linked<Employee>;
   /** Kind of leave. */
-  _key_per_izinkarti: Linked;
-  /** Kind of leave. */
+  _key_per_izinkarti: Linked<LeaveKind>;
+  /** What kind of leave it is for the law. 1: yearly leave. */
   izinturu: string;
   /** First day. */
   baslangictarihi: Day;
-  /** Last day. */
+  /** The day on which the employee is back at work, not the last day of the leave. */
   bitistarihi: Day;
   /** Days of leave. */
   izinligunsayisi: Decimal;
@@ -176,7 +219,7 @@ export interface Leave {
   onaydurumu: 'B' | 'O' | 'R';
   /** Day on which it was approved. */
   onaytarihi: Day;
-  /** Whether it reduces the yearly leave. */
+  /** Whether it reduces the yearly leave. Only yearly leave can be exempt. */
   izineklecikar: YesNo;
   /** Whether it is carried over to the payroll. */
   bodroyaaktar: YesNo;
@@ -202,10 +245,14 @@ export interface LeaveRow extends Omit<Listed<Leave>, 'onaydurumu'> {
   onaydurumu: string;
 }
 
-/** An event in an employee's work for the company, as `per_izlemekayitlari_getir` sends it. */
+/** An employee has come to the company or left it, as `per_izlemekayitlari_getir` sends it. */
 export interface EmployeeHistoryEntry {
   _key: Key;
-  /** Date of the document. */
+  /** The employee. */
+  _key_per_personel: Linked<Employee>;
+  /** Employee's number. */
+  sicilno: string;
+  /** Day on which it happened. */
   islemtarihi: Day;
   /** Position in the company. */
   gorevi: string;
@@ -225,7 +272,7 @@ export interface EmployeeHistoryEntryRow extends Listed<EmployeeHistoryEntry> {
   departmanadi: string;
   /** Name of the branch. */
   sube: string;
-  /** State, in words. */
+  /** What happened: "İşe Giriş" (came) or "İşten Çıkış" (left). */
   durumack: string;
 }
 
@@ -254,7 +301,7 @@ export interface Deduction {
   sigortadan: YesNo;
   /** Whether stamp duty is deducted from it. */
   damgadan: YesNo;
-  /** Whether it is a bonus. */
+  /** Whether it counts as a bonus. */
   primikramiye: YesNo;
   /** Year. */
   yil: string;
@@ -291,21 +338,21 @@ export interface SeverancePay {
   isebaslamatarihi: Day;
   /** Last day of work. */
   istenayrilmatarihi: Day;
-  /** Severance pay. */
+  /** Severance pay, before taxes. */
   kidemtazminatitutari: Decimal;
-  /** Rate of that stamp duty. */
+  /** Rate of the stamp duty on the severance pay, in percent. */
   kidemdamgavergisiorani: Decimal;
   /** Stamp duty on the severance pay. */
   kidemdamgavergisi: Decimal;
   /** Net severance pay. */
   netodenenkidemtazminattutari: Decimal;
-  /** Pay for the notice period. */
+  /** Pay for the notice period, before taxes. */
   ihbartazminattutari: Decimal;
-  /** Rate of that income tax. */
+  /** Rate of the income tax on the pay for the notice period, in percent. */
   ihbargelirvergisiorani: Decimal;
   /** Income tax on the pay for the notice period. */
   ihbargelirvergisi: Decimal;
-  /** Rate of that stamp duty. */
+  /** Rate of the stamp duty on the pay for the notice period, in percent. */
   ihbardamgavergisiorani: Decimal;
   /** Stamp duty on the pay for the notice period. */
   ihbardamgavergisi: Decimal;
@@ -323,22 +370,41 @@ export interface SeverancePayRow extends Listed<SeverancePay> {
   personelsicilno: string;
   /** Employee's first and last name. */
   personeladisoyadi: string;
-  /** Account's code. */
-  carikartkodu: Decimal;
+  /** Code of the employee's account. */
+  carikartkodu: string;
   /** Net sum of severance pay and pay for the notice period. */
   netihbarkidem: Decimal;
 }
 
+/** What the server computes for an employee who leaves. It names some of the amounts in another way than `SeverancePay`. */
+export interface ComputedSeverance
+  extends Omit<
+    SeverancePay,
+    | 'kidemtazminatitutari'
+    | 'netodenenkidemtazminattutari'
+    | 'netodenenihbartazminattutari'
+    | 'ucretsizizingun'
+  > {
+  /** Severance pay, before taxes. */
+  hakedilenkidemtutari: Decimal;
+  /** Net severance pay. */
+  kidemnetodenen: Decimal;
+  /** Net pay for the notice period. */
+  ihbarnetodenen: Decimal;
+  /** Days of unpaid leave. */
+  ucretsizizinligun: Decimal;
+}
+
 /** An item in `m_sabit_odemekesintiler` of `per_personel_getir`. */
 export interface EmployeeMonthlyItem {
-  /** Kind. */
-  turu: string;
-  /** Kind of payment or deduction. */
-  _key_per_odemekesinti: Linked;
-  /** Kind of deduction. */
-  _key_per_kesinti: Linked;
-  /** Kind of social benefit. */
-  _key_per_sosyalyardim: Linked;
+  /** What it is. E: extra earning, K: deduction, Y: social benefit. */
+  turu: 'E' | 'K' | 'Y';
+  /** Kind of extra earning; 0 unless `turu` is E. */
+  _key_per_odemekesinti: Linked<ExtraEarning>;
+  /** Kind of deduction; 0 unless `turu` is K. */
+  _key_per_kesinti: Linked<Deduction>;
+  /** Kind of social benefit; 0 unless `turu` is Y. */
+  _key_per_sosyalyardim: Linked<SocialBenefit>;
   /** First day. */
   baslangictarihi: Day;
   /** Last day. */
@@ -371,7 +437,7 @@ export interface Employee {
   durum: 'A' | 'P';
   /** First day of work. */
   isebaslamatarihi: Day;
-  /** Last day of work. */
+  /** Last day of work. Stays when somebody takes back his notice: it only counts while `durum` is P. */
   istenayrilmatarihi: Day | null;
   /** Reason for leaving. */
   _key_per_istenayrilmanedenleri: Linked;
@@ -381,6 +447,8 @@ export interface Employee {
   ucretturu: 'B' | 'N';
   /** How it is paid. A: monthly, G: daily, S: hourly. */
   odemeturu: 'A' | 'G' | 'S';
+  /** Kind of social insurance. 1: none, 2: insured, 3: retired, 4: trainee or apprentice, 5: foreigner, 6: other. */
+  sigortagrubu: '1' | '2' | '3' | '4' | '5' | '6';
   /** Whether he earns the minimum wage. */
   asgariucretli: YesNo;
   /** Wage. */
@@ -395,6 +463,10 @@ export interface Employee {
   gvmatrahmuafiyetibaslangic: string | null;
   /** The project. */
   _key_prj_proje: Linked;
+  /** The photo. Forms don't show it, lists do. */
+  _key_sis_resim?: Linked;
+  /** The project, in an older field that forms don't show. */
+  _key_sis_proje?: Linked;
   /** Identity number. */
   tckimlikno: string;
   /** Date of birth. */
@@ -405,8 +477,8 @@ export interface Employee {
   mezuniyettarihi: Day | null;
   /** Day on which the identity card was issued. */
   verilistarihi: Day | null;
-  /** Account's code. */
-  carikartkodu: Decimal;
+  /** Code of the employee's account. */
+  carikartkodu: string;
   /** Payments and deductions of each month. */
   m_sabit_odemekesintiler: EmployeeMonthlyItem[];
 }
@@ -436,13 +508,13 @@ export interface PayrollParameters {
   personeladisoyadi: string;
   /** First day of work. */
   isebaslamatarihi: Day | null;
-  /** Days of the month. */
+  /** Days that every month counts for, such as 30. */
   aygunsayisi: number;
   /** Greatest number of overtime hours in a year. */
   maxfazlamesai: number;
-  /** Minimum wage. */
+  /** Minimum wage of a month; from August on that of `asgariucretnormal2`. */
   asgariucretnormal: Decimal;
-  /** Minimum wage in the year's second half. */
+  /** Minimum wage of a month from August on. */
   asgariucretnormal2: Decimal;
 }
 
@@ -457,7 +529,7 @@ export interface PayrollParametersRow extends Listed<PayrollParameters> {
 /** An item in `m_ekkazanckalemleri` of `per_personel_puantaj_getir`. */
 export interface TimesheetEarning {
   /** Kind of extra earning. */
-  _key_per_ekkazanc: Linked;
+  _key_per_ekkazanc: Linked<ExtraEarning>;
   /** Code. */
   kodu: string;
   /** Description. */
@@ -470,9 +542,9 @@ export interface TimesheetEarning {
   damgadan: YesNo;
   /** Whether courts can take from it. */
   icradahil: YesNo;
-  /** Days. */
+  /** Days that are paid in addition. */
   gun: Decimal;
-  /** Time. */
+  /** Overtime hours. */
   saat: Decimal;
   /** Amount. */
   tutar: Decimal;
@@ -484,7 +556,7 @@ export interface TimesheetEarning {
 /** An item in `m_yardimkalemleri` of `per_personel_puantaj_getir`. */
 export interface TimesheetBenefit {
   /** Kind of social benefit. */
-  _key_per_sosyalyardim: Linked;
+  _key_per_sosyalyardim: Linked<SocialBenefit>;
   /** Code. */
   kodu: string;
   /** Description. */
@@ -506,6 +578,41 @@ export interface TimesheetBenefit {
   _key: Key;
 }
 
+/** A deduction of one month: an item in `m_kesintikalemleri` of a timesheet. */
+export interface TimesheetDeduction extends Omit<TimesheetBenefit, '_key_per_sosyalyardim'> {
+  /** Kind of deduction. */
+  _key_per_kesinti: Linked<Deduction>;
+}
+
+/** A payment or deduction of an employee in one month. It names one of the three kinds. */
+export interface ItemOfMonth {
+  _key: Key;
+  /** Kind of extra earning. */
+  _key_per_ekkazanc?: Key;
+  /** Kind of deduction. */
+  _key_per_kesinti?: Key;
+  /** Kind of social benefit. */
+  _key_per_sosyalyardim?: Key;
+  /** Code of that kind. */
+  kodu: string;
+  /** Name of that kind. */
+  aciklama: string;
+  /** Amount. */
+  tutar: Decimal;
+  /** Whether the amount is net or gross. N: net, B: gross. */
+  netbrut: 'N' | 'B';
+}
+
+/** What an employee is paid besides his wage in one month, and what is deducted: proposed for his timesheet. */
+export interface ItemsOfMonth {
+  /** Extra earnings. */
+  __ekkazanckalemleri: ItemOfMonth[];
+  /** Deductions. */
+  __kesintikalemleri: ItemOfMonth[];
+  /** Social benefits. */
+  __yardimkalemleri: ItemOfMonth[];
+}
+
 /** An employee's month, from which the wages are computed, as `per_personel_puantaj_getir` sends it. */
 export interface Timesheet {
   _key: Key;
@@ -515,7 +622,7 @@ export interface Timesheet {
   _key_per_personel: Linked<Employee>;
   /** The branch. */
   _key_sis_sube: Linked<Branch>;
-  /** First day of the month that it is for. */
+  /** Last day of the month that it is for; for February always the 28th. */
   duzenlemetarihi: Day;
   /** Wage. */
   maas: Decimal;
@@ -525,15 +632,15 @@ export interface Timesheet {
   odemeturu: 'A' | 'G' | 'S';
   /** Kind of social insurance. 1: none, 2: insured, 3: retired, 4: trainee or apprentice, 5: foreigner, 6: other. */
   sigortagrubu: '1' | '2' | '3' | '4' | '5' | '6';
-  /** First day of work. */
+  /** The employee's first day of work. */
   isebaslamatarihi: Day;
-  /** Last day of work. */
+  /** The employee's last day of work. */
   istenayrilmatarihi: Day;
   /** Insured days. */
   toplamsigortagun: Decimal;
   /** Insured hours. */
   toplamsigortasaat: Decimal;
-  /** Paid days. */
+  /** Paid days: the insured ones and those of extra earnings. */
   toplambordrogun: Decimal;
   /** Overtime hours. */
   toplamfazlamesaisaat: Decimal;
@@ -549,12 +656,12 @@ export interface Timesheet {
   sigortamatrahi: Decimal;
   /** Whether it is booked in the ledger. -: no, M: yes. */
   muhasebelesme: '-' | 'M';
-  /** The slip that moves goods in or between warehouses. */
+  /** The warehouse slip that relies on it. */
   _key_scf_malzeme_fisi: Linked<MaterialSlip>;
   /** Extra earnings. */
   m_ekkazanckalemleri: TimesheetEarning[];
   /** Deductions. */
-  m_kesintikalemleri: Row[];
+  m_kesintikalemleri: TimesheetDeduction[];
   /** Social benefits. */
   m_yardimkalemleri: TimesheetBenefit[];
 }
@@ -569,8 +676,8 @@ export interface TimesheetRow extends Omit<Listed<Timesheet>, 'istenayrilmatarih
   subeadi: string;
   /** Name of the branch. */
   sube: string;
-  /** Whether there are timesheets of later months, in words. */
-  sonrakiaylardapuantajvarmi: string;
+  /** Whether the employee has timesheets of later months. VAR: yes, YOK: no. */
+  sonrakiaylardapuantajvarmi: 'VAR' | 'YOK';
   /** Last day of work. */
   istenayrilmatarihi: Day | null;
 }
@@ -578,11 +685,15 @@ export interface TimesheetRow extends Omit<Listed<Timesheet>, 'istenayrilmatarih
 /** A relative of an employee, as `per_personel_yakini_getir` sends it. */
 export interface EmployeeRelative {
   _key: Key;
+  /** The employee. */
+  _key_per_personel: Linked<Employee>;
   /** Employee's number. */
   sicilno: string;
-  /** First and last name. */
+  /** The branch. */
+  _key_sis_sube?: Linked<Branch>;
+  /** The relative's first and last name. */
   adisoyadi: string;
-  /** How they are related. 1: husband or wife, 2: child, 3: mother, 4: father. */
+  /** What the relative is to the employee. 1: husband or wife, 2: child, 3: mother, 4: father. */
   yakinlikderecesi: '1' | '2' | '3' | '4';
   /** Sex. K: female, E: male. */
   cinsiyet: 'K' | 'E';
@@ -639,7 +750,7 @@ export interface SocialBenefit {
   sigortadan: YesNo;
   /** Whether stamp duty is deducted from it. */
   damgadan: YesNo;
-  /** Whether it is a bonus. */
+  /** Whether it counts as a bonus. */
   primikramiye: YesNo;
   /** Year. */
   yil: string;
@@ -657,4 +768,24 @@ export interface SocialBenefitRow extends Omit<Listed<SocialBenefit>, 'odemeturu
   birim: string;
   /** Whether the amount is net or gross. */
   netbrut: string;
+}
+
+/** What the tables that payroll is set up with have in common, such as those of deductions and of kinds of leave. */
+export interface PayrollDefinitionRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Name. */
+  aciklama: string;
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+}
+
+/** An occupation, as the employment agency lists them: a row of `per_iskur_meslekkodu_listele`. */
+export interface OccupationCodeRow {
+  _key: Key;
+  /** Code of the occupation. */
+  meslekkodu: string;
+  /** Name of the occupation. */
+  meslekadi: string;
 }

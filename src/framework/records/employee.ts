@@ -33,7 +33,7 @@ export const limitToEmployee = (field = '_key_per_personel') => ({
     const person = employeeOfList(list);
     return person ? { filters: [[field, '=', person._key]] } : {};
   },
-  headers: [createHeading(list => [employeeOfList(list)?.adisoyadi, employeeOfList(list)?.sicilno])],
+  headers: [createHeading<any>(list => [employeeOfList(list)?.adisoyadi, employeeOfList(list)?.sicilno])],
 });
 
 /** Part of a list's form definition: a new record gets the employee that the list was opened for. */

@@ -1,4 +1,5 @@
 import { colors } from '@/core/colors';
+import type { ExtraEarningRow, OccupationCodeRow, PayrollDefinitionRow } from '@/core/records/personnel';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -16,14 +17,14 @@ const { TEXTORANGE: ORANGE, TEXTDARK: DARK, PERSONELPURPLE: PURPLE, BUTTONDARK: 
 const YES_NO = { E: 'Evet', H: 'Hayır' };
 
 /** The tables that payroll is set up with. What isn't said is the same in all of them. */
-const definition = (
+const definition = <R extends PayrollDefinitionRow>(
   code: string,
   title: string,
   table: string,
   [screen, formTitle, entityName = formTitle]: [screen: string, title: string, one?: string],
-  more: Partial<ListDefinition> = {},
+  more: Partial<ListDefinition<R>> = {},
 ) =>
-  defineList({
+  defineList<R>({
     code,
     title,
     method: `${table}_listele`,
@@ -43,7 +44,7 @@ const definition = (
   }).functional;
 
 /** What is paid or kept back: how, how much, and what is taken from it. */
-const payRow: ListDefinition['row'] = {
+const payRow: ListDefinition<ExtraEarningRow>['row'] = {
   nameField: 'aciklama',
   fieldTypes: { tutar: 'numeric' },
   valueTexts: { vergiden: YES_NO, sigortadan: YES_NO, damgadan: YES_NO, primikramiye: YES_NO },
@@ -139,7 +140,7 @@ export const Per4100 = definition('Per4100', 'Mesai Günleri', 'per_mesaigunleri
 ]);
 
 /** The state's occupation codes are only looked up. */
-export const Per9120 = defineList({
+export const Per9120 = defineList<OccupationCodeRow>({
   code: 'Per9120',
   title: 'İşkur Meslek Kodları',
   method: 'per_iskur_meslekkodu_listele',

@@ -1,6 +1,12 @@
 import { data, defaultBranch } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import type {
+  Timesheet,
+  TimesheetBenefit,
+  TimesheetDeduction,
+  TimesheetEarning,
+} from '@/core/records/personnel';
 import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import { CURRENCY_AND_RATE, isInMainCurrency, rateRule } from '@/framework/form/rates';
 import type {
@@ -39,18 +45,18 @@ const GROUPS: [string, string][] = [
 let entered: { login: number; month: string } | undefined;
 
 /** The month that the list shows, else the one entered last; never one that the books haven't reached. */
-function firstMonth(form: Form): string | undefined {
+function firstMonth(form: Form<Timesheet>): string | undefined {
   const { ay = '' } = form.screenParams;
   if (/^[\d-]{10}$/.test(ay)) return ay;
   if (entered?.login === data.loginNumber) return entered.month;
   const last = monthOf(form.defaults.bookingDay);
-  return form.values.duzenlemetarihi > last ? last : undefined;
+  return (form.values.duzenlemetarihi ?? '') > last ? last : undefined;
 }
 
 /** An insured day has so many hours: 30 days are 225. */
 const DAY = 7.5;
 /** Days give hours, and hours give days. */
-const insured: LinkedFields = {
+const insured: LinkedFields<Timesheet> = {
   fields: ['toplamsigortagun', 'toplamsigortasaat'],
   compute: ({ values }, [last]) =>
     last === 'toplamsigortasaat'
@@ -58,7 +64,7 @@ const insured: LinkedFields = {
       : { toplamsigortasaat: toBigOrZero(values.toplamsigortagun).times(DAY).toFixed(2) },
 };
 
-function fieldStates(form: Form): FieldStates {
+function fieldStates(form: Form<Timesheet>): FieldStates<Timesheet> {
   const isNew = form.mode === 'New';
   const group = GROUPS.filter(([key]) => !isNew && key === String(form.values.sigortagrubu));
   return {
@@ -97,7 +103,7 @@ const cardOf = (tag: Tag) => {
 };
 
 /** The server isn't told of removed lines, so those that it has stay. */
-const tab = (linesField: Tag, lineForm: string): LinesTab => ({
+const tab = <T extends Tag>(linesField: T, lineForm: string): LinesTab<Timesheet, T> => ({
   linesField,
   lineForm,
   card: cardOf(linesField),
@@ -111,7 +117,7 @@ const tab = (linesField: Tag, lineForm: string): LinesTab => ({
       : undefined,
 });
 
-export const Per2001 = defineForm({
+export const Per2001 = defineForm<Timesheet>({
   code: 'Per2001',
   // The wage follows the days. A copy for another employee brings along what the first one was paid and had kept back.
   leadingFields: ['_key_per_personel', 'duzenlemetarihi', 'toplamsigortagun', ...TAGS],
@@ -124,7 +130,9 @@ export const Per2001 = defineForm({
   // What is the employee's own stands on his card.
   convertRecord(record) {
     const person = asEmployed(record._key_per_personel ?? {});
-    const own = ['isebaslamatarihi', 'istenayrilmatarihi', 'sigortagrubu'].filter(name => person[name]);
+    const own = (['isebaslamatarihi', 'istenayrilmatarihi', 'sigortagrubu'] as const).filter(
+      name => person[name],
+    );
     return { ...record, ...Object.fromEntries(own.map(name => [name, person[name]])) };
   },
   initialValues: form => ({
@@ -146,7 +154,7 @@ export const Per2001 = defineForm({
   async afterSave(_, form) {
     // Who corrects an older one goes on where he was.
     if (form.mode === 'New' || form.isCopy)
-      entered = { login: data.loginNumber, month: form.values.duzenlemetarihi };
+      entered = { login: data.loginNumber, month: form.values.duzenlemetarihi ?? '' };
     form.screenParams.onSaved?.(form.values.duzenlemetarihi);
     return undefined;
   },
@@ -165,8 +173,12 @@ export const Per2001 = defineForm({
 
 const secret = (form: Form): FieldStates => hiddenAmounts(form, EMPLOYEE_CARD_RIGHT, ['tutar']);
 /** A line may be incomplete: the timesheet's own fields are checked when it is saved. */
-const line = (tag: Tag, code: string, { rules = [], ...more }: Partial<LineFormDefinition> = {}) =>
-  defineLineForm({
+const line = <L extends object>(
+  tag: Tag,
+  code: string,
+  { rules = [], ...more }: Partial<LineFormDefinition<L, Timesheet>> = {},
+) =>
+  defineLineForm<L, Timesheet>({
     code,
     saveChecks: [],
     fieldStates: secret,
@@ -176,8 +188,8 @@ const line = (tag: Tag, code: string, { rules = [], ...more }: Partial<LineFormD
   });
 
 /** Whoever changes the time and doesn't see what was paid for it leaves the pay to those who do, as in a new line. */
-const paidByTime: FieldRule = {
-  on: TIME,
+const paidByTime: FieldRule<TimesheetEarning, Timesheet> = {
+  on: [...TIME],
   run(form, app) {
     if (!('tutar' in secret(form))) return undefined;
     const isAsRead = TIME.every(name => toBigOrZero(form.values[name]).eq(toBigOrZero(form.record[name])));
@@ -187,11 +199,19 @@ const paidByTime: FieldRule = {
   },
 };
 
-export const Per2001EkKazancKalemleri = line('m_ekkazanckalemleri', 'Per2001EkKazancKalemleri', {
-  mergeTogether: ['gun saat tutar netbrut'],
-  rules: [paidByTime],
-});
-export const Per2001KesintiKalemleri = line('m_kesintikalemleri', 'Per2001KesintiKalemleri', {
-  prepareBody: (body, form) => (form.mode === 'New' ? { ...body, brutucretkesintisi: 'H' } : body),
-});
-export const Per2001YardimKalemleri = line('m_yardimkalemleri', 'Per2001YardimKalemleri');
+export const Per2001EkKazancKalemleri = line<TimesheetEarning>(
+  'm_ekkazanckalemleri',
+  'Per2001EkKazancKalemleri',
+  {
+    mergeTogether: ['gun saat tutar netbrut'],
+    rules: [paidByTime],
+  },
+);
+export const Per2001KesintiKalemleri = line<TimesheetDeduction>(
+  'm_kesintikalemleri',
+  'Per2001KesintiKalemleri',
+  {
+    prepareBody: (body, form) => (form.mode === 'New' ? { ...body, brutucretkesintisi: 'H' } : body),
+  },
+);
+export const Per2001YardimKalemleri = line<TimesheetBenefit>('m_yardimkalemleri', 'Per2001YardimKalemleri');

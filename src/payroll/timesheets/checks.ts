@@ -2,10 +2,11 @@ import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { Big, integerPart, toBig, toBigOrZero } from '@/core/numbers';
+import type { PayrollParameters, Timesheet, TimesheetRow } from '@/core/records/personnel';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import type { Form, SaveBlocker, SaveCheck, Values } from '@/framework/form/types';
+import type { Form, FormValues, SaveBlocker, SaveCheck } from '@/framework/form/types';
 import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
 import { requireEmployee } from '@/framework/records/employee';
 import { constantsOf } from './constants';
@@ -15,7 +16,13 @@ const plain = (value: Big): string => String(Number(value));
 
 /** A check that compares with the company's constants; without them nothing can be saved. */
 const against =
-  (check: (form: Form, app: AppServices, set: Values) => SaveBlocker | Promise<SaveBlocker>): SaveCheck =>
+  (
+    check: (
+      form: Form<Timesheet>,
+      app: AppServices,
+      set: PayrollParameters,
+    ) => SaveBlocker | Promise<SaveBlocker>,
+  ): SaveCheck<Timesheet> =>
   async (form, app) => {
     const set = await constantsOf(form, app);
     return typeof set === 'string' ? set : check(form, app, set);
@@ -28,7 +35,7 @@ const insuredDays = against((form, _, { aygunsayisi }) =>
 );
 
 /** Said, but the timesheet is saved: only a form that doesn't ask for the reason has none at all. */
-function missingDays(form: Form, app: AppServices): SaveBlocker {
+function missingDays(form: Form<Timesheet>, app: AppServices): SaveBlocker {
   if (isYes(form.parameter('per.personel.eksikgunkontrolu'), true) || '_key_per_eksikgun' in form.values)
     return;
   const text = 'Eksik gün bilgisi girilmesi gerekebilir,kontrol ediniz.';
@@ -37,12 +44,16 @@ function missingDays(form: Form, app: AppServices): SaveBlocker {
 }
 
 const atMost =
-  (name: string, limit: number, text: string): SaveCheck =>
+  (name: 'toplambordrogun' | 'toplamfazlamesaisaat', limit: number, text: string): SaveCheck<Timesheet> =>
   form =>
     toBigOrZero(totalOf(form, name)).gt(limit) ? text : undefined;
 
 /** Whoever earns less than the minimum is insured for the minimum: said, where the wage may be seen. */
-export function insuredFor(v: Values, set: Values, day?: string): string | undefined {
+export function insuredFor(
+  v: FormValues<Timesheet>,
+  set: Pick<PayrollParameters, 'asgariucretnormal' | 'asgariucretnormal2'>,
+  day?: string,
+): string | undefined {
   const [wage, minimum] = [toBig(v.maas), toBig(set.asgariucretnormal)];
   if (!wage || !minimum || !['1', '2', '3'].includes(String(v.sigortagrubu))) return undefined;
   const month = Number(day?.slice(5, 7));
@@ -58,7 +69,7 @@ export function insuredFor(v: Values, set: Values, day?: string): string | undef
 
 const insuranceBase = against((form, app, set) => {
   // The month counts only where it is chosen.
-  const day = form.mode === 'New' ? form.values.duzenlemetarihi : undefined;
+  const day = form.mode === 'New' ? (form.values.duzenlemetarihi ?? undefined) : undefined;
   const text = form.hasRight(EMPLOYEE_CARD_RIGHT) && insuredFor(form.values, set, day);
   if (text) app.showMessage(text);
 });
@@ -66,8 +77,11 @@ const insuranceBase = against((form, app, set) => {
 /** All months of the sheet's year but the one that the server lists first: the limit is one for a year. */
 const overtime = against(async (form, app, { maxfazlamesai }) => {
   const person = keyOf(form.values._key_per_personel);
-  const yearOf = (row: Values) => String(row.duzenlemetarihi).slice(0, 4);
-  const rows = resultOf(await app.callServer('per_personel_puantaj_listele', { key: keyText(person) }));
+  const yearOf = (row: Pick<FormValues<Timesheet>, 'duzenlemetarihi'>) =>
+    String(row.duzenlemetarihi).slice(0, 4);
+  const rows = resultOf(
+    await app.callServer<TimesheetRow[]>('per_personel_puantaj_listele', { key: keyText(person) }),
+  );
   if (!Array.isArray(rows)) return 'Personelin fazla mesaisi okunamadı. Tekrar deneyin.';
   const hours = rows
     .slice(1)
@@ -77,7 +91,7 @@ const overtime = against(async (form, app, { maxfazlamesai }) => {
   return translate._('per00054').replace('<b>%.2f</b>', plain(toBigOrZero(maxfazlamesai)));
 });
 
-export const checks: SaveCheck[] = [
+export const checks: SaveCheck<Timesheet>[] = [
   requireEmployee,
   insuredDays,
   missingDays,

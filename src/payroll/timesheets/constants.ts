@@ -1,12 +1,17 @@
 import { keyOf, keyText } from '@/core/keys';
+import type { PayrollParameters, Timesheet } from '@/core/records/personnel';
 import type { AppServices } from '@/framework/appServices';
-import type { Form, Values } from '@/framework/form/types';
+import type { Form } from '@/framework/form/types';
 
 const NONE = 'Aktif parametre tanımlanmamış. Parametre setinden firma için aktif parametre tanımlayınız!';
 const UNREAD = 'Personel parametreleri okunamadı. Tekrar deneyin.';
 
-async function read(form: Form, app: AppServices, _key_sis_sube: unknown): Promise<Values | string> {
-  const outcome = await app.callServer<Values>('per_personel_parametre_getir', {
+async function read(
+  form: Form<Timesheet>,
+  app: AppServices,
+  _key_sis_sube: unknown,
+): Promise<PayrollParameters | string> {
+  const outcome = await app.callServer<PayrollParameters>('per_personel_parametre_getir', {
     key: form.screenParams.dataScreen?.params,
     params: { _key_sis_sube },
   });
@@ -15,18 +20,18 @@ async function read(form: Form, app: AppServices, _key_sis_sube: unknown): Promi
   return set && Object.keys(set).length ? set : NONE;
 }
 
-const known = new WeakMap<Form, Map<string, Promise<Values | string>>>();
+const known = new WeakMap<Form<Timesheet>, Map<string, Promise<PayrollParameters | string>>>();
 
 /**
  * What is laid down for payroll in a branch, that of the timesheet if not given; or why there is nothing. Read once for each
  * opened timesheet.
  */
 export async function constantsOf(
-  form: Form,
+  form: Form<Timesheet>,
   app: AppServices,
   branch = keyOf(form.values._key_sis_sube),
-): Promise<Values | string> {
-  const sets = known.get(form) ?? new Map<string, Promise<Values | string>>();
+): Promise<PayrollParameters | string> {
+  const sets = known.get(form) ?? new Map<string, Promise<PayrollParameters | string>>();
   known.set(form, sets);
   const asked = sets.get(keyText(branch)) ?? read(form, app, branch);
   sets.set(keyText(branch), asked);

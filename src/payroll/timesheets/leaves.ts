@@ -1,21 +1,22 @@
 import { type Day, firstOfNextMonth, formatDay } from '@/core/days';
 import { formatNumber } from '@/core/numbers';
+import type { Leave, LeaveRow, Timesheet } from '@/core/records/personnel';
 import { listArguments, resultOf, type ServerCall } from '@/core/webservice';
-import type { Form, Values } from '@/framework/form/types';
+import type { Form } from '@/framework/form/types';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { isApprovedUnpaidLeave } from '@/framework/records/unpaidLeave';
 
 /** Somebody's unpaid leaves in a month; null where no answer came. Who may not see leaves is told of none. */
-export async function unpaidLeaves(person: unknown, month: Day, call: ServerCall): Promise<Values[] | null> {
+export async function unpaidLeaves(person: unknown, month: Day, call: ServerCall): Promise<Leave[] | null> {
   const filters = [
     { field: '_key_per_personel', operator: '=', value: person },
     { field: 'baslangictarihi', operator: '<', value: firstOfNextMonth(month) },
     { field: 'bitistarihi', operator: '>', value: `${month.slice(0, 7)}-01` },
   ];
-  const list = await call<Values[]>('per_izinler_listele', listArguments({ filters }), { silent: true });
+  const list = await call<LeaveRow[]>('per_izinler_listele', listArguments({ filters }), { silent: true });
   const read = await Promise.all(
     (resultOf(list) ?? []).map(({ _key }) =>
-      call<Values>('per_izinler_getir', { key: _key }, { silent: true }),
+      call<Leave>('per_izinler_getir', { key: _key }, { silent: true }),
     ),
   );
   if ([list, ...read].some(({ state }) => state === 'unknown')) return null;
@@ -23,9 +24,9 @@ export async function unpaidLeaves(person: unknown, month: Day, call: ServerCall
 }
 
 /** Their days aren't paid for, nor reported to the insurance. */
-export const unpaidDays = ({ values: { $izinler: leaves = [] } }: Form): RuleAnswer =>
+export const unpaidDays = ({ values: { $izinler: leaves = [] } }: Form<Timesheet>): RuleAnswer =>
   leaves
-    ? leaves.map(({ baslangictarihi, bitistarihi, izinligunsayisi }: Values) => {
+    ? leaves.map(({ baslangictarihi, bitistarihi, izinligunsayisi }: Leave) => {
         const days = [baslangictarihi, bitistarihi].map(formatDay).join(' - ');
         return warning(`Ücretsiz izin: ${days}, ${formatNumber(izinligunsayisi)} gün`);
       })

@@ -5,6 +5,7 @@ import { isYes } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import { payrollReports } from '@/core/methods';
 import { parameter } from '@/core/parameters';
+import type { PayrollParametersRow, TimesheetRow } from '@/core/records/personnel';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, recordForm, reportAction, standardRights } from '@/framework/list/standardActions';
@@ -17,7 +18,7 @@ import { monthOf } from './days';
 const { TEXTDARK: DARK, TEXTORANGE: ORANGE, TEXTSUCCESS: GREEN, PERSONELPURPLE: PURPLE } = colors;
 
 /** A timesheet is changed until the books, a later month or a material slip rely on it. */
-export const settled: RecordLock = row => {
+export const settled: RecordLock<TimesheetRow> = row => {
   const accounted = row.muhasebelesme === 'M';
   const later = row.sonrakiaylardapuantajvarmi === 'VAR';
   const laterCounts = !isYes(parameter('per.bordro.puantajdegistirme'));
@@ -53,7 +54,7 @@ const month: ListOption = {
 };
 
 /** Whose it is and of when, in the two lists that other screens choose from. */
-const personRow: ListDefinition['row'] = {
+const personRow = {
   nameField: 'personeladisoyadi',
   fieldTypes: { isebaslamatarihi: 'date', duzenlemetarihi: 'date' },
   hiddenWithoutRight: { [EMPLOYEE_CARD_RIGHT]: ['maas', 'sigortamatrahi'] },
@@ -62,11 +63,11 @@ const personRow: ListDefinition['row'] = {
     [`sube black 14 bold left 1`, `isebaslamatarihi ${GREEN} 14 right 1`],
     ['duzenlemetarihi black 14 left 1'],
   ),
-};
+} satisfies ListDefinition<TimesheetRow>['row'];
 
 const LEAVES = 'per.per1060';
 
-export const Per2000 = defineList({
+export const Per2000 = defineList<TimesheetRow>({
   code: 'Per2000',
   title: 'Personel Puantaj Listesi',
   method: 'per_personel_puantaj_listele',
@@ -114,7 +115,7 @@ export const Per2000 = defineList({
   },
 });
 
-export const Per3000 = defineList({
+export const Per3000 = defineList<PayrollParametersRow & Pick<TimesheetRow, 'maas' | 'sigortamatrahi'>>({
   code: 'Per3000',
   title: 'Personel Parametre Listesi',
   method: 'per_personel_parametre_listele',

@@ -2,15 +2,34 @@ import { data } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
+import type {
+  Employee,
+  ItemOfMonth,
+  ItemsOfMonth,
+  Timesheet,
+  TimesheetBenefit,
+  TimesheetDeduction,
+  TimesheetEarning,
+} from '@/core/records/personnel';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import type { FieldChange, FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
+import type {
+  FieldChange,
+  FieldRule,
+  Form,
+  FormPatch,
+  FormValues,
+  Maybe,
+  NewValues,
+} from '@/framework/form/types';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
 import { constantsOf } from './constants';
 import { insuredDays } from './days';
 import { unpaidLeaves } from './leaves';
 import { EARNINGS } from './totals';
+
+type TimesheetForm = Form<Timesheet>;
 
 /** The three kinds of lines: how the person's own come, and the card that each names. */
 export const KINDS = {
@@ -21,20 +40,28 @@ export const KINDS = {
 export type Tag = keyof typeof KINDS;
 export const TAGS = Object.keys(KINDS) as Tag[];
 
+/** A line of any of the three kinds. */
+type AnyLine = TimesheetEarning & TimesheetDeduction & TimesheetBenefit;
+type TimesheetLine = FormValues<AnyLine>;
+/** An employee's card, or what a list shows of it. */
+type Card = { [F in 'adisoyadi' | 'durum' | '_key_sis_sube' | WageField | DateField]?: Employee[F] | null };
+
 /** Only whoever may see an employee's card sees these. */
-export const WAGE = ['maas', 'ucretturu', 'odemeturu', 'sigortagrubu'];
-const DATES = ['isebaslamatarihi', 'istenayrilmatarihi'];
+export const WAGE = ['maas', 'ucretturu', 'odemeturu', 'sigortagrubu'] as const;
+type WageField = (typeof WAGE)[number];
+const DATES = ['isebaslamatarihi', 'istenayrilmatarihi'] as const;
+type DateField = (typeof DATES)[number];
 /** Why somebody was away, and his days of research: another month, or another person, has his own. */
-const OF_ONE_MONTH = ['_key_per_eksikgun', 'argefaaliyetgunsayisi'];
+const OF_ONE_MONTH = ['_key_per_eksikgun', 'argefaaliyetgunsayisi'] as const;
 
 /** Whoever took back his notice still has the day on his card, where it can't be emptied. */
-export const asEmployed = (card: Values): Values =>
+export const asEmployed = (card: Card): Card =>
   card.durum === 'A' ? { ...card, istenayrilmatarihi: null } : card;
 
 /** A fixed line of the employee as a new line of this month. */
-function ofMonth(line: Values, tag: Tag): Values {
+function ofMonth(line: ItemOfMonth, tag: Tag): NewValues<AnyLine> {
   const { card } = KINDS[tag];
-  const free = { sigortadan: 'H', damgadan: 'H', vergiden: 'H', icradahil: 'H' };
+  const free: NewValues<AnyLine> = { sigortadan: 'H', damgadan: 'H', vergiden: 'H', icradahil: 'H' };
   return {
     ...line,
     ...free,
@@ -46,16 +73,16 @@ function ofMonth(line: Values, tag: Tag): Values {
 }
 
 /** Of an earning: what is paid for it follows from these. */
-export const TIME = ['gun', 'saat'];
-const isPaidByTime = (line: Values) => TIME.some(name => !toBigOrZero(line[name]).eq(0));
+export const TIME = ['gun', 'saat'] as const;
+const isPaidByTime = (line: TimesheetLine) => TIME.some(name => !toBigOrZero(line[name]).eq(0));
 /** Days and hours that were worked in the month of a copy's source aren't worked in another one. */
-const isOfThen = (form: Form, tag: Tag, line: Values): boolean =>
+const isOfThen = (form: TimesheetForm, tag: Tag, line: TimesheetLine): boolean =>
   form.isCopy &&
   form.values.duzenlemetarihi !== form.record.duzenlemetarihi &&
   tag === EARNINGS &&
   isPaidByTime(line) &&
   (form.record[tag] ?? []).some(
-    (one: Values) =>
+    one =>
       sameKey(one._key, line._key) && TIME.every(name => toBigOrZero(one[name]).eq(toBigOrZero(line[name]))),
   );
 
@@ -64,19 +91,24 @@ const isOfThen = (form: Form, tag: Tag, line: Values): boolean =>
  * else they stay if he has them in this month, too. Lines of a copied timesheet don't say that they were taken over: they were
  * if its employee `had` the same.
  */
-function linesFor(form: Form, isWanted: boolean, present: Values = {}, had: Values = {}) {
+function linesFor(
+  form: TimesheetForm,
+  isWanted: boolean,
+  present: Partial<ItemsOfMonth> = {},
+  had: Partial<ItemsOfMonth> = {},
+) {
   // What the one was paid whose timesheet is copied isn't paid to another one by somebody who doesn't see it.
   const isUnpaid =
     form.isCopy &&
     !form.hasRight(EMPLOYEE_CARD_RIGHT) &&
     !sameKey(keyOf(form.values._key_per_personel), keyOf(form.record._key_per_personel));
-  const linesOf = (tag: Tag): Values[] => {
+  const linesOf = (tag: Tag): NewValues<AnyLine>[] => {
     const { own, card } = KINDS[tag];
-    const now: Values[] = present[own] ?? [];
-    const then: Values[] = had[own] ?? [];
-    const isSame = (a: Values, b: Values) =>
+    const now = present[own] ?? [];
+    const then = had[own] ?? [];
+    const isSame = (a: ItemOfMonth, b: TimesheetLine) =>
       sameKey(keyOf(a[card]), keyOf(b[card])) && toBigOrZero(a.tutar).eq(toBigOrZero(b.tutar));
-    const stays = (line: Values) => {
+    const stays = (line: TimesheetLine) => {
       if (isOfThen(form, tag, line)) return false;
       const of = hasKey(line._key) ? then.find(one => isSame(one, line))?._key : line.$of;
       return of === undefined || (!isWanted && now.some(one => sameKey(one._key, of)));
@@ -93,9 +125,9 @@ function linesFor(form: Form, isWanted: boolean, present: Values = {}, had: Valu
 }
 
 /** What somebody was paid, or has worked, once more. What he gets each month stands on his card, and is taken from there. */
-export function copied(form: Form): RuleAnswer {
+export function copied(form: TimesheetForm): RuleAnswer {
   const names = TAGS.flatMap(tag =>
-    form.lines(tag).flatMap(line => {
+    form.lines(tag).flatMap((line: TimesheetLine) => {
       const name = hasKey(line._key) && line[KINDS[tag].card]?.aciklama;
       const hours = tag === EARNINGS && toBigOrZero(line.saat).gt(0) && ` ${formatNumber(line.saat)} saat`;
       return name ? `${name}${hours || ''}` : [];
@@ -109,17 +141,21 @@ const NOT_READ =
 
 const NOT_COPIED = 'Başka ayda çalışılan gün ve saatler kopyalanmadı.';
 
-async function wanted(fixed: Values | undefined, name: string, app: AppServices): Promise<boolean> {
+async function wanted(
+  fixed: Partial<ItemsOfMonth> | undefined,
+  name: string,
+  app: AppServices,
+): Promise<boolean> {
   if (!fixed || !TAGS.some(tag => fixed[KINDS[tag].own]?.length)) return false;
   const text = `Personele ${name} işlenmiş sabit/hareketli ek kazanç, kesinti, sosyal yardımlar bulunmuştur. Puantaja eklensin mi?`;
   return (await app.askUser('Uyarı!', text, ['Evet', 'Hayır'])) === 'Evet';
 }
 
 async function ofPerson(
-  form: Form,
+  form: TimesheetForm,
   app: AppServices,
   { field, by, value, row = value }: FieldChange,
-): Promise<Maybe<FormPatch>> {
+): Promise<Maybe<FormPatch<Timesheet>>> {
   const [person, month] = [keyOf(form.values._key_per_personel), form.values.duzenlemetarihi];
   const [isNew, isMonth, seesCard] = [
     form.mode === 'New' || form.isCopy,
@@ -129,16 +165,18 @@ async function ofPerson(
   // The card is the same for every month; a copy begins with the wage of its source.
   const hasCard = isMonth && sameKey(form.values.$card, person);
   if (!hasKey(person) || (isMonth && by !== 'user')) return undefined;
-  const readCard = async () => {
+  const readCard = async (): Promise<Card | undefined> => {
     if (hasCard || (isMonth && !seesCard)) return form.values;
-    const card = seesCard ? resultOf(await app.callServer('per_personel_getir', { key: person })) : row;
+    const card = seesCard
+      ? resultOf(await app.callServer<Employee>('per_personel_getir', { key: person }))
+      : row;
     return card && asEmployed(card);
   };
   const readOwn = (whose: unknown, ay: unknown) =>
-    app.callServer(methods.puantajPersonel, { _key_per_personel: whose, ay }).then(resultOf);
+    app.callServer<ItemsOfMonth>(methods.puantajPersonel, { _key_per_personel: whose, ay }).then(resultOf);
   const { _key_per_personel: first, duzenlemetarihi: then } = form.record;
   // A new timesheet is one of his branch, if the user may work there.
-  const branchOf = (card?: Values) =>
+  const branchOf = (card?: Card) =>
     !hasCard && isNew
       ? data.subeListIslem.find(one => sameKey(one._key, keyOf(card?._key_sis_sube)))?._key
       : undefined;
@@ -162,7 +200,7 @@ async function ofPerson(
   const own = had && present;
   if (isNew && !own) await app.askUser('Uyarı!', NOT_READ, ['Tamam']);
   if (TAGS.some(tag => form.lines(tag).some(line => isOfThen(form, tag, line)))) app.showMessage(NOT_COPIED);
-  const isWanted = await wanted(own, form.values._key_per_personel?.adisoyadi ?? card.adisoyadi, app);
+  const isWanted = await wanted(own, form.values._key_per_personel?.adisoyadi ?? card.adisoyadi ?? '', app);
   const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
   const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
   // What was typed for him stays.
@@ -192,7 +230,7 @@ async function ofPerson(
  * What a timesheet takes from its employee: wage and dates from his card, the days of the month, and his fixed lines,
  * which a new timesheet asks for again with each month.
  */
-export const personStep: FieldRule = {
+export const personStep: FieldRule<Timesheet> = {
   on: ['_key_per_personel', 'duzenlemetarihi'],
   alsoRunsFor: 'form',
   run: (form, app, change) => ({

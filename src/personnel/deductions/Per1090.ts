@@ -1,4 +1,5 @@
 import { colors } from '@/core/colors';
+import type { WageGarnishmentRow } from '@/core/records/personnel';
 import { ACTIVE_TEXTS, branchOption, statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -14,7 +15,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 
 /** What a court has kept back from wages, and alimony. */
-export const Per1090 = defineList({
+export const Per1090 = defineList<WageGarnishmentRow>({
   code: 'Per1090',
   title: 'İcra/Nafaka Dosyaları',
   method: 'per_icra_nafaka_listele',

@@ -1,11 +1,12 @@
 import { toBigOrZero } from '@/core/numbers';
+import type { WageGarnishment } from '@/core/records/personnel';
 import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
 import { copyRegistrationNumberRule, requireEmployee } from '@/framework/records/employee';
 
-const isGarnishment = (form: Form) => form.values.turu === 'I';
+const isGarnishment = (form: Form<WageGarnishment>) => form.values.turu === 'I';
 
-export const Per1091 = defineForm({
+export const Per1091 = defineForm<WageGarnishment>({
   code: 'Per1091',
   leadingFields: ['_key_per_personel', 'toplamtutar', 'aylikkesintitutari'],
   title: 'İcra/Nafaka Dosyası',

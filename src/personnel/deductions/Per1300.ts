@@ -1,4 +1,5 @@
 import { colors } from '@/core/colors';
+import type { ExtraPaySlip, ExtraPaySlipRow } from '@/core/records/personnel';
 import { appServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/defineForm';
 import { isCopyOfFutureRecord } from '@/framework/form/vouchers';
@@ -25,7 +26,7 @@ import { retitle } from '../titles';
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELPURPLE: PURPLE } = colors;
 
 /** What somebody gets, or gives up, once. */
-export const Per1300 = defineList({
+export const Per1300 = defineList<ExtraPaySlipRow>({
   code: 'Per1300',
   title: 'Ek Ödeme-Kesinti Fişleri',
   method: 'per_ekodemekesinti_fisleri_listele',
@@ -63,7 +64,7 @@ export const Per1300 = defineList({
   },
 }).functional;
 
-export const Per1301 = defineForm({
+export const Per1301 = defineForm<ExtraPaySlip>({
   code: 'Per1301',
   leadingFields: ['_key_per_personel', ...ITEM_FIELDS, 'tutar'],
   title: 'Ödeme-Kesinti-Yardım Fişi',

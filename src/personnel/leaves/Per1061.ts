@@ -1,5 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
+import type { Leave } from '@/core/records/personnel';
 import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
 import { copyRegistrationNumberRule, requireEmployee, withEmployeeName } from '@/framework/records/employee';
@@ -11,14 +12,14 @@ const NO_DAYS =
 
 const setting = (name: string) => `per.personelizin.${name}`;
 /** A leave that is only asked for. */
-const asked = (form: Form) => ({
+const asked = (form: Form<Leave>) => ({
   izindurumu: form.parameter(setting('ontanimliizindurumu')),
   onaydurumu: form.parameter(setting('ontanimlionaydurumu')),
 });
 
 const LEAVE = '_key_per_personel _key_per_izinkarti baslangictarihi bitistarihi izinligunsayisi onaydurumu';
 
-export const Per1061 = defineForm({
+export const Per1061 = defineForm<Leave>({
   code: 'Per1061',
   leadingFields: ['_key_per_personel', 'baslangictarihi', 'izinligunsayisi', 'onaydurumu'],
   title: 'Personel İzni',

@@ -1,6 +1,7 @@
 import { firstOfNextMonth } from '@/core/days';
-import type { Values } from '@/framework/form/types';
+import type { Leave } from '@/core/records/personnel';
 import { isApprovedUnpaidLeave } from '@/framework/records/unpaidLeave';
+import type { EntryOfMonth } from '../timesheets';
 
 const DAY = 86_400_000;
 
@@ -18,7 +19,7 @@ export function daysAway(from: unknown, to: unknown): number | undefined {
 }
 
 /** An unpaid leave once for each month whose timesheet has fewer days by it: it ends on the day on which somebody is back. */
-export function unpaidIn(leave: Values): Values[] {
+export function unpaidIn(leave: { [F in keyof Leave]?: Leave[F] | null }): EntryOfMonth[] {
   if (!isApprovedUnpaidLeave(leave)) return [];
   const [from, back] = [leave.baslangictarihi, leave.bitistarihi].map(day => String(day).slice(0, 10));
   const months = [from!];

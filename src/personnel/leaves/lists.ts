@@ -1,6 +1,7 @@
 import { colors } from '@/core/colors';
 import { formatDay } from '@/core/days';
 import { leaveDayFields } from '@/core/methods';
+import type { EarnedLeave, Leave, LeaveRow, YearlyLeaveRow } from '@/core/records/personnel';
 import { resultOf } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { branchOption } from '@/framework/list/commonOptions';
@@ -56,7 +57,7 @@ const leaveLines = (whose: string) => [
 ];
 
 /** Leaves of one person, or of everybody that the user may see. */
-export const Per1060 = defineList({
+export const Per1060 = defineList<LeaveRow>({
   code: 'Per1060',
   title: 'Personel İzinleri',
   method: 'per_izinler_listele',
@@ -90,7 +91,7 @@ export const Per1060 = defineList({
     method: 'per_izinler_sil',
     entityName: 'İzin',
     async describeContents({ _key, baslangictarihi, bitistarihi }) {
-      const read = await appServices.callServer(
+      const read = await appServices.callServer<Leave>(
         'per_izinler_getir',
         { key: _key },
         { silent: true, ms: 5000 },
@@ -104,7 +105,7 @@ export const Per1060 = defineList({
 }).functional;
 
 /** What somebody has earned, and how much of it he has taken. */
-export const Per1070 = defineList({
+export const Per1070 = defineList<EarnedLeave>({
   code: 'Per1070',
   title: 'Personel Yıllık İzin Çizelgesi',
   method: 'per_hakedilen_izin_listele',
@@ -137,7 +138,7 @@ export const Per1070 = defineList({
   tabs: [{ label: 'İzin Çizelgesi' }, { label: 'İzin Hakedişleri' }],
 }).functional;
 
-export const Per1070Hakedisler = defineList({
+export const Per1070Hakedisler = defineList<YearlyLeaveRow>({
   code: 'Per1070Hakedisler',
   title: 'Personel Yıllık İzin Hak Edişleri Listele',
   method: 'per_yillikizin_hakedisleri_listele',

@@ -1,5 +1,6 @@
 import { colors } from '@/core/colors';
 import { keyText } from '@/core/keys';
+import type { EmployeeRow } from '@/core/records/personnel';
 import { listArguments } from '@/core/webservice';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
@@ -59,14 +60,14 @@ const state: ListOption = {
 };
 
 /** What would be owed to this employee; saving it adds a record. */
-const severance = screenAction(
+const severance = screenAction<EmployeeRow>(
   'Per1031',
   'Kıdem-İhbar Hesapla',
   row => ({ mod: 'New', parameters: { _key_per_personel: employeeFields(row) } }),
   { key: 'personelkidemihbarlistesi', right: 'per.per1030.02' },
 );
 
-export const Per1000 = defineList<Row, Departments>({
+export const Per1000 = defineList<EmployeeRow, Departments>({
   code: 'Per1000',
   title: 'Personel Listesi',
   method: 'per_personel_listele',

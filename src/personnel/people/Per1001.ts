@@ -1,6 +1,7 @@
 import { data, defaultBranch } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { keyText } from '@/core/keys';
+import type { Employee, EmployeeMonthlyItem } from '@/core/records/personnel';
 import { defineForm, defineLineForm } from '@/framework/form/defineForm';
 import type { FieldStates, Form } from '@/framework/form/types';
 import { lockedWhen, statesFor } from '@/framework/form/vouchers';
@@ -17,7 +18,7 @@ const LEAVING = [
   'istenayrilmatarihi',
   '_key_per_istenayrilmanedenleri',
   '_key_per_istenayrilmanedenleri_iskur',
-];
+] as const;
 
 const cardTitles = retitle('per_personel', {
   'Özel Kod 1': 'Özel Kodu',
@@ -28,7 +29,7 @@ const cardTitles = retitle('per_personel', {
 
 const branchChoices = () => data.subeler.map((row): [string, string] => [keyText(row._key), row.subeadi]);
 
-function fieldStates(form: Form): FieldStates {
+function fieldStates(form: Form<Employee>): FieldStates<Employee> {
   const works = form.values.durum === 'A';
   return {
     _key_sis_sube: { choices: branchChoices() },
@@ -40,7 +41,7 @@ function fieldStates(form: Form): FieldStates {
   };
 }
 
-export const Per1001 = defineForm({
+export const Per1001 = defineForm<Employee>({
   code: 'Per1001',
   leadingFields: ['adisoyadi'],
   title: 'Personel Kart Bilgileri',
@@ -96,7 +97,7 @@ export const Per1001 = defineForm({
       : body,
 });
 
-export const Per1001SabitOdemeKesintiler = defineLineForm({
+export const Per1001SabitOdemeKesintiler = defineLineForm<EmployeeMonthlyItem, Employee>({
   code: 'Per1001SabitOdemeKesintiler',
   initialValues: form => ({
     baslangictarihi: `${form.defaults.today.slice(0, 7)}-01`,

@@ -1,10 +1,11 @@
 import { colors } from '@/core/colors';
+import type { EmployeeRelativeRow } from '@/core/records/personnel';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
 import { limitToEmployee, newRecordOfEmployee } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Per1100 = defineList({
+export const Per1100 = defineList<EmployeeRelativeRow>({
   code: 'Per1100',
   title: 'Personel Yakınları',
   method: 'per_personel_yakini_listele',

@@ -1,11 +1,12 @@
 import { isYes } from '@/core/flags';
+import type { EmployeeRelative } from '@/core/records/personnel';
 import { defineForm } from '@/framework/form/defineForm';
 import { lockedWhen } from '@/framework/form/vouchers';
 import { copyRegistrationNumberRule, requireEmployee } from '@/framework/records/employee';
 
 const CHILD = '2';
 
-export const Per1101 = defineForm({
+export const Per1101 = defineForm<EmployeeRelative>({
   code: 'Per1101',
   title: 'Personel Yakını',
   template: ['per1101', 'SHS'],

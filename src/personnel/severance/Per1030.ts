@@ -1,11 +1,12 @@
 import { colors } from '@/core/colors';
+import type { SeverancePayRow } from '@/core/records/personnel';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { severancePaper } from '../papers';
 
-export const Per1030 = defineList({
+export const Per1030 = defineList<SeverancePayRow>({
   code: 'Per1030',
   title: 'Kıdem-İhbar Listesi',
   method: 'per_kidem_ihbar_listele',

@@ -2,67 +2,84 @@ import { formatDay } from '@/core/days';
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
+import type { ComputedSeverance, SeverancePay } from '@/core/records/personnel';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
-import type { FieldRule, FieldStates, Form, Values } from '@/framework/form/types';
+import type { FieldRule, FieldStates, Form, FormValues } from '@/framework/form/types';
 import { warning } from '@/framework/question/confirmationRules';
 import { requireEmployee } from '@/framework/records/employee';
 
+type Field = keyof SeverancePay;
+type SeveranceForm = Form<SeverancePay>;
+
 /** What the server's computation fills; the rates only where it says them. */
-const COMPUTED = `
-  maas isebaslamatarihi istenayrilmatarihi kumulatifgelirvergisimatrahi
-  kidemdamgavergisiorani kidemdamgavergisi
-  ihbartazminattutari ihbargelirvergisiorani ihbargelirvergisi ihbardamgavergisiorani ihbardamgavergisi
-`
-  .trim()
-  .split(/\s+/);
+const COMPUTED = [
+  'maas',
+  'isebaslamatarihi',
+  'istenayrilmatarihi',
+  'kumulatifgelirvergisimatrahi',
+  'kidemdamgavergisiorani',
+  'kidemdamgavergisi',
+  'ihbartazminattutari',
+  'ihbargelirvergisiorani',
+  'ihbargelirvergisi',
+  'ihbardamgavergisiorani',
+  'ihbardamgavergisi',
+] as const satisfies Field[];
 /** Values that the computing call names otherwise than the form does. */
-const RENAMED: Record<string, string> = {
+const RENAMED = {
   kidemtazminatitutari: 'hakedilenkidemtutari',
   netodenenkidemtazminattutari: 'kidemnetodenen',
   netodenenihbartazminattutari: 'ihbarnetodenen',
   ucretsizizingun: 'ucretsizizinligun',
-};
+} as const satisfies { [F in Field]?: keyof ComputedSeverance };
 
 /** Without a computation nothing of the person before may stay. */
-const filledFrom = (computed: Values = {}): Values =>
-  Object.fromEntries(
-    [...COMPUTED.map(name => [name, name]), ...Object.entries(RENAMED)].map(([name, from]) => [
-      name!,
-      computed[from!] ?? null,
-    ]),
-  );
+const filledFrom = (computed: Partial<ComputedSeverance> = {}): FormValues<SeverancePay> =>
+  Object.fromEntries([
+    ...COMPUTED.map(name => [name, computed[name] ?? null]),
+    ...Object.entries(RENAMED).map(([name, from]) => [name, computed[from] ?? null]),
+  ]);
 
 const COMPUTE = 'per_tazminat_hesapla';
 /** The values of each kind of pay, by the switch that says whether it is paid. */
-const PAY = {
-  kidemhesapla: 'kidemtazminatitutari kidemdamgavergisiorani kidemdamgavergisi netodenenkidemtazminattutari',
-  ihbarhesapla:
-    'ihbartazminattutari ihbargelirvergisiorani ihbardamgavergisiorani ihbardamgavergisi ihbargelirvergisi ' +
-    'netodenenihbartazminattutari',
-};
-const amounts = (form: Form): [name: string, isPaid: boolean][] =>
-  Object.entries(PAY).flatMap(([by, names]) =>
-    names.split(' ').map((name): [string, boolean] => [name, isYes(form.values[by])]),
-  );
+const PAY: [by: 'kidemhesapla' | 'ihbarhesapla', amounts: [Field, ...Field[]]][] = [
+  [
+    'kidemhesapla',
+    ['kidemtazminatitutari', 'kidemdamgavergisiorani', 'kidemdamgavergisi', 'netodenenkidemtazminattutari'],
+  ],
+  [
+    'ihbarhesapla',
+    [
+      'ihbartazminattutari',
+      'ihbargelirvergisiorani',
+      'ihbardamgavergisiorani',
+      'ihbardamgavergisi',
+      'ihbargelirvergisi',
+      'netodenenihbartazminattutari',
+    ],
+  ],
+];
+const amounts = (form: SeveranceForm): [name: Field, isPaid: boolean][] =>
+  PAY.flatMap(([by, names]) => names.map((name): [Field, boolean] => [name, isYes(form.values[by])]));
 
 /** Pay that wasn't wanted is stored empty, or as nothing: once it is, it has to be computed. */
-const paidAfterAll = Object.entries(PAY).map(
-  ([on, names]): FieldRule => ({
+const paidAfterAll = PAY.map(
+  ([on, names]): FieldRule<SeverancePay> => ({
     on,
     async run({ values }, app, { value }) {
-      const [key, all] = [keyOf(values._key_per_personel), names.split(' ')];
-      if (!isYes(value) || !hasKey(key) || !toBigOrZero(values[all[0]!]).eq(0)) return;
-      const computed = resultOf(await app.callServer(COMPUTE, { key }));
+      const key = keyOf(values._key_per_personel);
+      if (!isYes(value) || !hasKey(key) || !toBigOrZero(values[names[0]]).eq(0)) return;
+      const computed = resultOf(await app.callServer<ComputedSeverance>(COMPUTE, { key }));
       // Chosen once more, it is asked for once more.
       if (!computed) return { set: { [on]: 'H' } };
       const $computed = filledFrom(computed);
-      return { set: { ...Object.fromEntries(all.map(name => [name, $computed[name]])), $computed } };
+      return { set: { ...Object.fromEntries(names.map(name => [name, $computed[name]])), $computed } };
     },
   }),
 );
 
-const BASIS: [name: string, title: string, show: (value: string) => string][] = [
+const BASIS: [name: Field, title: string, show: (value: string) => string][] = [
   ['isebaslamatarihi', 'İşe Başlama Tarihi', formatDay],
   ['istenayrilmatarihi', 'İşten Ayrılma Tarihi', formatDay],
   ['maas', 'Maaş', value => formatNumber(value, 2)],
@@ -76,14 +93,14 @@ const BASIS: [name: string, title: string, show: (value: string) => string][] = 
  * The server computes for what is on the employee's card, whatever is typed here, and the amounts don't follow: says for what they
  * were computed instead.
  */
-const basisOf = (form: Form): [name: string, text: string][] =>
+const basisOf = (form: SeveranceForm): [name: Field, text: string][] =>
   BASIS.flatMap(([name, title, show]) => {
     const { $computed = form.record } = form.values;
     const [computed, now] = [$computed, form.values].map(values => show(values[name] ?? ''));
     return computed && computed !== now ? [[name, `${title} (tutarlar ${computed} içindir)`]] : [];
   });
 
-export const Per1031 = defineForm({
+export const Per1031 = defineForm<SeverancePay>({
   code: 'Per1031',
   leadingFields: ['_key_per_personel', 'netodenenkidemtazminattutari', 'netodenenihbartazminattutari'],
   title: 'Kıdem-İhbar Hesapla',
@@ -98,10 +115,12 @@ export const Per1031 = defineForm({
   emptiedInCopy: ['_key_per_personel'],
   initialValues: () => ({ _key_sis_sube: 0 }),
   fieldStates(form) {
-    const looks: FieldStates = Object.fromEntries(basisOf(form).map(([name, title]) => [name, { title }]));
+    const looks: FieldStates<SeverancePay> = Object.fromEntries(
+      basisOf(form).map(([name, title]) => [name, { title }]),
+    );
     return {
       ...looks,
-      ...Object.fromEntries(amounts(form).map(([name, show]) => [name, { ...looks[name], show }])),
+      ...Object.fromEntries(amounts(form).map(([name, shown]) => [name, { ...looks[name], shown }])),
     };
   },
   rules: [
@@ -110,7 +129,9 @@ export const Per1031 = defineForm({
       alsoRunsFor: 'form',
       async run(_, app, { value }) {
         const key = keyOf(value);
-        const set = filledFrom(hasKey(key) ? resultOf(await app.callServer(COMPUTE, { key })) : undefined);
+        const set = filledFrom(
+          hasKey(key) ? resultOf(await app.callServer<ComputedSeverance>(COMPUTE, { key })) : undefined,
+        );
         return { set: { ...set, $computed: set } };
       },
     },

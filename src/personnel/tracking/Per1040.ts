@@ -1,4 +1,5 @@
 import { colors } from '@/core/colors';
+import type { EmployeeHistoryEntry, EmployeeHistoryEntryRow } from '@/core/records/personnel';
 import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/defineForm';
 import { branchOption } from '@/framework/list/commonOptions';
@@ -10,7 +11,6 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import type { Row } from '@/framework/list/types';
 import {
   copyRegistrationNumberRule,
   limitToEmployee,
@@ -23,7 +23,7 @@ import { askUser } from '@/ui/dialogs/dialogs';
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 
 /** Who came and who went is a fact: whoever tries to remove it is told so. */
-async function refuse(row: Row): Promise<void> {
+async function refuse(row: EmployeeHistoryEntryRow): Promise<void> {
   const subject = `${translate._('sis00833')} Personel Kart <<${row.personeladisoyadi}>>`;
   const answer = await askUser({
     type: 'Warning',
@@ -36,7 +36,7 @@ async function refuse(row: Row): Promise<void> {
   await askUser({ type: 'Error', title: 'Hata', text, choices: ['Tamam'] });
 }
 
-export const Per1040 = defineList({
+export const Per1040 = defineList<EmployeeHistoryEntryRow>({
   code: 'Per1040',
   title: 'Personel İzleme Kayıtları',
   method: 'per_izlemekayitlari_listele',
@@ -61,7 +61,7 @@ export const Per1040 = defineList({
   rowMenu: [{ ...removeAction, run: refuse }, viewAction, designAction],
 }).functional;
 
-export const Per1041 = defineForm({
+export const Per1041 = defineForm<EmployeeHistoryEntry>({
   code: 'Per1041',
   title: 'Personel İzleme Kayıtları',
   template: ['per1041', ''],
