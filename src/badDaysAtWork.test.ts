@@ -1,6 +1,6 @@
 /** What is stored with one tap at a table, a till, a shelf or a door, on bad days, against the demo company. */
 
-import { addVisit } from '@/accounts/routes/calls';
+import { saveVisit } from '@/accounts/routes/calls';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
 import { sameKey } from '@/core/keys';
@@ -168,11 +168,11 @@ works.push({
   async begin(app) {
     jest.spyOn(webservice, 'call').mockImplementation(app.callServer as ServerCall);
     jest.spyOn(appServices, 'askUser').mockImplementation(app.askUser);
-    let answer: Awaited<ReturnType<typeof addVisit>> | undefined;
+    let answer: Awaited<ReturnType<typeof saveVisit>> | undefined;
     // The screen lets only one through.
     let sending: Promise<void> | undefined;
     const go = async () => {
-      answer = await addVisit(visit);
+      answer = await saveVisit(visit);
     };
     return {
       go: () => {

@@ -18,7 +18,7 @@ import type { FormBase, FormDefinition, LineFormDefinition, Values } from '@/fra
 import { toLookupResult } from '@/ui/lookup/lookup';
 import { company, type Dice, dice } from '../demo-server/testing.ts';
 import { Muh1201, Muh1201Kalemler } from './accounting/vouchers/Muh1201';
-import { Scf1301, Scf1301Kalemler } from './accounts/slips/Scf1301';
+import { AccountSlipForm, AccountSlipLineForm } from './accounts/slips/Scf1301';
 import { BankSlipForm, BankSlipLineForm } from './bank/slips/bankSlipForm';
 import { ExchangeForm } from './cash/exchange/exchangeForm';
 import { CashSlipForm } from './cash/slips/cashSlipForm';
@@ -605,13 +605,13 @@ const kinds: Record<string, Kind> = {
     },
   },
   'a slip of customers': {
-    def: Scf1301.def,
+    def: AccountSlipForm.def,
     parameters: { fisTur: 'NT' },
     kept: {},
     head: 'tarih',
     line: [
       'm_kalemler',
-      Scf1301Kalemler.line,
+      AccountSlipLineForm.line,
       '_key_scf_carikart _key_sis_doviz alacak yerelalacak dovizkuru',
     ],
     rest: { _key_scf_carikart: customer, alacak: '88' },

@@ -1,10 +1,10 @@
 /** What the releases have left of forms, visits and messages. `testReleases` tells how it works. */
-import { outbox } from '@/accounts/routes/outbox';
+import { visitOutbox } from '@/accounts/routes/outbox';
 import { createTalk, sendLeft } from '@/chat/talk';
 import { draft as halfMessage } from '@/chat/unsent';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
-import { Gts1001 } from '@/crm/tasks/Gts1001';
+import { TaskForm } from '@/crm/tasks/Gts1001';
 import { OpenDocument } from '@/documents/form/openDocument';
 import type { AppServices } from '@/framework/appServices';
 import {
@@ -38,7 +38,7 @@ const invoice = (props: object) =>
     return new OpenDocument({ componentId: 'x', parameters, ...props }, () => ({}), app, call);
   });
 const stored = () => invoice({ mod: 'Modify', data: demoCompany.find('scf_fatura', 'fisno', 'FT000060') });
-const newForm = ({ def }: typeof Gts1001) => opened(app => new OpenForm(def, { mod: 'New' }, app, () => {}));
+const newForm = ({ def }: typeof TaskForm) => opened(app => new OpenForm(def, { mod: 'New' }, app, () => {}));
 const sign = jest.fn(async () => 'iVBORw0KGgo=');
 const service = () => {
   const data = demoCompany.find('shy_servisformu', 'fisno', 'SRV000010');
@@ -88,7 +88,7 @@ const things: ReleaseCase[] = [
   [
     'a form with a line',
     async () => {
-      const { form, kept } = await newForm(Gts1001);
+      const { form, kept } = await newForm(TaskForm);
       form.setAsUser('_key_scf_carikart', customer(), customer());
       form.lineList('m_notlar').add({ values: { konu: 'Fiyat' }, names: ['konu'] });
       form.markAsChanged('m_notlar');
@@ -96,7 +96,7 @@ const things: ReleaseCase[] = [
       await kept();
     },
     async () => {
-      const { form, asked } = await newForm(Gts1001);
+      const { form, asked } = await newForm(TaskForm);
       return [...asked, form.values.aciklama, form.lines('m_notlar')];
     },
     [expect.stringContaining('Dağserpen'), 'Teklifi gö', [{ konu: 'Fiyat' }]],
@@ -141,14 +141,14 @@ const things: ReleaseCase[] = [
     'visits, the first one without an answer',
     async () => {
       demoCompany.fault({ kind: 'silent', method: 'dag_rota_ziyaret_ekle' });
-      await outbox.add(visit('Kapalıydı'));
+      await visitOutbox.add(visit('Kapalıydı'));
       goOffline();
-      await outbox.add(visit('Yarın gelin'));
+      await visitOutbox.add(visit('Yarın gelin'));
     },
     async () => {
       const when = { tarih: '2026-12-15', saat: '08:00:10', _key_sis_kullanici: data.kullaniciKey };
       demoCompany.send('dag_rota_ziyaret_ekle', { kart: { ...visit('Kapalıydı'), ...when } });
-      await outbox.send();
+      await visitOutbox.send();
       const visits: Values[] = demoCompany.result('dag_rota_ziyaret_listele', { limit: 3 });
       return visits.map(({ note }) => note);
     },

@@ -4,9 +4,9 @@
  */
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { createElement } from 'react';
-import { addVisit, readDay } from '@/accounts/routes/calls';
-import { outbox } from '@/accounts/routes/outbox';
-import { enterVisit } from '@/accounts/routes/VisitEntry';
+import { fetchDay, saveVisit } from '@/accounts/routes/calls';
+import { visitOutbox } from '@/accounts/routes/outbox';
+import { askVisitDetails } from '@/accounts/routes/VisitEntry';
 import { createTalk, heldMessages, sendLeft } from '@/chat/talk';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
@@ -152,9 +152,9 @@ const visit = () => ({
 
 async function endOfVisit() {
   await render(createElement(DialogHost, null));
-  void enterVisit({
+  void askVisitDetails({
     title: 'Ziyaret',
-    name: 'note.1',
+    draftName: 'note.1',
     entry: { km: '', note: '' },
     buttons: ['Evet', 'Hayır'],
     send: async () => 'Bağlantı yok',
@@ -390,10 +390,10 @@ const things: ReleaseCase[] = [
     'a visit that wasn’t sent',
     async () => {
       goOffline();
-      await outbox.add(visit());
+      await visitOutbox.add(visit());
     },
     async () => {
-      await outbox.send();
+      await visitOutbox.send();
       const [found]: Values[] = demoCompany.result('dag_rota_ziyaret_listele', { limit: 1 });
       return Object.entries(visit()).filter(([name, value]) => String(found?.[name]) !== String(value));
     },
@@ -404,7 +404,7 @@ const things: ReleaseCase[] = [
     async () => {
       demoCompany.fault({ kind: 'silent', method: 'dag_rota_ziyaret_ekle' });
       goesOfflineAfter('dag_rota_ziyaret_ekle');
-      await addVisit(visit(), '2026-12-15');
+      await saveVisit(visit(), '2026-12-15');
     },
     async () => {
       const when = { tarih: '2026-12-15', saat: '08:00:10', _key_sis_kullanici: data.kullaniciKey };
@@ -413,7 +413,7 @@ const things: ReleaseCase[] = [
       demoCompany.at('2026-12-16 09:00:00');
       data.donem_kodu = 1;
       const told = jest.spyOn(appServices, 'askUser').mockResolvedValue('Tamam');
-      await readDay();
+      await fetchDay();
       demoCompany.at('');
       const asked = jest
         .mocked(webservice.call)

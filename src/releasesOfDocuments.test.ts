@@ -3,7 +3,7 @@ import type { Row } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
-import { give, offerStarts, START, serverOrder } from '@/dealers/orders';
+import { askToStartServers, createServerOperation, runOperation, START_METHOD } from '@/dealers/orders';
 import { documentSession } from '@/documents/documentSession';
 import { type DocumentProps, OpenDocument } from '@/documents/form/openDocument';
 import { createLineEditor } from '@/documents/lines/lineEditor';
@@ -470,14 +470,14 @@ const others: ReleaseCase[] = [
     'a server that may not have been started',
     async () => {
       const member = demoCompany.result('nuv_uye_listele', { limit: 1 })[0];
-      demoCompany.fault({ kind: 'silent', method: START });
-      await give(member, serverOrder(member, 'başlatma', START));
+      demoCompany.fault({ kind: 'silent', method: START_METHOD });
+      await runOperation(member, createServerOperation(member, 'başlatma', START_METHOD));
     },
     async () => {
       mockAsk.mockClear().mockResolvedValue('Evet');
       const calls = jest.mocked(webservice.call).mock.calls;
       calls.length = 0;
-      await offerStarts();
+      await askToStartServers();
       return [asked(), calls.map(([method, args]) => [method, args])];
     },
     [

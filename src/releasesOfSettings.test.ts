@@ -1,7 +1,7 @@
 /** What the releases have left of their users' settings, on devices and on the server. `testReleases` tells how it works. */
 import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react-native';
 import { createElement } from 'react';
-import { Dag1100RotaDetay } from '@/accounts/routes/Dag1100RotaDetay';
+import { VisitScreen } from '@/accounts/routes/Dag1100RotaDetay';
 import { data, type OptionName, options } from '@/core/data';
 import { alerts } from '@/core/infoPanel';
 import { toJson } from '@/core/json';
@@ -10,7 +10,7 @@ import { navigation } from '@/core/navigation';
 import { registerScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import { Miy1000 } from '@/crm/prospects/Miy1000';
+import { ProspectList } from '@/crm/prospects/Miy1000';
 import {
   call,
   demoCompany,
@@ -93,7 +93,7 @@ async function customer() {
   };
   const screens = ['Scf2201', 'Bcs2101'].map(name => [name, async () => Scf2190]);
   registerScreens(Object.fromEntries(screens));
-  const page = createElement(Dag1100RotaDetay, { componentId: 'x', rotaCariData } as never);
+  const page = createElement(VisitScreen, { componentId: 'x', rotaCariData } as never);
   await render(createElement(DialogHost, null, page));
 }
 
@@ -200,11 +200,11 @@ const things: ReleaseCase[] = [
   [
     'the choice of a list',
     async () => {
-      const [list] = await openList('Miy1000', Miy1000.def, {});
+      const [list] = await openList('Miy1000', ProspectList.def, {});
       list!.options.setValues({ _carilerigoster: 'True' });
     },
     async () => {
-      const [list] = await openList('Miy1000', Miy1000.def, {});
+      const [list] = await openList('Miy1000', ProspectList.def, {});
       return list!.options.readValues()._carilerigoster;
     },
     'True',

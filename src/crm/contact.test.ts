@@ -1,15 +1,15 @@
 import { OpenForm } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
-import { Gts2001 } from './notes/Gts2001';
-import { Gts1001 } from './tasks/Gts1001';
+import { MeetingNoteForm } from './notes/Gts2001';
+import { TaskForm } from './tasks/Gts1001';
 
 const [CAFE, HARBOUR, SELIN] = [2, 8, 60];
 const names = ['_key_scf_carikart', '_key_sis_rehber_karti'];
 
 test.each([
-  ['a note', Gts2001.def],
-  ['a task', Gts1001.def],
+  ['a note', MeetingNoteForm.def],
+  ['a task', TaskForm.def],
 ])('whoever spoke for the customer before is no contact of %s about another one', async (_, def) => {
   const app = createTestServices({
     replies: {

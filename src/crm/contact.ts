@@ -5,23 +5,27 @@ import type { FieldRule, Form } from '@/framework/form/types';
 import { toFilterEntry } from '@/framework/list/listRequest';
 import { lookupsBefore } from '@/ui/lookup/lookup';
 
-type Offered = (form: Form) => [string, string, unknown][];
+type FilterOfAccount = (form: Form) => [string, string, unknown][];
 
 /** What isn't `offered` for another account belongs to the one before. */
-export const ofAccount = (field: string, list: string, offered: Offered): FieldRule => ({
+export const emptyIfOfOtherAccount = (
+  field: string,
+  listMethod: string,
+  filterOfAccount: FilterOfAccount,
+): FieldRule => ({
   on: '_key_scf_carikart',
   async run(form, app) {
     // Typed before, it may still be looked up.
     await Promise.allSettled(lookupsBefore(nextTimestamp()));
     const key = keyOf(form.values[field]);
     if (!hasKey(key)) return;
-    const filters = [...offered(form), ['_key', '=', key] as const].map(toFilterEntry);
+    const filters = [...filterOfAccount(form), ['_key', '=', key] as const].map(toFilterEntry);
     const found = rowsOf(
-      await app.callServer(list, listArguments({ filters, limit: 1, offset: 0 }), { silent: true }),
+      await app.callServer(listMethod, listArguments({ filters, limit: 1, offset: 0 }), { silent: true }),
     );
     return found?.length === 0 ? { set: { [field]: null } } : undefined;
   },
 });
 
-export const contactOf = (offered: Offered): FieldRule =>
-  ofAccount('_key_sis_rehber_karti', 'sis_rehber_karti_listele', offered);
+export const emptyContactOfOtherAccount = (filterOfAccount: FilterOfAccount): FieldRule =>
+  emptyIfOfOtherAccount('_key_sis_rehber_karti', 'sis_rehber_karti_listele', filterOfAccount);

@@ -3,7 +3,7 @@ import type { Salesperson } from '@/core/records/accounts';
 import { type CallOptions, resultOf, webservice } from '@/core/webservice';
 
 /** What the server answers to a call; nothing when it couldn't be read. */
-export async function read<T>(
+export async function fetchResult<T>(
   method: string,
   args: Record<string, unknown> = {},
   options?: CallOptions,
@@ -11,5 +11,5 @@ export async function read<T>(
   return resultOf(await webservice.call<T>(method, args, options));
 }
 
-export const salesPersonOf = async (key: Key): Promise<Salesperson | undefined> =>
-  hasKey(key) ? read<Salesperson>('scf_satiselemani_getir', { key }) : undefined;
+export const fetchSalesperson = async (key: Key): Promise<Salesperson | undefined> =>
+  hasKey(key) ? fetchResult<Salesperson>('scf_satiselemani_getir', { key }) : undefined;

@@ -19,32 +19,32 @@ import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
-import { ownDealer } from './lists';
-import { give, running, START, STOP, serverOrder } from './orders';
+import { dealerRequest } from './lists';
+import { createServerOperation, runningOperations, runOperation, START_METHOD, STOP_METHOD } from './orders';
 
-interface Step {
+interface MemberAction {
   text: string;
   icon: string;
   color: string;
-  shown: boolean;
+  isShown: boolean;
   /** Also offered where no member is chosen. */
-  always?: true;
+  worksWithoutMember?: true;
   run: () => unknown;
 }
 
-const DETAILS = ['sozlesmeno', 'sunucuadresi', 'bayi', 'sunucuturu'] as const;
+const DETAIL_FIELDS = ['sozlesmeno', 'sunucuadresi', 'bayi', 'sunucuturu'] as const;
 const UPDATE_DATE = 'Güncelleme Tarihi';
 
 /** What a dealer does with a member's server. */
-export function Nuv0100({ componentId, data: given }: { componentId: string; data?: Partial<Member> }) {
+export function MemberScreen({ componentId, data: given }: { componentId: string; data?: Partial<Member> }) {
   const [member, setMember] = useState<Partial<Member>>(given ?? {});
-  const [open, setOpen] = useState(false);
-  const busy = useObservable(running, all => all[member.uyekodu ?? '']?.work);
-  const chosen = hasKey(member._key);
-  const dealer = hasKey(data.tanimli__key_nuv_bayi);
-  const may = (key: string) => zxcommon.getAuth(`gen.nuv.${key}`);
+  const [areDetailsOpen, setAreDetailsOpen] = useState(false);
+  const runningTitle = useObservable(runningOperations, all => all[member.uyekodu ?? '']?.title);
+  const isMemberChosen = hasKey(member._key);
+  const isDealer = hasKey(data.tanimli__key_nuv_bayi);
+  const hasRight = (key: string) => zxcommon.getAuth(`gen.nuv.${key}`);
 
-  const server = (word: string, ...methods: string[]) =>
+  const confirmedOperation = (word: string, ...methods: string[]) =>
     async function run() {
       const answer = await askUser({
         type: 'Warning',
@@ -53,34 +53,34 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
         choices: ['Evet', 'Hayır'],
       });
       if (answer !== 'Evet') return;
-      await give(member, serverOrder(member, word, ...methods));
+      await runOperation(member, createServerOperation(member, word, ...methods));
     };
 
-  async function setUpdateDate() {
-    const day = await openDialog<string>(UPDATE_DATE, close => <DayBox onDay={close} />);
+  async function askUpdateDate() {
+    const day = await openDialog<string>(UPDATE_DATE, close => <UpdateDateDialog onDay={close} />);
     const kart = { _key_nuv_uye: member._key, guncelleme_tarihi: day };
-    if (day) await give(member, { work: UPDATE_DATE, kart, methods: ['nuv_guncelleme_tarihi_gir'] });
+    if (day) await runOperation(member, { title: UPDATE_DATE, kart, methods: ['nuv_guncelleme_tarihi_gir'] });
   }
 
-  const view = (screen: string, title: string, props: object = {}) =>
+  const openMemberScreen = (screen: string, title: string, props: object = {}) =>
     navigation.push(screen, { title, uye: member, ...props });
 
-  const [start, stop] = [may('nuv3100.05'), may('nuv3100.06')];
-  const steps: Step[] = [
+  const [start, stop] = [hasRight('nuv3100.05'), hasRight('nuv3100.06')];
+  const actions: MemberAction[] = [
     {
       text: 'Sunucu Durumu',
       icon: 'settings',
       color: 'gray',
-      shown: may('nuv3100.01'),
-      run: () => view('Nuv0100SunucuDurumu', 'Sunucu Durumu'),
+      isShown: hasRight('nuv3100.01'),
+      run: () => openMemberScreen('Nuv0100SunucuDurumu', 'Sunucu Durumu'),
     },
     {
       text: 'Sunucu Kayıtları',
       icon: 'list',
       color: 'gray',
-      shown: may('nuv3100.10'),
+      isShown: hasRight('nuv3100.10'),
       run: () =>
-        view('Nuv0100Log', 'Sunucu Kayıtları', {
+        openMemberScreen('Nuv0100Log', 'Sunucu Kayıtları', {
           wsName: 'nuv_sunucu_kayitlari_getir',
           prefix: '200 LOG 000 ',
         }),
@@ -89,9 +89,9 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
       text: 'Veritabanı Kayıtları',
       icon: 'folder',
       color: 'gray',
-      shown: may('nuv3100.09'),
+      isShown: hasRight('nuv3100.09'),
       run: () =>
-        view('Nuv0100Log', 'Veritabanı Kayıtları', {
+        openMemberScreen('Nuv0100Log', 'Veritabanı Kayıtları', {
           wsName: 'nuv_veritabani_kayitlari_getir',
           prefix: '200 DBLOG 000 ',
         }),
@@ -100,41 +100,41 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
       text: 'Durdur & Başlat',
       icon: 'sync',
       color: 'crimson',
-      shown: start && stop,
-      run: server('durdurma', STOP, START),
+      isShown: start && stop,
+      run: confirmedOperation('durdurma', STOP_METHOD, START_METHOD),
     },
     {
       text: 'Başlat',
       icon: 'enter',
       color: 'green',
-      shown: !dealer && start,
-      run: server('başlatma', START),
+      isShown: !isDealer && start,
+      run: confirmedOperation('başlatma', START_METHOD),
     },
     {
       text: 'Durdur',
       icon: 'exit',
       color: 'crimson',
-      shown: !dealer && stop,
-      run: server('durdurma', STOP),
+      isShown: !isDealer && stop,
+      run: confirmedOperation('durdurma', STOP_METHOD),
     },
     {
       text: 'Güvenli Güncelle',
       icon: 'refresh',
       color: 'steelblue',
-      shown: may('nuv3100.03'),
-      run: server('güncelleme', 'nuv_sunucu_guvenli_guncelle'),
+      isShown: hasRight('nuv3100.03'),
+      run: confirmedOperation('güncelleme', 'nuv_sunucu_guvenli_guncelle'),
     },
-    { text: UPDATE_DATE, icon: 'notifications', color: 'orange', shown: !dealer, run: setUpdateDate },
+    { text: UPDATE_DATE, icon: 'notifications', color: 'orange', isShown: !isDealer, run: askUpdateDate },
     {
       text: 'Teklif Listesi',
       icon: 'list',
       color: 'black',
-      shown: may('nuv2250.00'),
-      always: true,
+      isShown: hasRight('nuv2250.00'),
+      worksWithoutMember: true,
       run: () =>
         navigation.push('Nuv2250', {
           screenName: 'Nuv2250',
-          listFilter: chosen ? [{ field: '_key_nuv_uye', operator: '=', value: member._key }] : [],
+          listFilter: isMemberChosen ? [{ field: '_key_nuv_uye', operator: '=', value: member._key }] : [],
         }),
     },
   ];
@@ -142,35 +142,35 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
   return (
     <View style={styles.page}>
       <NuvNavbar title="Üye Yönetimi" onBack={() => navigation.pop(componentId)} />
-      {busy ? (
-        <NuvSpinnerWithoutModal _text={busy} />
+      {runningTitle ? (
+        <NuvSpinnerWithoutModal _text={runningTitle} />
       ) : (
         <ScrollView contentContainerStyle={styles.content} keyboardShouldPersistTaps="handled">
           <NuvLookup
             label="Üye Kodu"
             targetscreenid="nuv1000"
             targetresultkey="uyekodu"
-            filter={ownDealer().filters?.map(toFilterEntry)}
-            value={chosen ? member : null}
+            filter={dealerRequest().filters?.map(toFilterEntry)}
+            value={isMemberChosen ? member : null}
             onChange={(_, row) => setMember((row as Partial<Member>) ?? {})}
           />
           {/* Its place is kept while nobody is chosen: no button moves under the finger. */}
           <View style={styles.titlePlace}>
-            {chosen ? (
+            {isMemberChosen ? (
               <Pressable
                 role="button"
-                aria-expanded={open}
-                onPress={() => setOpen(!open)}
+                aria-expanded={areDetailsOpen}
+                onPress={() => setAreDetailsOpen(!areDetailsOpen)}
                 style={styles.title}
               >
-                <Icon name={open ? 'chevron-up' : 'chevron-down'} color={colors.TEXTLIGHT} />
+                <Icon name={areDetailsOpen ? 'chevron-up' : 'chevron-down'} color={colors.TEXTLIGHT} />
                 <Text style={styles.titleText}>{member.firmaunvani}</Text>
               </Pressable>
             ) : null}
           </View>
-          {chosen && open ? (
+          {isMemberChosen && areDetailsOpen ? (
             <View style={styles.details}>
-              {DETAILS.map(name => (
+              {DETAIL_FIELDS.map(name => (
                 <Text key={name} style={styles.detail}>
                   {member[name]}
                 </Text>
@@ -178,8 +178,8 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
               <Text style={styles.detail}>{String(member.uyeliktarihi ?? '').split(' ')[0]}</Text>
             </View>
           ) : null}
-          {steps
-            .filter(step => step.shown)
+          {actions
+            .filter(step => step.isShown)
             .map(step => (
               <NuvButton
                 key={step.text}
@@ -187,7 +187,7 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
                 color={colors.PAGEBACKGROUNDLIGHT}
                 style={styles.step}
                 onPress={() =>
-                  chosen || step.always
+                  isMemberChosen || step.worksWithoutMember
                     ? void step.run()
                     : infoPanel.updatePanel('Üye seçilmelidir.', 'Warning')
                 }
@@ -204,7 +204,7 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
 }
 
 /** Starts at tomorrow: today's update has been. */
-function DayBox({ onDay }: { onDay: (day?: string) => void }) {
+function UpdateDateDialog({ onDay }: { onDay: (day?: string) => void }) {
   const [day, setDay] = useState(addDays(today(), 1));
   return (
     <DialogBox

@@ -13,10 +13,10 @@ import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { type Kind, memberCode, type NewMember, numberOf, problemOf } from './newMember';
+import { findProblem, type MemberKind, type NewMember, TAX_NUMBERS, toMemberCode } from './newMember';
 
 const EMPTY: NewMember = { uyekodu: '', firmaunvan: '', kind: 'kurulus', vergino: '' };
-const notice = [
+const CODE_RULES = [
   'Üye kodu;',
   '- En az 5, en fazla 15 karakterden oluşmalıdır.',
   '- Sayı ile başlamamalıdır.',
@@ -24,27 +24,33 @@ const notice = [
 ];
 
 /** Checks what a new member needs. The member itself is entered at the dealer's desk: no call stores one. */
-export function Nuv1001({ componentId, title = 'Yeni Üye' }: { componentId: string; title?: string }) {
+export function NewMemberScreen({
+  componentId,
+  title = 'Yeni Üye',
+}: {
+  componentId: string;
+  title?: string;
+}) {
   const [entry, setEntry] = useState(EMPTY);
   const [busy, setBusy] = useState(false);
   const set = (part: Partial<NewMember>) => setEntry(now => ({ ...now, ...part }));
   const leave = useLeaveWithConfirmation(componentId, () =>
     Boolean(entry.uyekodu || entry.firmaunvan || entry.vergino),
   );
-  const { label, length } = numberOf[entry.kind];
+  const { label, length } = TAX_NUMBERS[entry.kind];
 
   async function check() {
     setBusy(true);
     const answer = await webservice.call<unknown[]>(
       'nuv_uye_listele',
       listArguments({
-        filters: [{ field: 'uyekodu', operator: '=', value: memberCode(entry.uyekodu) }],
+        filters: [{ field: 'uyekodu', operator: '=', value: toMemberCode(entry.uyekodu) }],
         params: {},
       }),
     );
     setBusy(false);
     if (answer.state !== 'done') return;
-    const problem = problemOf(entry, Boolean(answer.reply.result?.length), data.kullaniciDict?.eposta);
+    const problem = findProblem(entry, Boolean(answer.reply.result?.length), data.kullaniciDict?.eposta);
     if (problem) infoPanel.updatePanel(problem, 'Warning');
     else
       await showWarningDialog(
@@ -57,7 +63,7 @@ export function Nuv1001({ componentId, title = 'Yeni Üye' }: { componentId: str
       <NuvNavbar title={title} onBack={leave} />
       <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
         <View style={styles.notice}>
-          {notice.map(line => (
+          {CODE_RULES.map(line => (
             <Text key={line} style={styles.text}>
               {translate._(line)}
             </Text>
@@ -80,7 +86,7 @@ export function Nuv1001({ componentId, title = 'Yeni Üye' }: { componentId: str
           />
           <NuvTextInput label="Masa Üstü Kullanıcı Sayısı" readonly value="3" onChange={() => {}} />
           <NuvTextInput label="Mobil Kullanıcı Sayısı" readonly value="3" onChange={() => {}} />
-          <NuvCombo<Kind>
+          <NuvCombo<MemberKind>
             label="Firma Türü"
             options={[
               ['kurulus', '- Kuruluş Firması -'],

@@ -8,19 +8,19 @@ import type { RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** A dealer sees what is theirs; the maker's own people see everything. */
-export const ownDealer = (): RequestPart =>
+export const dealerRequest = (): RequestPart =>
   hasKey(data.tanimli__key_nuv_bayi)
     ? { filters: [['_key_nuv_bayi', '=', keyText(data.tanimli__key_nuv_bayi)]] }
     : {};
 
-const seen = { list: true, view: true } as const;
+const OPEN_TO_ALL = { list: true, view: true } as const;
 
-export const Nuv1000 = defineList<MemberRow>({
+export const MemberList = defineList<MemberRow>({
   code: 'Nuv1000',
   title: 'Üye Listesi',
   method: 'nuv_uye_listele',
-  rights: seen,
-  baseRequest: ownDealer,
+  rights: OPEN_TO_ALL,
+  baseRequest: dealerRequest,
   searchFields: ['turu', 'uyekodu', 'firmaunvani'],
   row: {
     nameField: 'uyekodu',
@@ -44,12 +44,12 @@ export const Nuv1000 = defineList<MemberRow>({
   functional: { title: 'Nuv Üye Listesi' },
 });
 
-export const Nuv2250 = defineList<MembershipOfferRow>({
+export const MembershipOfferList = defineList<MembershipOfferRow>({
   code: 'Nuv2250',
   title: 'Teklif Listesi',
   method: 'nuv_teklif_listele',
-  rights: seen,
-  baseRequest: ownDealer,
+  rights: OPEN_TO_ALL,
+  baseRequest: dealerRequest,
   searchFields: ['durum', 'uyekodu', 'teklifturu'],
   row: {
     nameField: 'teklifno',
@@ -85,11 +85,11 @@ export const Nuv2250 = defineList<MembershipOfferRow>({
   ],
 });
 
-export const Nuv1500 = defineList<PackageRow>({
+export const PackageList = defineList<PackageRow>({
   code: 'Nuv1500',
   title: 'Paket Listesi',
   method: 'nuv_paket_listele',
-  rights: seen,
+  rights: OPEN_TO_ALL,
   baseRequest: {
     filters: [
       ['urunler', 'NOT IN', 'efatura,edefter_saklama,earsiv,emustahsil,emustahsil,eirsaliye,edefter'],

@@ -1,3 +1,3 @@
 import type { Member } from '@/core/records/dealers';
 
-export const serverOf = ({ uyekodu, sunucuadresi }: Partial<Member>) => ({ uyekodu, sunucuadresi });
+export const serverParameters = ({ uyekodu, sunucuadresi }: Partial<Member>) => ({ uyekodu, sunucuadresi });

@@ -1,4 +1,4 @@
-import { memberCode, type NewMember, problemOf } from './newMember';
+import { findProblem, type NewMember, toMemberCode } from './newMember';
 
 const good: NewMember = { uyekodu: 'acme1', firmaunvan: 'Acme', kind: 'kurulus', vergino: '1234567890' };
 
@@ -14,11 +14,11 @@ test.each<[change: Partial<NewMember>, problem: string | undefined]>([
   [{ vergino: '123456789' }, 'Vergi no 10 haneli olmalıdır.'],
   [{ kind: 'sahis' }, 'TCKN 11 haneli olmalıdır.'],
 ])('a new member with %o', (change, problem) => {
-  expect(problemOf({ ...good, ...change }, false, 'a@b.example')).toBe(problem);
+  expect(findProblem({ ...good, ...change }, false, 'a@b.example')).toBe(problem);
 });
 
 test('a code that is taken comes first, whatever else is wrong', () => {
-  expect(problemOf({ ...good, uyekodu: 'acme' }, true, '')).toBe('Bu üye kodu sistemde mevcuttur.');
-  expect(problemOf({ ...good, uyekodu: '' }, true, '')).toMatch(/^Üye kodu 5'ten az/);
-  expect(memberCode('ICECEK1')).toBe('icecek1');
+  expect(findProblem({ ...good, uyekodu: 'acme' }, true, '')).toBe('Bu üye kodu sistemde mevcuttur.');
+  expect(findProblem({ ...good, uyekodu: '' }, true, '')).toMatch(/^Üye kodu 5'ten az/);
+  expect(toMemberCode('ICECEK1')).toBe('icecek1');
 });

@@ -10,19 +10,19 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { serverOf } from './member';
+import { serverParameters } from './member';
 
 /** Reads when the screen opens, and when somebody who has waited asks anew; no value while it does. */
-function useReading<T>(read: () => Promise<T>): [value: T | undefined, again: () => void] {
+function useFetched<T>(fetch: () => Promise<T>): [value: T | undefined, again: () => void] {
   const [value, setValue] = useState<T>();
   const newest = useTakeLatest();
-  const again = () => void newest(read(), setValue);
+  const again = () => void newest(fetch(), setValue);
   const onOpen = useEffectEvent(again);
   useEffect(() => onOpen(), []);
   return [value, again];
 }
 
-const facts: [text: string, place: number | 'address'][] = [
+const STATUS_FIELDS: [text: string, place: number | 'address'][] = [
   ['Masaüstü', 1],
   ['Mobil', 7],
   ['Otel', 8],
@@ -41,11 +41,11 @@ interface Props {
   uye: Partial<Member>;
 }
 
-export function Nuv0100SunucuDurumu({ componentId, title, uye }: Props) {
-  const [values, again] = useReading(async () => {
+export function ServerStatusScreen({ componentId, title, uye }: Props) {
+  const [values, again] = useFetched(async () => {
     const answer = await webservice.call<unknown[]>(
       'nuv_sunucu_durumu_getir',
-      { params: serverOf(uye) },
+      { params: serverParameters(uye) },
       { silent: true },
     );
     const read = answer.state === 'done' && Array.isArray(answer.reply.result);
@@ -60,7 +60,7 @@ export function Nuv0100SunucuDurumu({ componentId, title, uye }: Props) {
       <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
       {values ? (
         <ScrollView>
-          {facts.map(([text, place]) => (
+          {STATUS_FIELDS.map(([text, place]) => (
             <View key={text}>
               <Text style={styles.caption}>{translate._(text)}</Text>
               <Text selectable style={styles.value}>
@@ -76,7 +76,7 @@ export function Nuv0100SunucuDurumu({ componentId, title, uye }: Props) {
   );
 }
 
-export function Nuv0100Log({
+export function ServerLogScreen({
   componentId,
   title,
   uye,
@@ -84,9 +84,9 @@ export function Nuv0100Log({
   prefix,
 }: Props & { wsName: string; prefix: string }) {
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null);
-  const [lines, again] = useReading(async () => {
+  const [lines, again] = useFetched(async () => {
     const answer = await webservice.call<{ durum?: string; sonuc?: string; mesaj?: string }>(wsName, {
-      params: { ...serverOf(uye), satirsayisi: 400 },
+      params: { ...serverParameters(uye), satirsayisi: 400 },
     });
     if (answer.state !== 'done') return [];
     const { durum, sonuc = '', mesaj } = answer.reply.result ?? {};

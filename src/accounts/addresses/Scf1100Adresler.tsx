@@ -20,28 +20,30 @@ import { MapArea } from '@/ui/map/MapArea';
 import { type Region, regionAround } from '@/ui/map/mapState';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { appsFor, NO_POSITION, pointOf, rounded, routeLink } from './route';
+import { NO_DEVICE_POSITION, navigationAppsFor, positionOf, roundDegrees, routeUrl } from './route';
 
-type Answer =
-  { at: 'loading' } | { at: 'failed'; reason: string } | { at: 'ready'; addresses: AccountCardAddress[] };
+type LoadState =
+  | { status: 'loading' }
+  | { status: 'failed'; reason: string }
+  | { status: 'ready'; addresses: AccountCardAddress[] };
 
-async function read(cariKey: Key): Promise<Answer> {
+async function fetchAddresses(accountKey: Key): Promise<LoadState> {
   const outcome = await webservice.call<Account>(
     'scf_carikart_getir',
-    { key: cariKey },
+    { key: accountKey },
     { callerShowsRefusal: true },
   );
   return outcome.state === 'done'
-    ? { at: 'ready', addresses: outcome.reply.result?.m_adresler ?? [] }
-    : { at: 'failed', reason: failureReason(outcome) };
+    ? { status: 'ready', addresses: outcome.reply.result?.m_adresler ?? [] }
+    : { status: 'failed', reason: failureReason(outcome) };
 }
 
 /** A picked point isn't lost to a bad network: it can be sent again. */
-async function store({ _key }: AccountCardAddress, point: Point): Promise<boolean> {
+async function savePosition({ _key }: AccountCardAddress, point: Point): Promise<boolean> {
   const kart = {
     _key,
-    koordinat_latitude: rounded(point.latitude),
-    koordinat_longitude: rounded(point.longitude),
+    koordinat_latitude: roundDegrees(point.latitude),
+    koordinat_longitude: roundDegrees(point.longitude),
   };
   for (;;) {
     const outcome = await webservice.call(
@@ -64,11 +66,11 @@ async function store({ _key }: AccountCardAddress, point: Point): Promise<boolea
   }
 }
 
-async function handOver(from: Point, address: AccountCardAddress): Promise<void> {
-  const app = await pickMenuEntry('Uygulama Seçimi', appsFor(Platform.OS));
+async function openNavigationApp(from: Point, address: AccountCardAddress): Promise<void> {
+  const app = await pickMenuEntry('Uygulama Seçimi', navigationAppsFor(Platform.OS));
   if (!app) return;
   try {
-    await Linking.openURL(routeLink(app, from, address));
+    await Linking.openURL(routeUrl(app, from, address));
   } catch (error) {
     infoPanel.updatePanel(
       `Seçtiğiniz uygulama cihazınızda bulunmuyor ya da uygulamanın gerekli izinleri verilmemiş ${error}`,
@@ -78,20 +80,20 @@ async function handOver(from: Point, address: AccountCardAddress): Promise<void>
 }
 
 /** Where an account can be found, and the way there by the phone's navigation app. */
-export function Scf1100Adresler({ componentId, cariKey }: { componentId: string; cariKey: Key }) {
-  const [stage, setStage] = useState<Answer>({ at: 'loading' });
+export function AccountAddressScreen({ componentId, cariKey }: { componentId: string; cariKey: Key }) {
+  const [loadState, setLoadState] = useState<LoadState>({ status: 'loading' });
   /** The address for which the device looks for its own position. */
-  const [busy, setBusy] = useState<AccountCardAddress>();
+  const [startAddress, setStartAddress] = useState<AccountCardAddress>();
 
-  const newest = useTakeLatest();
+  const takeLatest = useTakeLatest();
 
-  function load() {
-    setStage({ at: 'loading' });
-    return newest(read(cariKey), setStage);
+  function loadAddresses() {
+    setLoadState({ status: 'loading' });
+    return takeLatest(fetchAddresses(cariKey), setLoadState);
   }
-  useEffect(() => void load(), [cariKey]);
+  useEffect(() => void loadAddresses(), [cariKey]);
 
-  async function locate(address: AccountCardAddress) {
+  async function pickPosition(address: AccountCardAddress) {
     if (!zxcommon.getAuth('scf.scf1100.03'))
       return infoPanel.updatePanel('Adres güncelleme yetkiniz bulunmamaktadır', 'Warning');
     const point = await navigation.openScreen<Point>('NuvMap', {
@@ -99,38 +101,42 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
       title: translate._('Yeni Adres Seçimi'),
       coords: { latitude: 0, longitude: 0 },
     });
-    if (point && (await store(address, point))) await load();
+    if (point && (await savePosition(address, point))) await loadAddresses();
   }
 
-  async function press(address: AccountCardAddress) {
-    if (busy) return;
-    if (!pointOf(address)) return locate(address);
-    setBusy(address);
+  async function navigateTo(address: AccountCardAddress) {
+    if (startAddress) return;
+    if (!positionOf(address)) return pickPosition(address);
+    setStartAddress(address);
     const from = await locateDevice();
-    setBusy(undefined);
-    if (from) await handOver(from, address);
-    else infoPanel.updatePanel(NO_POSITION, 'Error');
+    setStartAddress(undefined);
+    if (from) await openNavigationApp(from, address);
+    else infoPanel.updatePanel(NO_DEVICE_POSITION, 'Error');
   }
 
   return (
     <View style={styles.page}>
       <NuvNavbar title={translate._('Cari Adresler')} onBack={() => navigation.pop(componentId)} />
-      {stage.at === 'loading' ? (
+      {loadState.status === 'loading' ? (
         <LoadingWithRetry
           specialText={`${translate._('Cari adresleri yükleniyor')}...`}
-          onRetry={() => void load()}
+          onRetry={() => void loadAddresses()}
         />
-      ) : stage.at === 'failed' ? (
-        <LoadFailure text={stage.reason} onRetry={() => void load()} />
+      ) : loadState.status === 'failed' ? (
+        <LoadFailure text={loadState.reason} onRetry={() => void loadAddresses()} />
       ) : (
         <>
-          <AddressMap addresses={stage.addresses} onPress={address => void press(address)} />
+          <AddressMap addresses={loadState.addresses} onPress={address => void navigateTo(address)} />
           <FlatList
-            data={stage.addresses}
+            data={loadState.addresses}
             keyExtractor={address => keyText(address._key)}
-            extraData={busy}
+            extraData={startAddress}
             renderItem={({ item }) => (
-              <AddressRow address={item} busy={busy === item} onPress={() => void press(item)} />
+              <AddressRow
+                address={item}
+                isLocating={startAddress === item}
+                onPress={() => void navigateTo(item)}
+              />
             )}
             ListEmptyComponent={
               <Text style={[styles.text, styles.empty]}>{translate._('Kayıt bulunamadı.')}</Text>
@@ -150,7 +156,7 @@ function AddressMap({
   onPress: (address: AccountCardAddress) => void;
 }) {
   const located = addresses.flatMap(address => {
-    const point = pointOf(address);
+    const point = positionOf(address);
     return point ? [{ address, ...point, title: address.adresadi ?? '' }] : [];
   });
   const [region, setRegion] = useState<Region>(() => regionAround(located));
@@ -169,16 +175,16 @@ function AddressMap({
 
 function AddressRow({
   address,
-  busy,
+  isLocating,
   onPress,
 }: {
   address: AccountCardAddress;
-  busy: boolean;
+  isLocating: boolean;
   onPress: () => void;
 }) {
-  const located = Boolean(pointOf(address));
+  const hasPosition = Boolean(positionOf(address));
   const place = [address.adres1, address.adres2, address.ilce].filter(Boolean).join(' ');
-  const hint = busy ? 'Konumunuz alınıyor...' : located ? 'Yol tarifi' : 'Haritada konumunu seç';
+  const hint = isLocating ? 'Konumunuz alınıyor...' : hasPosition ? 'Yol tarifi' : 'Haritada konumunu seç';
   return (
     <Pressable
       role="button"
@@ -186,9 +192,9 @@ function AddressRow({
       style={({ pressed }) => [styles.row, pressed && styles.pressed]}
     >
       <Icon
-        name={located ? 'map-marker' : 'map-marker-off'}
+        name={hasPosition ? 'map-marker' : 'map-marker-off'}
         size={26}
-        color={located ? colors.BUTTONDARK : colors.LISTGRAYDARK}
+        color={hasPosition ? colors.BUTTONDARK : colors.LISTGRAYDARK}
       />
       <View style={styles.fill}>
         <Text style={styles.name}>{address.adresadi}</Text>

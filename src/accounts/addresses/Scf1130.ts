@@ -3,7 +3,7 @@ import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Addresses of accounts, for fields that ask for one. */
-export const Scf1130 = defineList<AccountAddressRow>({
+export const AccountAddressList = defineList<AccountAddressRow>({
   code: 'Scf1130',
   title: 'Cari Adres Listesi',
   method: 'scf_carikart_adresleri_listele',

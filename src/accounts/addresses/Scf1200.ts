@@ -3,7 +3,7 @@ import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The people to talk to at an account, for fields that ask for one. */
-export const Scf1200 = defineList<AccountContactRow>({
+export const AccountContactList = defineList<AccountContactRow>({
   code: 'Scf1200',
   title: 'Cari Kart Yetkililer Listesi',
   method: 'scf_carikart_yetkili_listele',

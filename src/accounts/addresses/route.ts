@@ -6,58 +6,59 @@ export type AddressPosition = {
   [F in 'koordinat_latitude' | 'koordinat_longitude']?: AccountCardAddress[F] | null;
 };
 
-export const NO_POSITION =
+export const NO_DEVICE_POSITION =
   'Cihazın mevcut konum bilgisi alınamadı. İnternetinizi, konum bilginizi ve uygulama izinlerinizi kontrol ediniz. ';
 
-const degrees = (value: unknown): number => Number(value) || 0;
+const parseDegrees = (value: unknown): number => Number(value) || 0;
 
 /** Records without a position keep 0 or nothing in both. */
-export function pointOf(address: AddressPosition): Point | undefined {
-  const latitude = degrees(address.koordinat_latitude);
-  const longitude = degrees(address.koordinat_longitude);
+export function positionOf(address: AddressPosition): Point | undefined {
+  const latitude = parseDegrees(address.koordinat_latitude);
+  const longitude = parseDegrees(address.koordinat_longitude);
   return latitude || longitude ? { latitude, longitude } : undefined;
 }
 
 /** Some ten centimetres; the server keeps no more. */
-export const rounded = (value: number) => Number(value.toFixed(6));
+export const roundDegrees = (degrees: number) => Number(degrees.toFixed(6));
 
-type Pair = [latitude: string, longitude: string];
+type PositionTexts = [latitude: string, longitude: string];
 
 interface NavigationApp {
   key: string;
   text: string;
-  link(from: Pair, to: Pair): string;
+  createUrl(from: PositionTexts, to: PositionTexts): string;
 }
 
-const yandex = (scheme: string) => (from: Pair, to: Pair) =>
+const yandexUrl = (scheme: string) => (from: PositionTexts, to: PositionTexts) =>
   `${scheme}://build_route_on_map?lat_from=${from[0]}&lon_from=${from[1]}&lat_to=${to[0]}&lon_to=${to[1]}`;
 
 const APPS: (NavigationApp & { os?: string })[] = [
   {
     key: 'maps_google',
     text: 'Google Haritalar Uygulaması ile aç',
-    link: (from, to) =>
+    createUrl: (from, to) =>
       `https://www.google.com/maps/dir/?api=1&origin=${from}&destination=${to}&travelmode=driving`,
   },
-  { key: 'maps_yandexmaps', text: 'Yandex Haritalar Uygulaması ile aç', link: yandex('yandexmaps') },
-  { key: 'maps_yandexnavi', text: 'Yandex Navigasyon Uygulaması ile aç', link: yandex('yandexnavi') },
+  { key: 'maps_yandexmaps', text: 'Yandex Haritalar Uygulaması ile aç', createUrl: yandexUrl('yandexmaps') },
+  { key: 'maps_yandexnavi', text: 'Yandex Navigasyon Uygulaması ile aç', createUrl: yandexUrl('yandexnavi') },
   {
     key: 'maps_apple',
     text: 'Apple Haritalar Uygulaması ile aç',
     os: 'ios',
-    link: (from, to) => `https://maps.apple.com/?saddr=${from}&daddr=${to}&dirflg=d`,
+    createUrl: (from, to) => `https://maps.apple.com/?saddr=${from}&daddr=${to}&dirflg=d`,
   },
 ];
 
-export const appsFor = (os: string): NavigationApp[] => APPS.filter(app => !app.os || app.os === os);
+export const navigationAppsFor = (os: string): NavigationApp[] =>
+  APPS.filter(app => !app.os || app.os === os);
 
 /** From the device to the address; the address's position goes out exactly as it is stored. */
-export const routeLink = (
+export const routeUrl = (
   app: NavigationApp,
   from: Point,
   { koordinat_latitude, koordinat_longitude }: AddressPosition,
 ) =>
-  app.link(
+  app.createUrl(
     [from.latitude.toFixed(6), from.longitude.toFixed(6)],
     [encodeURIComponent(String(koordinat_latitude)), encodeURIComponent(String(koordinat_longitude))],
   );

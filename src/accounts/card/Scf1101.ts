@@ -8,14 +8,14 @@ import { type FieldDefinition, type Page, valueName } from '@/framework/form/tem
 import type { Form, LinesTabOf, NewValues, Values } from '@/framework/form/types';
 import { presetSalesperson } from '@/framework/form/vouchers';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { askConsent, needsConsent } from './consent';
-import { isPotential, nextSeries, POTENTIAL, seriesOf } from './numbering';
-import { fillCard, isCompany } from './taxpayer';
+import { confirmMobileNumber, needsMessageConsent } from './consent';
+import { currentSeries, isProspectForm, PROSPECT_TEMPLATE, seriesAfterChange } from './numbering';
+import { isCompany, valuesFromTaxpayer } from './taxpayer';
 
 // In one piece with the card: a line can be opened when the network is gone.
 export * from './cardLines';
 
-const mainAddress = (): NewValues<AccountCardAddress & { kayitturu: Account['carikayitturu'] }> => ({
+const createMainAddress = (): NewValues<AccountCardAddress & { kayitturu: Account['carikayitturu'] }> => ({
   _key_dag_bolge: 0,
   _key_sis_sehirler: 0,
   _key_sis_ulkeler: 0,
@@ -46,7 +46,7 @@ const tabs: LinesTabOf<Account>[] = [
     linesField: 'm_adresler',
     lineForm: 'Scf1101Adresler',
     removedMessage: 'Adres silindi.',
-    initialLines: () => [mainAddress()],
+    initialLines: () => [createMainAddress()],
     // Orders and invoices take the main address, so it mustn't stay empty beside a second one.
     isUnfilled: line => ![line.adres1, line.adres2, line.ilce].some(text => String(text ?? '').trim()),
     keepsKeysInCopy: true,
@@ -79,7 +79,7 @@ const tabs: LinesTabOf<Account>[] = [
 ];
 
 /** On how much credit the company sells to a new customer, and what happens beyond that, by the parameters' ends. */
-const CREDIT = {
+const CREDIT_PARAMETERS = {
   risklimiti: '',
   riskkontrolu: '.turu',
   riskislemi: '.islemi',
@@ -88,55 +88,58 @@ const CREDIT = {
 };
 
 /** First values that the company, the user or the opener give, over those of the template. */
-function defaults(
+function initialAccountValues(
   form: Form<Account>,
-  { default: given }: FieldDefinition,
-): NewValues<Account> & Partial<Record<keyof typeof CREDIT, unknown>> {
+  { default: templateDefault }: FieldDefinition,
+): NewValues<Account> & Partial<Record<keyof typeof CREDIT_PARAMETERS, unknown>> {
   return {
     _key_sis_sube: keyText(form.defaults.branch) || '0',
     _key_sis_seviyekodu: form.defaults.authorityCode(11),
-    _key_sis_doviz: given || form.defaults.currency,
+    _key_sis_doviz: templateDefault || form.defaults.currency,
     carikayitturu: form.screenParams.cari_tipi,
-    potansiyel: isPotential(form) ? 'E' : undefined,
+    potansiyel: isProspectForm(form) ? 'E' : undefined,
     ...Object.fromEntries(
-      Object.entries(CREDIT).map(([name, end]) => [name, form.parameter(`scf.cari.risk.ontanimli${end}`)]),
+      Object.entries(CREDIT_PARAMETERS).map(([name, end]) => [
+        name,
+        form.parameter(`scf.cari.risk.ontanimli${end}`),
+      ]),
     ),
   };
 }
 
-function prepare(pages: Page[], form: Form<Account>) {
+function setInitialValues(pages: Page[], form: Form<Account>) {
   for (const field of pages.flatMap(page => page.alanlar)) {
     if (!field.fieldname.startsWith('scf_carikart.')) continue;
     if (form.mode !== 'New') continue;
-    const initialValues: Values = defaults(form, field);
+    const initialValues: Values = initialAccountValues(form, field);
     const first = initialValues[valueName(field.fieldname)];
     if (first) field.default = first;
   }
 }
 
 /** A person's name and numbers stand on the address-book card behind the line. */
-function withPerson(line: AccountContactPerson): AccountContactPerson {
-  const card = line._key_sis_rehber_karti;
-  if (!card || typeof card !== 'object') return line;
-  const own = Object.entries(card).map(([name, value]) => [`m_${name}`, value]);
-  return { ...Object.fromEntries(own), ...line };
+function withContactFields(line: AccountContactPerson): AccountContactPerson {
+  const contact = line._key_sis_rehber_karti;
+  if (!contact || typeof contact !== 'object') return line;
+  const contactFields = Object.entries(contact).map(([name, value]) => [`m_${name}`, value]);
+  return { ...Object.fromEntries(contactFields), ...line };
 }
 
-const SPECIAL = /[!@#$%^&*()_+\-=[\]{};':\\|,.<>/?~"`]/;
+const SPECIAL_CHARACTERS = /[!@#$%^&*()_+\-=[\]{};':\\|,.<>/?~"`]/;
 
-function branchOf(body: NewValues<Account>, form: Form<Account>): unknown {
+function branchToSend(body: NewValues<Account>, form: Form<Account>): unknown {
   const branch = body._key_sis_sube ?? keyOf(form.record._key_sis_sube) ?? '';
   if (branch === '') return hasKey(form.defaults.branch) ? form.defaults.branch : undefined;
   return hasKey(branch) ? branch : 0;
 }
 
 /** The current account, also a potential customer's. */
-export const Scf1101 = defineForm<Account>({
+export const AccountForm = defineForm<Account>({
   code: 'Scf1101',
   leadingFields: ['unvan'],
   title: 'Cari Kart Bilgileri',
   template: ['scf1101', 'SHS'],
-  otherTemplates: [POTENTIAL],
+  otherTemplates: [PROSPECT_TEMPLATE],
   api: 'scf_carikart',
   emptiedInCopy: ['carikartkodu'],
   listScreen: form => (isYes(form.values.potansiyel) ? 'Miy1000' : 'Scf1100'),
@@ -144,14 +147,14 @@ export const Scf1101 = defineForm<Account>({
     ...record,
     // A stored one without a branch belongs to all of them.
     ...(hasKey(record._key) && { _key_sis_sube: record._key_sis_sube || 0 }),
-    m_yetkililer: (record.m_yetkililer ?? []).map(withPerson),
+    m_yetkililer: (record.m_yetkililer ?? []).map(withContactFields),
   }),
-  adaptPages: prepare,
+  adaptPages: setInitialValues,
   tabs,
   fieldStates(form) {
     const buttonLabel = taxpayerButtonLabel(form);
     return {
-      carikartkodu: { required: true, numberSeries: seriesOf(form) },
+      carikartkodu: { required: true, numberSeries: currentSeries(form) },
       tckimlikno: isCompany(form) ? { shown: 'hiddenAndNotSent' } : { shown: true, buttonLabel },
       verginumarasi: { buttonLabel: isCompany(form) ? buttonLabel : undefined },
       vadekontrolu: { shown: form.hasRight('scf.scf1100.12') },
@@ -160,10 +163,10 @@ export const Scf1101 = defineForm<Account>({
   rules: [
     {
       on: ['_key_sis_sube', 'potansiyel'],
-      run: (form, _, change) => ({ set: { $seri: nextSeries(form, change) ?? form.values.$seri } }),
+      run: (form, _, change) => ({ set: { $seri: seriesAfterChange(form, change) ?? form.values.$seri } }),
     },
-    fillFromTaxpayerRegistry(fillCard),
-    { on: 'press:iys', run: askConsent },
+    fillFromTaxpayerRegistry(valuesFromTaxpayer),
+    { on: 'press:iys', run: confirmMobileNumber },
     presetSalesperson('scf.satiselemani.kullanici.cari'),
   ],
   buttons: [
@@ -172,30 +175,30 @@ export const Scf1101 = defineForm<Account>({
       text: 'İYS',
       accessibilityLabel: 'İYS: İleti onayı al',
       color: colors.ACTIONBUTTONIYS,
-      isShown: needsConsent,
+      isShown: needsMessageConsent,
     },
   ],
   saveChecks: [
     form =>
       [isCompany(form) ? '' : form.values.tckimlikno, form.values.verginumarasi].some(number =>
-        SPECIAL.test(number ?? ''),
+        SPECIAL_CHARACTERS.test(number ?? ''),
       )
         ? 'Lütfen Vergi No ve TC Kimlik No alanlarını kontrol ediniz!'
         : undefined,
     'requiredFields',
-    form => (needsConsent(form) && !form.values.$iys ? 'scf03527' : undefined),
+    form => (needsMessageConsent(form) && !form.values.$iys ? 'scf03527' : undefined),
   ],
   prepareBody(body, form) {
-    const fresh = form.mode === 'New' || form.isCopy;
+    const isNewAccount = form.mode === 'New' || form.isCopy;
     return {
       ...body,
-      _key_sis_sube: branchOf(body, form),
-      ...(fresh && {
-        potansiyel: body.potansiyel || (isPotential(form) ? 'E' : 'H'),
+      _key_sis_sube: branchToSend(body, form),
+      ...(isNewAccount && {
+        potansiyel: body.potansiyel || (isProspectForm(form) ? 'E' : 'H'),
         // The main address is the first.
         m_adresler: body.m_adresler.map((line: Values, i: number) => ({ ...line, anaadres: i ? '0' : '1' })),
       }),
-      ...(needsConsent(form) && { acikrizaformuonayi: 't' }),
+      ...(needsMessageConsent(form) && { acikrizaformuonayi: 't' }),
     };
   },
 });

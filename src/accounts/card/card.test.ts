@@ -9,7 +9,7 @@ import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../../demo-server/json.ts';
 import { createWorld } from '../../../demo-server/world.ts';
 import * as lineForms from './cardLines';
-import { Scf1101 } from './Scf1101';
+import { AccountForm } from './Scf1101';
 
 const demo = createWorld();
 const session_id = demo.answer('login', { username: 'demo', password: 'demo' }).msg;
@@ -49,7 +49,7 @@ async function openCard(props: FormOpenProps, around: TestSetup = {}, ...slow: s
   const { app, letAnswer } = delayAnswers(told, ...slow);
   const world = { ...told, ...app };
   const close = jest.fn();
-  const open = new OpenForm(Scf1101.def, props, world, close);
+  const open = new OpenForm(AccountForm.def, props, world, close);
   await open.load();
   const form = open.form!;
   const lines = (tag: string) => form.lineList(tag).list;

@@ -8,15 +8,15 @@ import type {
 import { defineLineForm } from '@/framework/form/defineForm';
 import { homeCountry } from '@/framework/form/homeCountry';
 
-export const Scf1101Adresler = defineLineForm<AccountCardAddress, Account>({
+export const AccountAddressLineForm = defineLineForm<AccountCardAddress, Account>({
   code: 'Scf1101Adresler',
   fieldStates(form) {
-    const main = form.mode !== 'New' && form.lineIndex === 0;
+    const isMainAddress = form.mode !== 'New' && form.lineIndex === 0;
     const country = keyOf(form.values._key_sis_ulkeler);
     return {
-      adresadi: { locked: main },
+      adresadi: { locked: isMainAddress },
       // A number that has confirmed the consent stays the one that did.
-      ceptel: main && form.parentForm?.values.$iys ? { locked: true } : undefined,
+      ceptel: isMainAddress && form.parentForm?.values.$iys ? { locked: true } : undefined,
       _key_sis_sehirler: hasKey(country) ? { lookupFilter: [['_key_sis_ulkeler', '=', country]] } : undefined,
     };
   },
@@ -36,12 +36,12 @@ export const Scf1101Adresler = defineLineForm<AccountCardAddress, Account>({
   }),
 });
 
-export const Scf1101Yetkililer = defineLineForm<AccountContactPerson, Account>({
+export const AccountContactLineForm = defineLineForm<AccountContactPerson, Account>({
   code: 'Scf1101Yetkililer',
   saveChecks: [],
 });
 
-export const Scf1101Bankalar = defineLineForm<AccountCardBankAccount, Account>({
+export const AccountBankLineForm = defineLineForm<AccountCardBankAccount, Account>({
   code: 'Scf1101Bankalar',
   title: 'Banka Hesabı',
   saveChecks: [],

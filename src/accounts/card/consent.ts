@@ -8,15 +8,18 @@ import type { AppServices } from '@/framework/appServices';
 import type { Form, FormPatch, Maybe } from '@/framework/form/types';
 
 /** The company wants a new customer's consent to commercial messages, given by a code sent to the mobile phone. */
-export const needsConsent = (form: Form<Account>): boolean =>
+export const needsMessageConsent = (form: Form<Account>): boolean =>
   form.mode === 'New' && isYes(form.parameter('sms.sms.cari_yenialici'));
 
 /** Sends a code to the main address's mobile phone and asks for it; `$iys` is the number that confirmed. */
-export async function askConsent(form: Form<Account>, app: AppServices): Promise<Maybe<FormPatch<Account>>> {
-  const typed = String(form.lines('m_adresler')[0]?.ceptel ?? '').trim();
+export async function confirmMobileNumber(
+  form: Form<Account>,
+  app: AppServices,
+): Promise<Maybe<FormPatch<Account>>> {
+  const typedNumber = String(form.lines('m_adresler')[0]?.ceptel ?? '').trim();
   if (form.values.$iys) return app.showMessage('scf03551');
-  if (!typed) return app.showMessage('scf03549');
-  const ceptel = parseMobileNumber(typed);
+  if (!typedNumber) return app.showMessage('scf03549');
+  const ceptel = parseMobileNumber(typedNumber);
   if (!ceptel) return app.showMessage('scf03550');
   const sent = resultOf(await app.callServer(methods.iletiOnayi, { ceptel }));
   if (!sent) return;
@@ -34,7 +37,8 @@ export async function askConsent(form: Form<Account>, app: AppServices): Promise
     },
   });
   if (code === undefined) return;
-  const confirmed = `${form.values.carikartkodu ?? ''} ${translate._('scf03529', { d: ['%s'] })}`.trim();
-  void app.askUser('scf03553', confirmed, ['Tamam'], 'Success');
+  const confirmationText =
+    `${form.values.carikartkodu ?? ''} ${translate._('scf03529', { d: ['%s'] })}`.trim();
+  void app.askUser('scf03553', confirmationText, ['Tamam'], 'Success');
   return { set: { $iys: ceptel } };
 }

@@ -4,8 +4,8 @@ import { hasKey, keyOf, keyText } from '@/core/keys';
 import type { Account } from '@/core/records/accounts';
 import type { Form } from '@/framework/form/types';
 
-export const POTENTIAL = 'miy1001';
-export const isPotential = (form: Form<Account>): boolean => form.templateName === POTENTIAL;
+export const PROSPECT_TEMPLATE = 'miy1001';
+export const isProspectForm = (form: Form<Account>): boolean => form.templateName === PROSPECT_TEMPLATE;
 
 /** What the server needs to draw the next free account code, and when the field asks for it. */
 interface CodeSeries {
@@ -22,44 +22,50 @@ interface CodeSeries {
   templateType?: '';
 }
 
-const equals = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
-const kind = (potansiyel: string) => equals('potansiyel', potansiyel);
+const equalsFilter = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
+const prospectFilter = (potansiyel: string) => equalsFilter('potansiyel', potansiyel);
 
 /** Account codes are one series for the company, or one for each branch. */
-const perBranch = (form: Form<Account>) => isYes(form.parameter('scf.cari.carikodsubekontrolu'));
+const hasSeriesPerBranch = (form: Form<Account>) => isYes(form.parameter('scf.cari.carikodsubekontrolu'));
 
-function byBranch(form: Form<Account>, branch: unknown): CodeSeries {
-  const own = perBranch(form);
+function seriesOfBranch(form: Form<Account>, branch: unknown): CodeSeries {
+  const isPerBranch = hasSeriesPerBranch(form);
   return {
     subekey: keyOf(branch) ?? 0,
     filters: [
-      ...(own ? [equals('_key_sis_sube', keyText(keyOf(branch)) || '0')] : []),
-      kind((form.values.potansiyel ?? form.record.potansiyel) === 'E' ? 'E' : 'H'),
+      ...(isPerBranch ? [equalsFilter('_key_sis_sube', keyText(keyOf(branch)) || '0')] : []),
+      prospectFilter((form.values.potansiyel ?? form.record.potansiyel) === 'E' ? 'E' : 'H'),
     ],
-    widgetUpdate: own,
+    widgetUpdate: isPerBranch,
   };
 }
 
 /** What a code is drawn by as the card opens. A copy waits for the user, unless its branch has a series of its own. */
-function firstSeries(form: Form<Account>): CodeSeries {
-  if (form.isCopy) return { ...byBranch(form, form.record._key_sis_sube), getDataOnStart: perBranch(form) };
+function initialSeries(form: Form<Account>): CodeSeries {
+  if (form.isCopy)
+    return { ...seriesOfBranch(form, form.record._key_sis_sube), getDataOnStart: hasSeriesPerBranch(form) };
   const branch = form.mode === 'New' ? form.defaults.branch : keyOf(form.record._key_sis_sube);
-  if (isPotential(form)) return { subekey: branch, filters: [kind('E')], templateType: '' };
+  if (isProspectForm(form)) return { subekey: branch, filters: [prospectFilter('E')], templateType: '' };
   if (form.mode !== 'New' && !hasKey(branch)) return {};
-  return { subekey: branch, filters: [kind('H'), equals('_key_sis_sube', branch)] };
+  return { subekey: branch, filters: [prospectFilter('H'), equalsFilter('_key_sis_sube', branch)] };
 }
 
 /** After the user chose another branch, where the present code gives the prefix, or another kind of account. */
-export function nextSeries(
+export function seriesAfterChange(
   form: Form<Account>,
   { field, value }: { field: string; value: unknown },
 ): CodeSeries | undefined {
   // Prospects have a series of their own: whoever becomes a customer takes nothing of the old code along.
   if (field === 'potansiyel')
-    return { ...seriesOf(form), filters: [kind(value === 'H' ? 'H' : 'E')], widgetUpdate: true, oneki: '' };
-  return isPotential(form) && !form.isCopy
+    return {
+      ...currentSeries(form),
+      filters: [prospectFilter(value === 'H' ? 'H' : 'E')],
+      widgetUpdate: true,
+      oneki: '',
+    };
+  return isProspectForm(form) && !form.isCopy
     ? undefined
-    : { ...byBranch(form, value), oneki: form.values.carikartkodu ?? '' };
+    : { ...seriesOfBranch(form, value), oneki: form.values.carikartkodu ?? '' };
 }
 
-export const seriesOf = (form: Form<Account>): CodeSeries => form.values.$seri ?? firstSeries(form);
+export const currentSeries = (form: Form<Account>): CodeSeries => form.values.$seri ?? initialSeries(form);

@@ -4,19 +4,22 @@ import type { Form, FormPatch, NewValues } from '@/framework/form/types';
 
 export const isCompany = (form: Form<Account>): boolean => form.values.carikayitturu === 'KRLS';
 
-const addressOf = (found: Partial<Taxpayer>): NewValues<AccountCardAddress> => ({
-  adres1: found.MahalleSemt ?? '',
-  adres2: `${found.CaddeSokak ?? ''} Kapı No:${found.KapiNO ?? ''} ${found.DaireNO ? `Daire No:${found.DaireNO}` : ' '}`,
-  ilce: found.IlceAdi ?? '',
-  _key_sis_sehirler: taxpayerCity(found),
+const addressOfTaxpayer = (taxpayer: Partial<Taxpayer>): NewValues<AccountCardAddress> => ({
+  adres1: taxpayer.MahalleSemt ?? '',
+  adres2: `${taxpayer.CaddeSokak ?? ''} Kapı No:${taxpayer.KapiNO ?? ''} ${taxpayer.DaireNO ? `Daire No:${taxpayer.DaireNO}` : ' '}`,
+  ilce: taxpayer.IlceAdi ?? '',
+  _key_sis_sehirler: taxpayerCity(taxpayer),
 });
 
 /** Title, tax office and main address. */
-export function fillCard(found: Partial<Taxpayer>, form: Form<Account>): FormPatch<Account> {
-  const address = addressOf(found);
-  const office = taxpayerOffice(found);
+export function valuesFromTaxpayer(taxpayer: Partial<Taxpayer>, form: Form<Account>): FormPatch<Account> {
+  const address = addressOfTaxpayer(taxpayer);
+  const taxOffice = taxpayerOffice(taxpayer);
   return {
-    set: { ...(found.Unvan && { unvan: found.Unvan }), ...(office && { _key_sis_vergidairesi: office }) },
+    set: {
+      ...(taxpayer.Unvan && { unvan: taxpayer.Unvan }),
+      ...(taxOffice && { _key_sis_vergidairesi: taxOffice }),
+    },
     // Into the line as it stands now: a phone number typed a moment ago stays with it.
     lines: {
       m_adresler: form.lines('m_adresler').length

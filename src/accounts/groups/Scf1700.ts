@@ -12,14 +12,16 @@ import {
   viewAction,
 } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { MOVEMENTS } from '../account';
+import { VIEW_MOVEMENTS_RIGHT } from '../account';
 
-const ofGroup = ({ _key }: CompanyGroupRow) => ({
+const groupMovementProps = ({ _key }: CompanyGroupRow) => ({
   parameters: { scf1700: { __from: 'scf1700', _key_scf_cari_grupsirket: _key } },
 });
-const movements = screenAction('Scf1110', 'Cari Hesap Hareketleri', ofGroup, { right: MOVEMENTS });
+const groupMovementsAction = screenAction('Scf1110', 'Cari Hesap Hareketleri', groupMovementProps, {
+  right: VIEW_MOVEMENTS_RIGHT,
+});
 
-const members = screenAction<CompanyGroupRow>(
+const groupAccountsAction = screenAction<CompanyGroupRow>(
   'Scf1100',
   'Bağlı Alt Cariler',
   ({ grupsirketkodu }) => ({
@@ -30,7 +32,7 @@ const members = screenAction<CompanyGroupRow>(
   { key: 'baglialtcariler' },
 );
 
-export const Scf1700 = defineList<CompanyGroupRow>({
+export const CompanyGroupList = defineList<CompanyGroupRow>({
   code: 'Scf1700',
   title: 'Cari Grup Şirket Listesi',
   method: 'scf_cari_grupsirket_listele',
@@ -50,14 +52,19 @@ export const Scf1700 = defineList<CompanyGroupRow>({
     ),
   },
   record: recordForm('Scf1701', 'Cari Grup Şirketi'),
-  tapAction: movements,
+  tapAction: groupMovementsAction,
   rowMenu: [
     removeAction,
     copyAction,
     viewAction,
     designAction,
-    { ...movements, key: 'carigrupsirketihareketleri', text: 'Cari Grup Şirketi Hareketleri', right: true },
-    members,
+    {
+      ...groupMovementsAction,
+      key: 'carigrupsirketihareketleri',
+      text: 'Cari Grup Şirketi Hareketleri',
+      right: true,
+    },
+    groupAccountsAction,
   ],
   reports: [reportAction('scf1700a', 'Cari Grup Şirketi Bakiye Raporu', () => ({}), 'scf.scf1700.00')],
   remove: { method: 'scf_cari_grupsirket_sil', entityName: 'Cari Grup Şirket' },

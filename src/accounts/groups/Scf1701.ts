@@ -1,7 +1,7 @@
 import type { CompanyGroupRow } from '@/core/records/accounts';
 import { defineForm } from '@/framework/form/defineForm';
 
-export const Scf1701 = defineForm<CompanyGroupRow>({
+export const CompanyGroupForm = defineForm<CompanyGroupRow>({
   code: 'Scf1701',
   title: 'Cari Grup Şirketi',
   template: ['scf1701', 'SHS'],

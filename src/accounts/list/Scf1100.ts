@@ -19,38 +19,44 @@ import {
 import type { ListContext, ListOption } from '@/framework/list/types';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { accountOf, accountReports, movements, status, unlessRefused } from '../account';
+import {
+  accountReferenceOf,
+  accountReportActions,
+  movementsAction,
+  statusAction,
+  yesUnlessParameterSaysNo,
+} from '../account';
 
 /** Offers, orders, tasks and notes can be made for somebody who isn't a customer yet. */
-const takesProspects = ({ screenParams }: ListContext): boolean => {
-  const asked = screenParams.props.optional_parameters;
-  return ['SIP', 'TEK'].includes(asked?.sifType) || [true, 1, '1'].includes(asked);
+const offersProspects = ({ screenParams }: ListContext): boolean => {
+  const openedFor = screenParams.props.optional_parameters;
+  return ['SIP', 'TEK'].includes(openedFor?.sifType) || [true, 1, '1'].includes(openedFor);
 };
 
-const prospects: ListOption = {
+const prospectsOption: ListOption = {
   key: 'potansiyel',
   title: 'Potansiyelleri Göster',
-  choices: (list: ListContext) => (takesProspects(list) ? yesNoChoices('E', 'H') : []),
-  initialValue: (list: ListContext) => (takesProspects(list) ? 'E' : 'H'),
+  choices: (list: ListContext) => (offersProspects(list) ? yesNoChoices('E', 'H') : []),
+  initialValue: (list: ListContext) => (offersProspects(list) ? 'E' : 'H'),
   requestPart: shown => (shown === 'H' ? { filters: [['potansiyel', '=', 'H']] } : {}),
 };
 
-export const uninvoicedNotes = yesNoOption(
+export const dispatchNotesOption = yesNoOption(
   'irsaliyeleriDahilEt',
   'Faturalanmamış irsaliyeleri dahil et',
-  unlessRefused('scf.cariliste.irsaliyeleridahilet'),
+  yesUnlessParameterSaysNo('scf.cariliste.irsaliyeleridahilet'),
 );
 
-const meetings = screenAction<AccountRow>(
+const meetingNotesAction = screenAction<AccountRow>(
   'Gts2000',
   'Görüşme Notları',
   row => ({
     filterScreenParameter: [{ field: '_key_scf_carikart', operator: '=', value: row._key }],
-    newParameters: { carikartkodu: accountOf(row) },
+    newParameters: { carikartkodu: accountReferenceOf(row) },
   }),
   { key: 'gorusmenotlari', right: 'gts.gts2000.00' },
 );
-export const addresses = screenAction<AccountRow>(
+export const addressesAction = screenAction<AccountRow>(
   'Scf1100Adresler',
   'Haritada Göster',
   row => ({ cariKey: row._key }),
@@ -59,9 +65,9 @@ export const addresses = screenAction<AccountRow>(
   },
 );
 
-const GROUNDS: Record<string, string> = { '(B)': '#FFE4E4', '(A)': '#E8FDE9' };
+const ROW_COLORS: Record<string, string> = { '(B)': '#FFE4E4', '(A)': '#E8FDE9' };
 
-export const Scf1100 = defineList<AccountRow>({
+export const AccountList = defineList<AccountRow>({
   code: 'Scf1100',
   title: 'Cari Kart Listesi',
   method: 'scf_carikart_listele',
@@ -69,15 +75,15 @@ export const Scf1100 = defineList<AccountRow>({
   searchFields: ['carikartkodu', 'unvan', 'kisaaciklama', 'tckimlikno', 'verginumarasi'],
   options: [
     branchOption('_key_sis_sube', { includesNone: true }),
-    uninvoicedNotes,
+    dispatchNotesOption,
     state('Aktif Carileri Getir'),
-    prospects,
+    prospectsOption,
     upperOperationsOption,
   ],
   row: {
     nameField: 'carikartkodu',
     photoKind: 'scf_carikart',
-    backgroundColor: row => GROUNDS[row.ba],
+    backgroundColor: row => ROW_COLORS[row.ba],
     design: rowDesign(
       [
         'carikartkodu black 14 bold left 2',
@@ -89,20 +95,20 @@ export const Scf1100 = defineList<AccountRow>({
     ),
   },
   record: recordForm('Scf1101', 'Cari Kart Bilgileri'),
-  tapAction: movements,
+  tapAction: movementsAction,
   addMenu: [
     newRecordAction('kurulus', 'Kuruluş', { cari_tipi: 'KRLS' }, { icon: 'business' }),
     newRecordAction('sahis', 'Şahıs', { cari_tipi: 'SHS' }, { icon: 'person' }),
   ],
   rowMenu: (_row, list) =>
     defaultMenu(
-      movements,
-      ...(list.hasRight(ACCOUNT_AMOUNTS_RIGHT) ? [status] : []),
-      meetings,
-      addresses,
+      movementsAction,
+      ...(list.hasRight(ACCOUNT_AMOUNTS_RIGHT) ? [statusAction] : []),
+      meetingNotesAction,
+      addressesAction,
       photosAction('scf_carikart', 'Cari Resimleri'),
       filesAction('scf1100'),
     ),
-  reports: accountReports,
+  reports: accountReportActions,
   remove: { method: 'scf_carikart_sil', entityName: 'Cari Hesap' },
 });

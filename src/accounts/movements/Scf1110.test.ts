@@ -1,7 +1,7 @@
 import { webservice } from '@/core/webservice';
 import type { ListContext, RequestPart, ValueOrGetter } from '@/framework/list/types';
 import { resolveValue } from '@/framework/list/types';
-import { Scf1110 } from './Scf1110';
+import { AccountMovementList } from './Scf1110';
 
 const KEY = 9223365439785137001n;
 const call = jest.spyOn(webservice, 'call');
@@ -9,9 +9,9 @@ const call = jest.spyOn(webservice, 'call');
 /** What each tab restricts its list to, for an opening. */
 async function asked(parameters: unknown) {
   const list = { screenParams: { parameters } } as ListContext;
-  list.loadedData = await Scf1110.def.load!(list);
+  list.loadedData = await AccountMovementList.def.load!(list);
   return Object.fromEntries(
-    Scf1110.def.tabs!.map(tab => [
+    AccountMovementList.def.tabs!.map(tab => [
       tab.label,
       resolveValue(tab.baseRequest as ValueOrGetter<RequestPart>, list),
     ]),

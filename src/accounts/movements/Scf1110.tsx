@@ -16,16 +16,21 @@ import { actionsOnRecord, designAction, reportAction, viewOnTap } from '@/framew
 import type { Condition, ListAction, ListContext, ListTab, RequestPart } from '@/framework/list/types';
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { type AccountReference, accountReports, oneSided, unlessRefused } from '../account';
-import { uninvoicedNotes } from '../list/Scf1100';
+import {
+  type AccountReference,
+  accountReportActions,
+  hideZeroAmounts,
+  yesUnlessParameterSaysNo,
+} from '../account';
+import { dispatchNotesOption } from '../list/Scf1100';
 
-interface Loaded {
+interface AccountOrGroup {
   account?: AccountReference;
   group?: Key;
 }
 
 /** Opened for one account, or for all accounts of a group company. A field's quick menu knows the key only. */
-async function load({ screenParams }: ListContext): Promise<Loaded> {
+async function loadAccountOrGroup({ screenParams }: ListContext): Promise<AccountOrGroup> {
   const { dataScreen: account, scf1700 } = screenParams.parameters ?? {};
   if (!account) return { group: scf1700?._key_scf_cari_grupsirket };
   if (account.carikartkodu) return { account };
@@ -34,45 +39,52 @@ async function load({ screenParams }: ListContext): Promise<Loaded> {
 }
 
 /** Without anything that names an account a list would show everybody's records. */
-const bound =
-  (condition: (account: AccountReference) => Condition | false) =>
-  ({ loadedData }: ListContext<Loaded>): RequestPart => {
-    const found = loadedData.account && condition(loadedData.account);
+const requestForAccount =
+  (conditionFor: (account: AccountReference) => Condition | false) =>
+  ({ loadedData }: ListContext<AccountOrGroup>): RequestPart => {
+    const found = loadedData.account && conditionFor(loadedData.account);
     return found ? { filters: [found] } : { matchesNothing: true };
   };
-const byCode = bound(({ carikartkodu }) => Boolean(carikartkodu) && ['carikodu', '=', carikartkodu]);
-const byKey = bound(({ _key }) => hasKey(_key) && ['_key_scf_carikart', '=', _key]);
+const requestByCode = requestForAccount(
+  ({ carikartkodu }) => Boolean(carikartkodu) && ['carikodu', '=', carikartkodu],
+);
+const requestByKey = requestForAccount(({ _key }) => hasKey(_key) && ['_key_scf_carikart', '=', _key]);
 
-function movementsOf({ loadedData: { account, group } }: ListContext<Loaded>): RequestPart {
+function movementsRequest({ loadedData: { account, group } }: ListContext<AccountOrGroup>): RequestPart {
   if (hasKey(account?._key)) return { params: { _key: account!._key } };
   return hasKey(group) ? { params: { _key_scf_cari_grupsirket: group } } : { matchesNothing: true };
 }
 
-const groupReport: ListAction<any> = reportAction('scf1700a', 'Cari Grup Şirketi Bakiye Raporu');
+const groupReportAction: ListAction<any> = reportAction('scf1700a', 'Cari Grup Şirketi Bakiye Raporu');
 
 /** The reports on one account or, where the list shows a group company, on that. */
-const reports = (_: unknown, list: ListContext<Loaded>): ListAction<void>[] => {
+const reportActions = (_: unknown, list: ListContext<AccountOrGroup>): ListAction<void>[] => {
   const { account } = list.loadedData ?? {};
-  if (account) return actionsOnRecord(accountReports, account as AccountRow, 'document-text-outline');
-  return [{ ...groupReport, icon: 'reader' }];
+  if (account) return actionsOnRecord(accountReportActions, account as AccountRow, 'document-text-outline');
+  return [{ ...groupReportAction, icon: 'reader' }];
 };
 
 /** The documents of one account. A group company has only movements. */
-const tab = (label: string, listScreen: string, state: string, more: Partial<ListTab>): ListTab => ({
+const createRecordsTab = (
+  label: string,
+  listScreen: string,
+  storageSuffix: string,
+  more: Partial<ListTab>,
+): ListTab => ({
   label,
   listScreen,
-  storageName: `Scf1110${state}`,
+  storageName: `Scf1110${storageSuffix}`,
   isShown: ({ parameters }) => Boolean(parameters?.dataScreen),
   ...more,
 });
-const documents = {
-  baseRequest: byCode,
+const documentsTabSettings = {
+  baseRequest: requestByCode,
   options: [branchOption('_key_sis_sube_source', { includesNone: true })],
 };
-const notes = { baseRequest: byKey, options: [] };
+const notesTabSettings = { baseRequest: requestByKey, options: [] };
 
 /** Movements of a group say whose they are. */
-function AccountOfRow({ row, list }: { row: AccountMovement; list: ListContext<Loaded> }) {
+function MovementAccount({ row, list }: { row: AccountMovement; list: ListContext<AccountOrGroup> }) {
   if (!list.loadedData?.group) return null;
   return (
     <Text style={styles.owner} numberOfLines={1}>
@@ -81,12 +93,12 @@ function AccountOfRow({ row, list }: { row: AccountMovement; list: ListContext<L
   );
 }
 
-export const Scf1110 = defineList<AccountMovement, Loaded>({
+export const AccountMovementList = defineList<AccountMovement, AccountOrGroup>({
   code: 'Scf1110',
   title: 'Cari Hesap Hareketleri',
   method: 'scf_carikart_hareket_listele',
   rights: { list: 'scf.scf1110.00', view: 'scf.scf1110.01' },
-  load,
+  load: loadAccountOrGroup,
   headers: [
     createHeading(({ loadedData }) => [loadedData?.account?.unvan, loadedData?.account?.carikartkodu]),
   ],
@@ -94,8 +106,8 @@ export const Scf1110 = defineList<AccountMovement, Loaded>({
   row: {
     nameField: 'fisno',
     identityOf: movementId,
-    valueTexts: oneSided,
-    footer: AccountOfRow,
+    valueTexts: hideZeroAmounts,
+    footer: MovementAccount,
     design: rowDesign(
       ['tarih #1E8CCC 14 left 3', 'fisno black 12 left 3', 'bakiye+ba #1E8CCC 14 bold right 4 yerelpara'],
       [
@@ -109,32 +121,32 @@ export const Scf1110 = defineList<AccountMovement, Loaded>({
   tapAction: viewOnTap,
   rowMenu: [designAction],
   options: [fiscalPeriodOption],
-  addMenu: reports,
+  addMenu: reportActions,
   addButton: { label: 'Raporlar', icon: 'reader' },
   tabs: [
     {
       label: 'HAREKETLER',
-      baseRequest: movementsOf,
+      baseRequest: movementsRequest,
       options: [
         branchOption(),
-        uninvoicedNotes,
+        dispatchNotesOption,
         yesNoOption(
           'teslimolmamissiparisler',
           'Teslim Olmamış Siparişleri de Dahil Et',
-          unlessRefused('scf.cari.hareketler.siparisleridahilet'),
+          yesUnlessParameterSaysNo('scf.cari.hareketler.siparisleridahilet'),
         ),
         yesNoOption('teminatlarigoster', 'Teminatlar (Çek, senet, ...)', 'False'),
         upperOperationsOption,
       ],
     },
-    tab('FATURA', 'Scf2220', 'Fatura', documents),
-    tab('İRSALİYE', 'Scf2210', 'Irsaliye', documents),
-    tab('SİPARİŞ', 'Scf2200', 'Siparis', documents),
-    tab('TEKLİF', 'Scf2500', 'Teklif', documents),
+    createRecordsTab('FATURA', 'Scf2220', 'Fatura', documentsTabSettings),
+    createRecordsTab('İRSALİYE', 'Scf2210', 'Irsaliye', documentsTabSettings),
+    createRecordsTab('SİPARİŞ', 'Scf2200', 'Siparis', documentsTabSettings),
+    createRecordsTab('TEKLİF', 'Scf2500', 'Teklif', documentsTabSettings),
     // With their options: those keep other departments' tasks from who may not see them.
-    tab('GÖREVLER', 'Gts1000', 'Gorevler', { baseRequest: byKey }),
-    tab('GÖRÜŞMELER', 'Gts2000', 'Gorusme', notes),
-    tab('SERVİS', 'Shy1000', 'Servis', { ...notes, tapAction: null }),
+    createRecordsTab('GÖREVLER', 'Gts1000', 'Gorevler', { baseRequest: requestByKey }),
+    createRecordsTab('GÖRÜŞMELER', 'Gts2000', 'Gorusme', notesTabSettings),
+    createRecordsTab('SERVİS', 'Shy1000', 'Servis', { ...notesTabSettings, tapAction: null }),
   ],
 });
 

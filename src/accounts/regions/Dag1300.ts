@@ -3,7 +3,7 @@ import type { RegionRow } from '@/core/records/accounts';
 import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Dag1300 = defineList<RegionRow>({
+export const RegionList = defineList<RegionRow>({
   code: 'Dag1300',
   title: 'Bölge Listesi',
   method: 'dag_bolge_listele',

@@ -24,130 +24,130 @@ import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
-import { addVisit, lastOdometer, readDay, stored } from './calls';
+import { fetchDay, fetchLastOdometer, saveVisit, visitsSinceLoad } from './calls';
 import {
-  byCustomer,
-  clockOf,
   DAY_END,
   DAY_START,
-  dayClosed,
-  dayEnd,
-  placeOf,
+  dayEndConditions,
+  dayRefusal,
+  findVisit,
+  groupByCustomer,
+  hoursAndMinutes,
+  implausibleDistance,
+  odometerProblem,
+  positionToSend,
   type RouteCustomer,
   type RouteDay,
-  recordOf,
-  routeOf,
+  routeKeyOf,
   type StoredVisit,
-  suspectKilometres,
   VISIT_END,
   VISIT_START,
-  visitClosed,
-  wrongOdometer,
+  visitRefusal,
 } from './day';
-import { Unsent } from './outbox';
-import { enterVisit } from './VisitEntry';
+import { UnsentVisits } from './outbox';
+import { askVisitDetails } from './VisitEntry';
 
-const isOn = (name: string) => isYes(parameter(`dag.rota.ziyaret.${name}`));
+const isParameterOn = (name: string) => isYes(parameter(`dag.rota.ziyaret.${name}`));
 
-async function isSure(driven: number): Promise<boolean> {
-  const text = `${translate._('Son okunandan bu yana yol (km):')} ${formatNumber(driven, 0)}\n${translate._('Kilometre doğru mu?')}`;
+async function confirmDistance(kilometres: number): Promise<boolean> {
+  const text = `${translate._('Son okunandan bu yana yol (km):')} ${formatNumber(kilometres, 0)}\n${translate._('Kilometre doğru mu?')}`;
   return (await askUser({ type: 'Warning', title: 'Araç KM', text, choices: ['Evet', 'Hayır'] })) === 'Evet';
 }
 
 /** The working day on a route: started, customer after customer, ended. */
-export function Dag1100({ componentId }: { componentId: string }) {
-  const [read, setRead] = useState<RouteDay>();
+export function RouteScreen({ componentId }: { componentId: string }) {
+  const [loadedDay, setLoadedDay] = useState<RouteDay>();
   // What was done since is part of the day, however slow the answer that will tell of it: nothing is begun twice.
-  const done = useObservable(stored);
-  const day = read && { ...read, visits: [...read.visits, ...done] };
+  const newVisits = useObservable(visitsSinceLoad);
+  const day = loadedDay && { ...loadedDay, visits: [...loadedDay.visits, ...newVisits] };
   const [problem, setProblem] = useState<string>();
   const [busy, setBusy] = useState(true);
   const [tab, setTab] = useState(0);
-  const newest = useTakeLatest();
+  const takeLatest = useTakeLatest();
   const entering = useRef(false);
 
   /** What was read stays in view when the network is gone. */
-  function load() {
+  function loadDay() {
     setBusy(true);
-    const before = stored.get();
-    return newest(readDay(), answer => {
+    const before = visitsSinceLoad.get();
+    return takeLatest(fetchDay(), answer => {
       setBusy(false);
       if ('value' in answer) {
-        setRead(answer.value);
-        stored.set(stored.get().filter(one => !before.includes(one)));
+        setLoadedDay(answer.value);
+        visitsSinceLoad.set(visitsSinceLoad.get().filter(one => !before.includes(one)));
       }
       setProblem('reason' in answer ? answer.reason : undefined);
     });
   }
 
   useEffect(() => {
-    if (hasKey(data.ontanimli__key_scf_sevkaraci)) void load();
+    if (hasKey(data.ontanimli__key_scf_sevkaraci)) void loadDay();
     else void showWarningDialog('dag00014').then(() => navigation.pop(componentId));
   }, [componentId]);
-  useOnReappear(componentId, () => void load());
-  useOnNewDay(() => void load());
+  useOnReappear(componentId, () => void loadDay());
+  useOnNewDay(() => void loadDay());
 
-  async function enterDay(kind: string) {
+  async function askAndSaveDayRecord(kind: string) {
     // A second tap while the reading is on its way opens nothing more.
     if (entering.current) return;
     entering.current = true;
     setBusy(true);
-    const last = await lastOdometer();
+    const last = await fetchLastOdometer();
     setBusy(false);
     entering.current = false;
     if ('reason' in last) return setProblem(last.reason);
-    await enterVisit({
+    await askVisitDetails({
       title: 'Ziyaret Bilgileri',
-      name: `${kind}.${day!.date}`,
+      draftName: `${kind}.${day!.date}`,
       entry: { km: String(last.value), note: '' },
       buttons: ['Tamam', 'Vazgeç'],
       async send({ km = '', note }) {
-        const now = await lastOdometer();
+        const now = await fetchLastOdometer();
         if ('reason' in now) return now.reason;
-        const wrong = wrongOdometer(km, now.value);
+        const wrong = odometerProblem(km, now.value);
         if (wrong) return wrong;
-        const driven = suspectKilometres(km, now.value);
-        if (driven && !(await isSure(driven))) return 'Kilometreyi düzeltin.';
+        const driven = implausibleDistance(km, now.value);
+        if (driven && !(await confirmDistance(driven))) return 'Kilometreyi düzeltin.';
         const record = {
-          _key_dag_rota: routeOf(day!),
+          _key_dag_rota: routeKeyOf(day!),
           _key_scf_sevkaraci: data.ontanimli__key_scf_sevkaraci,
           arackm: km.trim() || '0',
           islemturu: kind,
           note,
-          ...placeOf(await locateDevice()),
+          ...positionToSend(await locateDevice()),
         };
-        const answer = await addVisit(record, day!.date);
+        const answer = await saveVisit(record, day!.date);
         if ('reason' in answer) return answer.reason;
       },
     });
-    await load();
+    await loadDay();
   }
 
   async function endDay() {
-    const { stop, ask: question } = dayEnd(day!, isOn('carilerbitmedengunbitirilmesin'));
-    if (stop) return void showWarningDialog(stop);
+    const { refusal, question } = dayEndConditions(day!, isParameterOn('carilerbitmedengunbitirilmesin'));
+    if (refusal) return void showWarningDialog(refusal);
     const choices = ['Tamam', 'Vazgeç'] as const;
     if (
       question &&
       (await askUser({ type: 'Warning', title: 'Uyarı!', text: question, choices })) !== choices[0]
     )
       return;
-    await enterDay(DAY_END);
+    await askAndSaveDayRecord(DAY_END);
   }
 
-  function visit(customer: RouteCustomer) {
-    const closed = visitClosed(day!, customer, isOn('ziyaretlersiraliolsun'));
+  function openVisit(customer: RouteCustomer) {
+    const closed = visitRefusal(day!, customer, isParameterOn('ziyaretlersiraliolsun'));
     if (closed) return void showWarningDialog(closed);
     navigation.push('Dag1100RotaDetay', {
       rotaCariData: customer,
-      ziyaretBasladiFisiVarMi: Boolean(recordOf(day!, VISIT_START, customer)),
+      ziyaretBasladiFisiVarMi: Boolean(findVisit(day!, VISIT_START, customer)),
       gun: day!.date,
       popComponentId: componentId,
     });
   }
 
-  function visitOutside() {
-    const closed = dayClosed(day!);
+  function openVisitOutsideRoute() {
+    const closed = dayRefusal(day!);
     if (closed) return void showWarningDialog(closed);
     navigation.push('Dag1100RotaDisiZiyaret', {
       title: 'Rota Dışı Ziyaret',
@@ -166,9 +166,16 @@ export function Dag1100({ componentId }: { componentId: string }) {
       onPress: () => navigation.push('Dag1400', { screenName: 'Dag1400' }),
     },
     ...(day && zxcommon.getAuth('dag.dag1400.05')
-      ? [{ key: 'disi', value: 'Rota Dışı Ziyaret Ekle', icon: 'map-outline', onPress: visitOutside }]
+      ? [
+          {
+            key: 'disi',
+            value: 'Rota Dışı Ziyaret Ekle',
+            icon: 'map-outline',
+            onPress: openVisitOutsideRoute,
+          },
+        ]
       : []),
-    { key: 'yenile', value: 'Yenile', icon: 'refresh-outline', onPress: () => void load() },
+    { key: 'yenile', value: 'Yenile', icon: 'refresh-outline', onPress: () => void loadDay() },
   ];
 
   return (
@@ -187,27 +194,27 @@ export function Dag1100({ componentId }: { componentId: string }) {
           <Text role="alert" style={styles.problemText}>
             {problem}
           </Text>
-          <NuvButton text={translate._('Yenile')} icon="refresh" onPress={() => void load()} />
+          <NuvButton text={translate._('Yenile')} icon="refresh" onPress={() => void loadDay()} />
         </View>
       ) : null}
       {day ? (
         <View style={styles.fill}>
           <ScrollView contentContainerStyle={styles.list}>
-            <Unsent onSent={() => void load()} />
+            <UnsentVisits onSent={() => void loadDay()} />
             {tab ? (
-              <Visits visits={day.visits.filter(one => hasKey(one._key))} />
+              <VisitsByCustomer visits={day.visits.filter(one => hasKey(one._key))} />
             ) : (
               <>
-                <DayCard day={day} kind={DAY_START} onPress={() => void enterDay(DAY_START)} />
+                <DayCard day={day} kind={DAY_START} onPress={() => void askAndSaveDayRecord(DAY_START)} />
                 {day.customers.map(customer => (
                   <CustomerCard
                     key={keyText(customer._key)}
                     day={day}
                     customer={customer}
-                    onPress={() => visit(customer)}
+                    onPress={() => openVisit(customer)}
                   />
                 ))}
-                {day.customers.length ? null : <Empty text="Bugün için rotanız yok." />}
+                {day.customers.length ? null : <EmptyText text="Bugün için rotanız yok." />}
                 <DayCard day={day} kind={DAY_END} onPress={() => void endDay()} />
               </>
             )}
@@ -218,7 +225,7 @@ export function Dag1100({ componentId }: { componentId: string }) {
           </View>
         </View>
       ) : problem || !busy ? null : (
-        <LoadingWithRetry text="Rota Bilgileri" onRetry={() => void load()} />
+        <LoadingWithRetry text="Rota Bilgileri" onRetry={() => void loadDay()} />
       )}
       <BottomBarButton>
         <NuvActionButton isInBottomBar items={actions.filter(isScreenAvailable)} />
@@ -233,10 +240,10 @@ const DAY_TEXTS: Record<string, [open: string, done: string, icon: string]> = {
 };
 
 function DayCard({ day, kind, onPress }: { day: RouteDay; kind: string; onPress: () => void }) {
-  const record = recordOf(day, kind);
+  const record = findVisit(day, kind);
   const [open, done, icon] = DAY_TEXTS[kind]!;
   // The next step of the day stands out: ending it is no choice before it has begun.
-  const isNext = kind === DAY_START || recordOf(day, DAY_START);
+  const isNext = kind === DAY_START || findVisit(day, DAY_START);
   return (
     <Pressable
       role="button"
@@ -258,12 +265,12 @@ function DayCard({ day, kind, onPress }: { day: RouteDay; kind: string; onPress:
           </Text>
         ) : null}
       </View>
-      {record ? <Text style={styles.dayText}>{clockOf(record.saat)}</Text> : null}
+      {record ? <Text style={styles.dayText}>{hoursAndMinutes(record.saat)}</Text> : null}
     </Pressable>
   );
 }
 
-const STATES = {
+const CUSTOMER_STATES = {
   open: { color: colors.BUTTONDARK, text: '' },
   here: { color: colors.TEXTORANGE, text: 'Ziyarettesiniz' },
   done: { color: colors.TEXTSUCCESS, text: 'Ziyaret bitti' },
@@ -278,9 +285,9 @@ function CustomerCard({
   customer: RouteCustomer;
   onPress: () => void;
 }) {
-  const end = recordOf(day, VISIT_END, customer);
-  const start = recordOf(day, VISIT_START, customer);
-  const { color, text } = STATES[end ? 'done' : start ? 'here' : 'open'];
+  const end = findVisit(day, VISIT_END, customer);
+  const start = findVisit(day, VISIT_START, customer);
+  const { color, text } = CUSTOMER_STATES[end ? 'done' : start ? 'here' : 'open'];
   const { unvan, carikartkodu } = customer._key_scf_carikart;
   const { adres1, adres2 } = customer._key_scf_carikart_adresleri;
   const place = [adres1, adres2].filter(Boolean).join(' ');
@@ -308,24 +315,24 @@ function CustomerCard({
         ) : null}
         {text ? (
           <Text style={[styles.state, { color }]}>
-            {`${translate._(text)} · ${clockOf((end ?? start)?.saat)}`}
+            {`${translate._(text)} · ${hoursAndMinutes((end ?? start)?.saat)}`}
           </Text>
         ) : null}
       </View>
-      <Text style={styles.time}>{clockOf(customer.ongorulensaat)}</Text>
+      <Text style={styles.time}>{hoursAndMinutes(customer.ongorulensaat)}</Text>
     </Pressable>
   );
 }
 
-const Empty = ({ text }: { text: string }): ReactNode => (
+const EmptyText = ({ text }: { text: string }): ReactNode => (
   <Text style={styles.empty}>{translate._(text)}</Text>
 );
 
 /** What was done today, customer by customer. */
-function Visits({ visits }: { visits: readonly StoredVisit[] }) {
+function VisitsByCustomer({ visits }: { visits: readonly StoredVisit[] }) {
   const [open, setOpen] = useState<string>();
-  const groups = byCustomer(visits);
-  if (!groups.length) return <Empty text="Bugün ziyaret kaydı yok." />;
+  const groups = groupByCustomer(visits);
+  if (!groups.length) return <EmptyText text="Bugün ziyaret kaydı yok." />;
   return groups.map(group => {
     const first = group[0]!;
     const key = first.carikartkodu || keyText(first._key);
@@ -366,7 +373,7 @@ function VisitLine({ visit }: { visit: StoredVisit }) {
           <Text style={styles.outside}>{translate._('ROTA DIŞI')}</Text>
         )}
       </View>
-      <Text style={styles.time}>{clockOf(visit.saat)}</Text>
+      <Text style={styles.time}>{hoursAndMinutes(visit.saat)}</Text>
     </View>
   );
 }

@@ -1,7 +1,7 @@
 import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { Dag1100AdresGuncelle } from './Dag1100AdresGuncelle';
+import { VisitedAddressForm } from './Dag1100AdresGuncelle';
 
 const address = { _key: 5, adres1: 'Gül Sok. 2', ceptel: '05000000001', anaadres: '1' };
 
@@ -14,7 +14,7 @@ test("an address is put right without taking back a colleague's correction", asy
     },
   });
   const parameters = { cariData: address, _key_scf_carikart: 7 };
-  const open = new OpenForm(Dag1100AdresGuncelle.def, { mod: 'Modify', parameters }, app, () => {});
+  const open = new OpenForm(VisitedAddressForm.def, { mod: 'Modify', parameters }, app, () => {});
   await open.load();
   open.form!.setAsUser('adres1', 'Gül Sok. 22');
   await open.save();
@@ -28,7 +28,7 @@ test('in a new city none of the districts of the old one is offered, however slo
   });
   const cariData = { ...address, ilce: 'Kepez', _key_sis_sehirler: { _key: 7, plaka: '07' } };
   const open = new OpenForm(
-    Dag1100AdresGuncelle.def,
+    VisitedAddressForm.def,
     { mod: 'Modify', parameters: { cariData } },
     app,
     () => {},

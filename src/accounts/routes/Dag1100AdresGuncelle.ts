@@ -9,11 +9,11 @@ import { createDoneOutcome } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 
-const lookup = (name: string, title: string, targetscreenid: string, targetresultkey: string) =>
+const lookupField = (name: string, title: string, targetscreenid: string, targetresultkey: string) =>
   field(name, title, 'lookup', { targetscreenid, targetresultkey });
 
 /** The districts of a city are asked for by its plate code. */
-async function districts(
+async function fetchDistricts(
   form: Form<AccountCardAddress>,
   app: AppServices,
   city: Partial<CityRow> | undefined,
@@ -34,7 +34,7 @@ async function districts(
 }
 
 /** The visited address, put right on the spot. */
-export const Dag1100AdresGuncelle = defineForm<AccountCardAddress>({
+export const VisitedAddressForm = defineForm<AccountCardAddress>({
   code: 'Dag1100AdresGuncelle',
   title: 'dag00026',
   template: [
@@ -42,15 +42,15 @@ export const Dag1100AdresGuncelle = defineForm<AccountCardAddress>({
       field('adresadi', 'Adres Adı'),
       field('adres1', 'Adres 1'),
       field('adres2', 'Adres 2'),
-      lookup('_key_sis_sehirler', 'Şehir', 'sis3600', 'sehiradi'),
+      lookupField('_key_sis_sehirler', 'Şehir', 'sis3600', 'sehiradi'),
       field('ilce', 'İlçe', 'combo'),
-      lookup('_key_sis_ulkeler', 'Ülke', 'sis3610', 'ulkeadi'),
+      lookupField('_key_sis_ulkeler', 'Ülke', 'sis3610', 'ulkeadi'),
       field('postakodu', 'Posta Kodu'),
       field('ceptel', 'Cep Tel', 'telefon'),
       field('fax', 'Fax', 'telefon'),
       field('telefon1', 'Telefon 1', 'telefon'),
       field('telefon2', 'Telefon 2', 'telefon'),
-      lookup('_key_dag_bolge', 'Bölge', 'dag1300', 'kodu'),
+      lookupField('_key_dag_bolge', 'Bölge', 'dag1300', 'kodu'),
       field('koordinat', 'Koordinat', 'coordinate', {
         fieldname_x: 'koordinat_latitude',
         fieldname_y: 'koordinat_longitude',
@@ -80,12 +80,12 @@ export const Dag1100AdresGuncelle = defineForm<AccountCardAddress>({
   rules: [
     {
       on: 'open',
-      run: async (form, app) => ({ set: { $ilceler: await districts(form, app, undefined) } }),
+      run: async (form, app) => ({ set: { $ilceler: await fetchDistricts(form, app, undefined) } }),
     },
     {
       on: '_key_sis_sehirler',
       run(form, app, { row }) {
-        const later = districts(form, app, row).then($ilceler => {
+        const later = fetchDistricts(form, app, row).then($ilceler => {
           if (!$ilceler.length) app.showMessage('Seçili şehir bulunamadı.', 'Warning');
           return { set: { $ilceler } };
         });

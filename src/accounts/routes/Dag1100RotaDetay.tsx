@@ -25,13 +25,20 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
-import { accountOf, MOVEMENTS } from '../account';
-import { appsFor, NO_POSITION, pointOf, routeLink } from '../addresses/route';
+import { accountReferenceOf, VIEW_MOVEMENTS_RIGHT } from '../account';
+import { NO_DEVICE_POSITION, navigationAppsFor, positionOf, routeUrl } from '../addresses/route';
 import type { VisitedCustomer } from './day';
-import { Unsent } from './outbox';
+import { UnsentVisits } from './outbox';
 import { useCustomer } from './useCustomer';
 import { useVisit } from './useVisit';
-import { balancesOf, groups, type Kind, type Work, type WorkGroup, works } from './work';
+import {
+  type ActivityGroup,
+  type ActivityKind,
+  activities,
+  activityGroups,
+  balancesOf,
+  type VisitActivity,
+} from './work';
 
 interface Props {
   componentId: string;
@@ -42,7 +49,7 @@ interface Props {
 }
 
 /** One customer of the route, at the door: what they owe, the way there, and everything that can be done for them. */
-export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisiVarMi = false, gun }: Props) {
+export function VisitScreen({ componentId, rotaCariData, ziyaretBasladiFisiVarMi = false, gun }: Props) {
   const customer = useCustomer(
     componentId,
     rotaCariData._key_scf_carikart._key,
@@ -53,9 +60,9 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
   const started = useScreenModel(componentId, () => new Observable(ziyaretBasladiFisiVarMi));
   const visit = useVisit(rotaCariData, address, started, gun);
 
-  async function open(work: Omit<Work, 'parameters'>, parameters: Params) {
+  async function openActivity(work: Omit<VisitActivity, 'parameters'>, parameters: Params) {
     const flags = { fromDagitim: true, isCallbackActive: true };
-    const onStored = (key: unknown) => void (work.visit && visit.did(work.visit, key));
+    const onStored = (key: unknown) => void (work.visitKind && visit.addActivity(work.visitKind, key));
     const answer = await navigation.openScreen<{ key?: unknown }>(work.screen, {
       mod: work.mod ?? 'New',
       title: work.title,
@@ -80,21 +87,21 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
     return (
       <>
         <ScrollView contentContainerStyle={styles.content}>
-          <Head account={account} address={address} photo={customer.balances?.row?.aws_url} />
-          <Unsent />
+          <CustomerHeader account={account} address={address} photo={customer.balances?.row?.aws_url} />
+          <UnsentVisits />
           {zxcommon.getAuth(ACCOUNT_AMOUNTS_RIGHT) ? <Balances customer={customer} /> : null}
-          {zxcommon.getAuth(MOVEMENTS) ? <Movements account={account} /> : null}
-          <Works account={account} address={address} open={open} />
-          <Details account={account} address={address} />
+          {zxcommon.getAuth(VIEW_MOVEMENTS_RIGHT) ? <MovementsButton account={account} /> : null}
+          <Activities account={account} address={address} open={openActivity} />
+          <CustomerDetails account={account} address={address} />
         </ScrollView>
         <View style={styles.bottom}>
           <NuvSpinner visible={visit.busy} />
           <NuvButton
-            text={translate._(visit.started ? 'Ziyareti Bitir' : 'Ziyarete Başla')}
-            icon={visit.started ? 'human-male' : 'walk'}
-            color={visit.started ? colors.TEXTORANGE : colors.ACTIONPOSITIVE}
+            text={translate._(visit.isStarted ? 'Ziyareti Bitir' : 'Ziyarete Başla')}
+            icon={visit.isStarted ? 'human-male' : 'walk'}
+            color={visit.isStarted ? colors.TEXTORANGE : colors.ACTIONPOSITIVE}
             disabled={visit.busy}
-            onPress={() => void (visit.started ? finish() : visit.start())}
+            onPress={() => void (visit.isStarted ? finish() : visit.start())}
             style={styles.visit}
           />
         </View>
@@ -119,21 +126,21 @@ const phonesOf = (address: AccountCardAddress | undefined) =>
     number ? [{ key: `phoneNum_${number}`, text: `${label}: ${number}`, number: String(number) }] : [],
   );
 
-async function call(address: AccountCardAddress | undefined): Promise<void> {
+async function callCustomer(address: AccountCardAddress | undefined): Promise<void> {
   const phones = phonesOf(address);
   if (!phones.length) return void showWarningDialog('dag00012');
   const phone = await pickMenuEntry('Cari Telefon Listesi', phones);
   if (phone) await zxcommon.getPhoneSmsMail('phone', phone.number);
 }
 
-async function drawWay(address: AccountCardAddress | undefined): Promise<void> {
-  if (!address || !pointOf(address)) return void showWarningDialog('dag00013');
-  const app = await pickMenuEntry('Rota Çiz', appsFor(Platform.OS));
+async function openRoute(address: AccountCardAddress | undefined): Promise<void> {
+  if (!address || !positionOf(address)) return void showWarningDialog('dag00013');
+  const app = await pickMenuEntry('Rota Çiz', navigationAppsFor(Platform.OS));
   if (!app) return;
   const from = await locateDevice();
-  if (!from) return void showWarningDialog(NO_POSITION);
+  if (!from) return void showWarningDialog(NO_DEVICE_POSITION);
   try {
-    await Linking.openURL(routeLink(app, from, address));
+    await Linking.openURL(routeUrl(app, from, address));
   } catch (error) {
     const text = 'Seçtiğiniz uygulama cihazınızda bulunmuyor ya da uygulamanın gerekli izinleri verilmemiş';
     await showWarningDialog(`${translate._(text)}\n${translate._('URL Hatası')}\n${error}`);
@@ -141,14 +148,14 @@ async function drawWay(address: AccountCardAddress | undefined): Promise<void> {
 }
 
 function showOnMap(address: AccountCardAddress | undefined): void {
-  const coords = address && pointOf(address);
+  const coords = address && positionOf(address);
   if (!coords) return void showWarningDialog('dag00013');
   navigation.push('NuvMap', { title: address.adresadi, coords, doNotShowOkIcon: true });
 }
 
-const light = { color: colors.BUTTONLIGHT, textColor: colors.BUTTONDARK };
+const LIGHT_BUTTON = { color: colors.BUTTONLIGHT, textColor: colors.BUTTONDARK };
 
-function Head({
+function CustomerHeader({
   account,
   address,
   photo,
@@ -177,7 +184,7 @@ function Head({
           icon="phone"
           label={translate._('Ara')}
           color={colors.ACTIONPOSITIVE}
-          onPress={() => void call(address)}
+          onPress={() => void callCustomer(address)}
           style={styles.round}
         />
       </View>
@@ -185,7 +192,7 @@ function Head({
         <NuvButton
           text={translate._('Haritada Göster')}
           icon="map"
-          {...light}
+          {...LIGHT_BUTTON}
           onPress={() => showOnMap(address)}
           style={[styles.way, styles.wide]}
           styleText={styles.short}
@@ -193,8 +200,8 @@ function Head({
         <NuvButton
           text={translate._('Rota Çiz')}
           icon="truck"
-          {...light}
-          onPress={() => void drawWay(address)}
+          {...LIGHT_BUTTON}
+          onPress={() => void openRoute(address)}
           style={styles.way}
           styleText={styles.short}
         />
@@ -204,16 +211,16 @@ function Head({
 }
 
 /** What was bought last: also for those who may see no amounts. */
-const Movements = ({ account }: { account: Account }) => (
+const MovementsButton = ({ account }: { account: Account }) => (
   <NuvButton
     text={translate._('Cari Hesap Hareketleri')}
     icon="list"
-    {...light}
+    {...LIGHT_BUTTON}
     style={styles.movements}
     onPress={() =>
       pushScreen(
         'Scf1110',
-        { title: 'Cari Hesap Hareketleri', parameters: { dataScreen: accountOf(account) } },
+        { title: 'Cari Hesap Hareketleri', parameters: { dataScreen: accountReferenceOf(account) } },
         {},
       )
     }
@@ -230,10 +237,10 @@ function Balances({ customer }: { customer: ReturnType<typeof useCustomer> }) {
       ? '-'
       : `${zxcommon.zxNumberEdit(value, decimals)} ${zxcommon.getDovizSymbol(data.anadovizadi)}`;
   const lines: [string, unknown][] = [
-    ['Bakiye', sums?.bakiye],
+    ['Bakiye', sums?.balance],
     ['Vadesi Geçen Bakiye', balances?.overdue],
-    ['İrs. Dahil Bakiye', sums?.irsliBakiye],
-    ['Sip. Dahil Bakiye', sums?.sipliBakiye],
+    ['İrs. Dahil Bakiye', sums?.withDispatchNotes],
+    ['Sip. Dahil Bakiye', sums?.withOrders],
   ];
   return (
     <View style={styles.card}>
@@ -247,13 +254,13 @@ function Balances({ customer }: { customer: ReturnType<typeof useCustomer> }) {
         <NuvCombo
           label="Üst İşlem Türü"
           labelAtLeft
-          value={filter.type}
+          value={filter.operationType}
           options={[
             ['', 'Hepsi'],
             ...types.map(([key, text]) => [String(key), text] as const),
             ['0', 'Tanımlanmamış'],
           ]}
-          onChange={type => customer.choose({ type })}
+          onChange={operationType => customer.changeFilter({ operationType })}
           style={styles.filter}
         />
       ) : null}
@@ -266,7 +273,7 @@ function Balances({ customer }: { customer: ReturnType<typeof useCustomer> }) {
             ['', 'Yetkili Olduğum Şubeler'],
             ...data.subeler.map(({ _key, subeadi }) => [keyText(_key), subeadi] as const),
           ]}
-          onChange={branch => customer.choose({ branch })}
+          onChange={branch => customer.changeFilter({ branch })}
           style={styles.filter}
         />
       ) : null}
@@ -274,19 +281,19 @@ function Balances({ customer }: { customer: ReturnType<typeof useCustomer> }) {
   );
 }
 
-interface WorksProps {
+interface ActivitiesProps {
   account: Account;
   address?: AccountCardAddress;
-  open: (work: Omit<Work, 'parameters'>, parameters: Params) => Promise<void>;
+  open: (work: Omit<VisitActivity, 'parameters'>, parameters: Params) => Promise<void>;
 }
 
-function Works({ account, address, open }: WorksProps) {
+function Activities({ account, address, open }: ActivitiesProps) {
   const may = (right = '') => !right || zxcommon.getAuth(right);
-  const offered = works.filter(work => isScreenAvailable(work) && may(work.right) && may(work.money));
+  const offered = activities.filter(work => isScreenAvailable(work) && may(work.right) && may(work.money));
   return (
     <View style={styles.card}>
-      {groups.filter(isScreenAvailable).map(group => (
-        <GroupButton key={group.text} group={group} account={account} address={address} open={open} />
+      {activityGroups.filter(isScreenAvailable).map(group => (
+        <ActivityGroupButton key={group.text} group={group} account={account} address={address} open={open} />
       ))}
       <View style={styles.grid}>
         {offered.map(({ parameters, ...work }) => (
@@ -305,17 +312,18 @@ function Works({ account, address, open }: WorksProps) {
 }
 
 /** The kind at the left is remembered by the device, unless it is for once; the right half opens a new document of it. */
-function GroupButton({ group, account, address, open }: { group: WorkGroup } & WorksProps) {
+function ActivityGroupButton({ group, account, address, open }: { group: ActivityGroup } & ActivitiesProps) {
   const kinds = group.kinds.filter(kind => zxcommon.getAuth(kind.right));
-  const [usual, setUsual] = useState<string>();
-  const [once, setOnce] = useState<Kind>();
+  const [storedKind, setStoredKind] = useState<string>();
+  const [kindForOnce, setKindForOnce] = useState<ActivityKind>();
   useEffect(() => {
-    void storage.get(group.kept).then(text => text && setUsual(now => now ?? text));
+    void storage.get(group.storageName).then(text => text && setStoredKind(now => now ?? text));
   }, [group]);
-  const chosen: Kind | undefined = once ?? kinds.find(kind => kind.turu === usual && !kind.once) ?? kinds[0];
+  const chosen: ActivityKind | undefined =
+    kindForOnce ?? kinds.find(kind => kind.turu === storedKind && !kind.isForOnce) ?? kinds[0];
   if (!chosen) return null;
 
-  async function pick() {
+  async function pickKind() {
     const options = kinds.map(kind => [kind.turu, kind.text] as const);
     const next = await pickOption({
       title: `${translate._(group.text)} ${translate._('Türü Seçimi')}`,
@@ -323,23 +331,23 @@ function GroupButton({ group, account, address, open }: { group: WorkGroup } & W
       value: chosen!.turu,
     });
     if (next === undefined) return;
-    const isOnce = kinds.find(kind => kind.turu === next && kind.once);
-    setOnce(isOnce);
+    const isOnce = kinds.find(kind => kind.turu === next && kind.isForOnce);
+    setKindForOnce(isOnce);
     if (isOnce) return;
-    setUsual(next);
-    await storage.set(group.kept, next).catch(() => {});
+    setStoredKind(next);
+    await storage.set(group.storageName, next).catch(() => {});
   }
-  const { parameters, kinds: _, kept: __, ...work } = group;
+  const { parameters, kinds: _, storageName: __, ...work } = group;
   async function begin() {
-    await open(work, { ...parameters(account, chosen!, address), turu: chosen!.payroll });
-    setOnce(undefined);
+    await open(work, { ...parameters(account, chosen!, address), turu: chosen!.slipKind });
+    setKindForOnce(undefined);
   }
   return (
     <View style={styles.group}>
       <Pressable
         role="button"
         accessibilityLabel={`${translate._(group.text)} ${translate._('Türü Seçimi')}: ${translate._(chosen.text)}`}
-        onPress={() => void pick()}
+        onPress={() => void pickKind()}
         style={({ pressed }) => [styles.kind, pressed && styles.pressed]}
       >
         <Text style={[styles.fill, styles.small]}>{translate._(chosen.text)}</Text>
@@ -356,7 +364,7 @@ function GroupButton({ group, account, address, open }: { group: WorkGroup } & W
   );
 }
 
-function Details({ account, address }: { account: Account; address?: AccountCardAddress }) {
+function CustomerDetails({ account, address }: { account: Account; address?: AccountCardAddress }) {
   const people = (account.m_yetkililer ?? [])
     .map(one => one.m_adsoyad ?? one._key_sis_rehber_karti?.adsoyad)
     .filter(Boolean);

@@ -12,8 +12,8 @@ import { Icon } from '@/ui/buttons/Icon';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
-import { type Answer, answerOf, stored } from './calls';
-import { clockOf, openOutside, type StoredVisit } from './day';
+import { type ValueOrReason, valueOrReason, visitsSinceLoad } from './calls';
+import { hoursAndMinutes, openVisitsOutsideRoute, type StoredVisit } from './day';
 
 interface Props {
   componentId: string;
@@ -23,18 +23,18 @@ interface Props {
 }
 
 /** A visit to somebody who isn't on today's route: which customer, which address, then as on the route. */
-export function Dag1100RotaDisiZiyaret({
+export function VisitOutsideRouteScreen({
   componentId,
   title = 'Rota Dışı Ziyaret',
   allZiyaretFisleriInView: visits = [],
   gun,
 }: Props) {
   const [chosen, setChosen] = useState<AccountRow | null>(null);
-  const [account, setAccount] = useState<Answer<Account>>();
+  const [account, setAccount] = useState<ValueOrReason<Account>>();
   const [busy, setBusy] = useState(false);
-  const running = openOutside(visits);
+  const running = openVisitsOutsideRoute(visits);
 
-  async function visit(_key: Key, unvan: unknown, address: Key) {
+  async function openVisit(_key: Key, unvan: unknown, address: Key) {
     const finished = await navigation.openScreen('Dag1100RotaDetay', {
       rotaCariData: {
         _key_dag_rota: 0,
@@ -42,7 +42,7 @@ export function Dag1100RotaDisiZiyaret({
         _key_scf_carikart_adresleri: { _key: address },
       },
       // One may have been begun since this screen was opened.
-      ziyaretBasladiFisiVarMi: openOutside([...visits, ...stored.get()]).some(
+      ziyaretBasladiFisiVarMi: openVisitsOutsideRoute([...visits, ...visitsSinceLoad.get()]).some(
         one => keyText(one._key_scf_carikart_adresleri) === keyText(address),
       ),
       gun,
@@ -53,20 +53,20 @@ export function Dag1100RotaDisiZiyaret({
   /** A late answer must not bring one customer's addresses to another one. */
   const newest = useRef(0);
 
-  async function choose(row: AccountRow | null) {
+  async function chooseAccount(row: AccountRow | null) {
     const mine = ++newest.current;
     setChosen(row);
     setAccount(undefined);
     setBusy(Boolean(row?._key));
     if (!row?._key) return;
-    const answer = answerOf(await webservice.call<Account>('scf_carikart_getir', { key: row._key }));
+    const answer = valueOrReason(await webservice.call<Account>('scf_carikart_getir', { key: row._key }));
     if (mine !== newest.current) return;
     setBusy(false);
     setAccount(answer);
     const addresses = ('value' in answer && answer.value?.m_adresler) || [];
     // Nor does it lead away from where the user is by now.
     if (addresses.length === 1 && navigation.currentComponentId() === componentId)
-      await visit(row._key, row.unvan, addresses[0]!._key);
+      await openVisit(row._key, row.unvan, addresses[0]!._key);
   }
 
   const addresses = (account && 'value' in account && account.value?.m_adresler) || [];
@@ -80,30 +80,32 @@ export function Dag1100RotaDisiZiyaret({
           targetresultkey="carikartkodu"
           infofields={['unvan']}
           value={chosen}
-          onChange={row => void choose(row as AccountRow | null)}
+          onChange={row => void chooseAccount(row as AccountRow | null)}
         />
         <NuvSpinner visible={busy} />
         {account && 'reason' in account ? (
-          <LoadFailure text={account.reason} onRetry={() => void choose(chosen)} />
+          <LoadFailure text={account.reason} onRetry={() => void chooseAccount(chosen)} />
         ) : null}
         {account && 'value' in account && !addresses.length ? (
           <Text style={styles.problem}>{translate._('Carinin adresi yok.')}</Text>
         ) : null}
         {addresses.map(address => (
-          <Place
+          <PlaceButton
             key={keyText(address._key)}
             name={address.adresadi}
             detail={[address.adres1, address.adres2, address.ilce].filter(Boolean).join(' ')}
-            onPress={() => void visit(chosen!._key!, chosen!.unvan, address._key!)}
+            onPress={() => void openVisit(chosen!._key!, chosen!.unvan, address._key!)}
           />
         ))}
         {running.length ? <Text style={styles.heading}>{translate._('Devam eden ziyaretler')}</Text> : null}
         {running.map(one => (
-          <Place
+          <PlaceButton
             key={keyText(one._key)}
             name={one.cariunvan}
-            detail={clockOf(one.saat)}
-            onPress={() => void visit(one._key_scf_carikart, one.cariunvan, one._key_scf_carikart_adresleri)}
+            detail={hoursAndMinutes(one.saat)}
+            onPress={() =>
+              void openVisit(one._key_scf_carikart, one.cariunvan, one._key_scf_carikart_adresleri)
+            }
           />
         ))}
       </ScrollView>
@@ -111,7 +113,7 @@ export function Dag1100RotaDisiZiyaret({
   );
 }
 
-const Place = ({ name, detail, onPress }: { name?: string; detail: string; onPress: () => void }) => (
+const PlaceButton = ({ name, detail, onPress }: { name?: string; detail: string; onPress: () => void }) => (
   <Pressable
     role="button"
     onPress={onPress}

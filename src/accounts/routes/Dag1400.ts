@@ -6,7 +6,7 @@ import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Nobody sees where others were. */
-export const Dag1400 = defineList<VisitRow>({
+export const VisitList = defineList<VisitRow>({
   code: 'Dag1400',
   title: 'Rota Ziyaret Listesi',
   method: 'dag_rota_ziyaret_listele',

@@ -8,54 +8,54 @@ import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 
-const folder = () => new EncryptedFolder('visit', 'Ziyaret');
+const draftFolder = () => new EncryptedFolder('visit', 'Ziyaret');
 
-export interface Entry {
+export interface VisitDetails {
   km?: string;
   note: string;
 }
-interface Question {
+interface VisitQuestion {
   title: string;
   text?: string;
   /** What is typed here is kept on the device under this name until it is stored. */
-  name: string;
-  entry: Entry;
+  draftName: string;
+  entry: VisitDetails;
   buttons: readonly [string, string];
   /** Why it wasn't stored: the question stays open, with all that was typed. */
-  send: (entry: Entry) => Promise<string | undefined>;
+  send: (entry: VisitDetails) => Promise<string | undefined>;
 }
 
-let opening = false;
+let isOpening = false;
 
 /** Asks for what belongs to a visit; true when the server has stored it. */
-export async function enterVisit(question: Question): Promise<true | undefined> {
-  if (opening) return undefined;
-  opening = true;
-  const entry = { ...question.entry, ...(await folder().read<Entry>(question.name)) };
-  opening = false;
-  return openDialog<true>(question.title, close => <EntryBox {...question} entry={entry} close={close} />);
+export async function askVisitDetails(question: VisitQuestion): Promise<true | undefined> {
+  if (isOpening) return undefined;
+  isOpening = true;
+  const entry = { ...question.entry, ...(await draftFolder().read<VisitDetails>(question.draftName)) };
+  isOpening = false;
+  return openDialog<true>(question.title, close => <VisitDialog {...question} entry={entry} close={close} />);
 }
 
-function EntryBox({
+function VisitDialog({
   title,
   text,
   entry: first,
   buttons,
-  name,
+  draftName,
   send,
   close,
-}: Question & { close: (stored?: true) => void }) {
+}: VisitQuestion & { close: (stored?: true) => void }) {
   const [entry, setEntry] = useState(first);
   const [problem, setProblem] = useState<string>();
   const [busy, setBusy] = useState(false);
   // A button finishes the field in the same moment, before this is drawn again.
   const typed = useRef(first);
 
-  function change(part: Partial<Entry>) {
+  function change(part: Partial<VisitDetails>) {
     typed.current = { ...typed.current, ...part };
     setEntry(typed.current);
     setProblem(undefined);
-    void folder().write(name, typed.current);
+    void draftFolder().write(draftName, typed.current);
   }
 
   async function confirm() {
@@ -63,7 +63,7 @@ function EntryBox({
     setProblem(undefined);
     const reason = await send(typed.current);
     if (reason === undefined) {
-      await folder().remove(name);
+      await draftFolder().remove(draftName);
       return close(true);
     }
     setProblem(reason);

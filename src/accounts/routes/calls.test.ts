@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { currentTime, formatTimeWithSeconds, today } from '@/core/days';
 import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
-import { addVisit, readDay } from './calls';
+import { fetchDay, saveVisit } from './calls';
 
 data.kullaniciKey = 7;
 
@@ -20,9 +20,9 @@ test('who writes on after an end without an answer reads what the stored one lac
   });
   const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue('Tamam');
   const visit = { _key_dag_rota: 1, islemturu: '10', latitude: 0, longitude: 0, note: 'Stoklar dolu' };
-  expect(await addVisit(visit)).toHaveProperty('reason');
+  expect(await saveVisit(visit)).toHaveProperty('reason');
   isDark = false;
-  expect(await addVisit({ ...visit, note: 'Stoklar dolu, 12 koli istedi' })).toEqual({ value: true });
+  expect(await saveVisit({ ...visit, note: 'Stoklar dolu, 12 koli istedi' })).toEqual({ value: true });
   expect(ask.mock.calls.map(([, text]) => text)).toEqual([
     expect.stringMatching(/içinde değil:\nStok.* 12 koli/),
   ]);
@@ -63,16 +63,16 @@ test.each([
     data.donem_kodu = 2;
     const ask = jest.spyOn(appServices, 'askUser').mockClear().mockResolvedValue('Tamam');
     const visit = { _key_dag_rota: 1, islemturu: '10', latitude: 0, longitude: 0, note: String(arrives) };
-    expect(await addVisit(visit, '2026-12-31')).toHaveProperty('reason');
+    expect(await saveVisit(visit, '2026-12-31')).toHaveProperty('reason');
     jest.setSystemTime(new Date('2027-01-01T08:20:00'));
     data.donem_kodu = 3;
     isDark = false;
     const before = stored.length;
-    expect(await readDay()).toMatchObject({ value: { date: '2027-01-01', visits: [] } });
+    expect(await fetchDay()).toMatchObject({ value: { date: '2027-01-01', visits: [] } });
     expect(ask.mock.calls.map(([, text]) => text)).toEqual([expect.stringMatching(told)]);
-    expect(await addVisit(visit, '2027-01-01')).toEqual({ value: true });
+    expect(await saveVisit(visit, '2027-01-01')).toEqual({ value: true });
     expect(stored).toHaveLength(before + 1);
-    await readDay();
+    await fetchDay();
     expect(ask).toHaveBeenCalledTimes(1);
     jest.useRealTimers();
   },

@@ -10,85 +10,89 @@ import { appServices } from '@/framework/appServices';
 import { PendingRequests } from '@/framework/sending/pendingRequests';
 import { canNoLongerArrive, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
 import {
-  inOrder,
+  parseServerTime,
   type RouteCustomer,
   type RouteDay,
-  readTime,
   type ServerTime,
   type StoredVisit,
+  sortByPlan,
   weekdayOf,
 } from './day';
 
-const NO_TIME = 'Sunucunun saati okunamadı.';
-const TWICE =
+const NO_SERVER_TIME = 'Sunucunun saati okunamadı.';
+const STORED_TWICE =
   'Bağlantı kesilince ağ ziyareti yeniden göndermiş: iki kez kaydedildi. Fazlasını ofise sildirin.';
-const UNSENT = 'Kayıt gönderilmedi. Girdiğiniz bilgiler duruyor.';
-const UNHEARD =
+const NOT_SENT = 'Kayıt gönderilmedi. Girdiğiniz bilgiler duruyor.';
+const NO_ANSWER =
   'Sunucudan yanıt alınamadı, kaydın yapıldığı kesin değil. Tekrar denediğinizde aynı kayıt iki kez oluşmaz.';
 
-const WITHOUT = 'Ziyaret önceki denemenizle kaydedilmiş. Ondan sonra yazdıklarınız içinde değil:';
+const STORED_WITHOUT = 'Ziyaret önceki denemenizle kaydedilmiş. Ondan sonra yazdıklarınız içinde değil:';
 
-const FOUND = 'Ziyaret kaydınıza yanıt gelmemişti, ama kayıt yapılmış:';
-const LOST = 'Ziyaret kaydınıza yanıt gelmemişti ve kayıt yapılmamış:';
+const EARLIER_VISIT_STORED = 'Ziyaret kaydınıza yanıt gelmemişti, ama kayıt yapılmış:';
+const EARLIER_VISIT_LOST = 'Ziyaret kaydınıza yanıt gelmemişti ve kayıt yapılmamış:';
 
 const NEW_DAY = 'Yeni bir gün başladı. Bugünün rotasıyla devam edin.';
 
 /** Read, or why not. `refused`: the server heard it and said no. */
-export type Answer<T> = { value: T } | { reason: string; refused?: true };
+export type ValueOrReason<T> = { value: T } | { reason: string; refused?: true };
 
-export const answerOf = <T>(outcome: CallOutcome<T>): Answer<T> =>
+export const valueOrReason = <T>(outcome: CallOutcome<T>): ValueOrReason<T> =>
   outcome.state === 'done' ? { value: outcome.reply.result as T } : { reason: failureReason(outcome) };
 
-const equals = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
+const equalsFilter = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
 
-async function list<T>(
+async function fetchRows<T>(
   method: string,
   filters: ListFilterEntry[],
   limit = 500,
   sort?: { field: string; sorttype: 'ASC' | 'DESC' },
   donem_kodu = data.donem_kodu,
-): Promise<Answer<T[]>> {
+): Promise<ValueOrReason<T[]>> {
   const query = { filters, sorts: sort ? [sort] : [], params: {}, limit, offset: 0, donem_kodu };
-  const answer = answerOf(await webservice.call<T[]>(method, query, { callerShowsRefusal: true }));
+  const answer = valueOrReason(await webservice.call<T[]>(method, query, { callerShowsRefusal: true }));
   return 'value' in answer ? { value: answer.value ?? [] } : answer;
 }
 
-async function serverTime(): Promise<Answer<ServerTime>> {
-  const answer = answerOf(
+async function fetchServerTime(): Promise<ValueOrReason<ServerTime>> {
+  const answer = valueOrReason(
     await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, { callerShowsRefusal: true }),
   );
   if ('reason' in answer) return answer;
-  const value = readTime(answer.value);
-  return value ? { value } : { reason: translate._(NO_TIME) };
+  const value = parseServerTime(answer.value);
+  return value ? { value } : { reason: translate._(NO_SERVER_TIME) };
 }
 
-const own = () => equals('_key_sis_kullanici', data.kullaniciKey);
+const userFilter = () => equalsFilter('_key_sis_kullanici', data.kullaniciKey);
 
-const visitsOf = (date: string, period?: number) =>
-  list<StoredVisit>(
+const fetchVisits = (date: string, period?: number) =>
+  fetchRows<StoredVisit>(
     'dag_rota_ziyaret_listele',
-    [own(), { field: 'tarih', operator: '<=', value: date }, { field: 'tarih', operator: '>=', value: date }],
+    [
+      userFilter(),
+      { field: 'tarih', operator: '<=', value: date },
+      { field: 'tarih', operator: '>=', value: date },
+    ],
     500,
     { field: 'saat', sorttype: 'ASC' },
     period,
   );
 
-async function customersOf(date: string): Promise<Answer<RouteCustomer[]>> {
-  const routes = await list<{ _key: Key }>(
+async function fetchRouteCustomers(date: string): Promise<ValueOrReason<RouteCustomer[]>> {
+  const routes = await fetchRows<{ _key: Key }>(
     'dag_rota_listele',
     [
-      own(),
+      userFilter(),
       { field: 'baslangictarihi', operator: '<=', value: date },
       { field: 'bitistarihi', operator: '>=', value: date },
-      equals(`gun${weekdayOf(date)}`, 't'),
-      equals('durum', 'A'),
+      equalsFilter(`gun${weekdayOf(date)}`, 't'),
+      equalsFilter('durum', 'A'),
     ],
     1,
   );
   if ('reason' in routes) return routes;
   const [route] = routes.value;
   if (!route) return { value: [] };
-  const answer = answerOf(
+  const answer = valueOrReason(
     await webservice.call<{ m_cariler?: RouteCustomer[] }>(
       'dag_rota_getir',
       { key: route._key },
@@ -101,40 +105,48 @@ async function customersOf(date: string): Promise<Answer<RouteCustomer[]>> {
     ...one,
     _key_dag_rota: keyOf(one._key_dag_rota) ?? route._key,
   }));
-  return { value: inOrder(customers) };
+  return { value: sortByPlan(customers) };
 }
 
 /** All of it or nothing: half a day would let somebody start it twice, or end it too early. */
-export async function readDay(): Promise<Answer<RouteDay>> {
+export async function fetchDay(): Promise<ValueOrReason<RouteDay>> {
   if (!userKeys().length) return { reason: translate._(MAY_NOT_LIST_USERS) };
-  const now = await serverTime();
+  const now = await fetchServerTime();
   if ('reason' in now) return now;
-  const [customers, visits] = await Promise.all([customersOf(now.value.date), visitsOf(now.value.date)]);
+  const [customers, visits] = await Promise.all([
+    fetchRouteCustomers(now.value.date),
+    fetchVisits(now.value.date),
+  ]);
   if ('reason' in customers) return customers;
   if ('reason' in visits) return visits;
-  for (const [name, sent] of Object.entries(await unheard.readAll()))
-    if (sent.day) await settle(name, sent, now.value.date === sent.date ? visits.value : undefined);
+  for (const [name, sent] of Object.entries(await unansweredVisits.readAll()))
+    if (sent.day)
+      await resolveUnansweredVisit(name, sent, now.value.date === sent.date ? visits.value : undefined);
   return { value: { ...now.value, customers: customers.value, visits: visits.value } };
 }
 
 /** A visit of an earlier day can't be entered any more, so its user is told what has become of it. */
-async function settle(name: string, sent: SentVisit, todays?: readonly StoredVisit[]): Promise<void> {
-  const answer = todays ? { value: todays } : await visitsOf(sent.date, sent.period);
+async function resolveUnansweredVisit(
+  identity: string,
+  sent: SentVisit,
+  visitsOfToday?: readonly StoredVisit[],
+): Promise<void> {
+  const answer = visitsOfToday ? { value: visitsOfToday } : await fetchVisits(sent.date, sent.period);
   if ('reason' in answer) return;
-  const [found] = storedOf(name, sent, answer.value);
-  if (!found && (todays || !canNoLongerArrive(sent))) return;
-  await unheard.set(name);
-  if (todays) return;
+  const [found] = findStored(identity, sent, answer.value);
+  if (!found && (visitsOfToday || !canNoLongerArrive(sent))) return;
+  await unansweredVisits.set(identity);
+  if (visitsOfToday) return;
   const what = [formatDayAndTime(`${sent.date} ${sent.time}`), found?.islemturuack, found?.cariunvan];
-  const text = `${translate._(found ? FOUND : LOST)}\n${what.filter(Boolean).join(' · ')}`;
+  const text = `${translate._(found ? EARLIER_VISIT_STORED : EARLIER_VISIT_LOST)}\n${what.filter(Boolean).join(' · ')}`;
   void appServices.askUser('Uyarı!', text, ['Tamam'], found ? 'Success' : 'Warning');
 }
 
 /** The vehicle's last odometer reading, whoever drove it. */
-export async function lastOdometer(): Promise<Answer<number>> {
-  const rows = await list<StoredVisit>(
+export async function fetchLastOdometer(): Promise<ValueOrReason<number>> {
+  const rows = await fetchRows<StoredVisit>(
     'dag_rota_ziyaret_listele',
-    [equals('_key_scf_sevkaraci', data.ontanimli__key_scf_sevkaraci)],
+    [equalsFilter('_key_scf_sevkaraci', data.ontanimli__key_scf_sevkaraci)],
     1,
     { field: 'arackm', sorttype: 'DESC' },
   );
@@ -154,15 +166,15 @@ export interface NewVisit {
   arackm?: string;
 }
 
-const TELLING = [
+const IDENTITY_FIELDS = [
   'islemturu',
   '_key_dag_rota',
   '_key_islem',
   '_key_scf_carikart',
   '_key_scf_carikart_adresleri',
 ] as const;
-const nameOf = (visit: Pick<StoredVisit, (typeof TELLING)[number]> | NewVisit) =>
-  TELLING.map(field => keyText(visit[field])).join('/');
+const identityOf = (visit: Pick<StoredVisit, (typeof IDENTITY_FIELDS)[number]> | NewVisit) =>
+  IDENTITY_FIELDS.map(field => keyText(visit[field])).join('/');
 
 interface SentVisit extends PendingRequest, ServerTime {
   /** Given where it belongs to that day only. What waits to be sent is looked for until it is there. */
@@ -171,34 +183,34 @@ interface SentVisit extends PendingRequest, ServerTime {
   period: number;
 }
 
-const unheard = new PendingRequests<SentVisit>('visit', 'Ziyaret');
-const storedOf = (name: string, { time }: ServerTime, visits: readonly StoredVisit[]): StoredVisit[] =>
-  visits.filter(one => one.saat >= time && nameOf(one) === name);
+const unansweredVisits = new PendingRequests<SentVisit>('visit', 'Ziyaret');
+const findStored = (identity: string, { time }: ServerTime, visits: readonly StoredVisit[]): StoredVisit[] =>
+  visits.filter(one => one.saat >= time && identityOf(one) === identity);
 
 /** What was typed after the try that was stored. */
-const missingIn = (found: StoredVisit, { note, arackm }: NewVisit): string[] => [
+const inputNotStored = (found: StoredVisit, { note, arackm }: NewVisit): string[] => [
   ...(note.trim() === String(found.note ?? '').trim() ? [] : [note || '-']),
   ...(arackm === undefined || Number(arackm) === Number(found.arackm) ? [] : [`${arackm} km`]),
 ];
 
 /** What was stored from here since the day was read: its list doesn't know it yet. */
-export const stored = new Observable<readonly StoredVisit[]>([]);
+export const visitsSinceLoad = new Observable<readonly StoredVisit[]>([]);
 
 /**
  * Stored, with the server's own words, or why not. Trying again never stores a record twice. What belongs to a `day` isn't
  * written to the next one, whose list was never shown.
  */
-export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<true>> {
-  const name = nameOf(visit);
+export async function saveVisit(visit: NewVisit, day?: string): Promise<ValueOrReason<true>> {
+  const identity = identityOf(visit);
   let reason = '';
-  let kart: object = visit;
-  const last = await unheard.read(name);
-  const fate = await sendOnce<SentVisit>({
-    earlierTry: last?.day === day ? last : undefined,
+  let visitToSend: object = visit;
+  const earlierTry = await unansweredVisits.read(identity);
+  const result = await sendOnce<SentVisit>({
+    earlierTry: earlierTry?.day === day ? earlierTry : undefined,
     async prepare() {
-      const now = await serverTime();
+      const now = await fetchServerTime();
       if ('reason' in now) {
-        reason = `${now.reason}\n${translate._(UNSENT)}`;
+        reason = `${now.reason}\n${translate._(NOT_SENT)}`;
         return undefined;
       }
       const { date: tarih, time: saat } = now.value;
@@ -206,34 +218,36 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<tr
         reason = translate._(NEW_DAY);
         return undefined;
       }
-      kart = { ...visit, _key_sis_kullanici: data.kullaniciKey, tarih, saat };
+      visitToSend = { ...visit, _key_sis_kullanici: data.kullaniciKey, tarih, saat };
       return { ...now.value, period: Number(data.donem_kodu), ...(day && { day }) };
     },
-    notePending: sent => unheard.set(name, sent),
-    send: () => webservice.call('dag_rota_ziyaret_ekle', { kart }, { callerShowsRefusal: true }),
+    notePending: sent => unansweredVisits.set(identity, sent),
+    send: () => webservice.call('dag_rota_ziyaret_ekle', { kart: visitToSend }, { callerShowsRefusal: true }),
     async find(sent) {
-      const visits = await visitsOf(sent.date, sent.period);
-      return 'reason' in visits ? undefined : { matches: storedOf(name, sent, visits.value) };
+      const visits = await fetchVisits(sent.date, sent.period);
+      return 'reason' in visits ? undefined : { matches: findStored(identity, sent, visits.value) };
     },
     askWhichRecord: async () => undefined,
-    onDuplicates: () => void appServices.askUser('Uyarı!', TWICE, ['Tamam'], 'Warning'),
+    onDuplicates: () => void appServices.askUser('Uyarı!', STORED_TWICE, ['Tamam'], 'Warning'),
   });
-  if (fate.state === 'stored') {
-    const missing = fate.recoveredRecord ? missingIn(fate.recoveredRecord as StoredVisit, visit) : [];
+  if (result.state === 'stored') {
+    const missing = result.recoveredRecord
+      ? inputNotStored(result.recoveredRecord as StoredVisit, visit)
+      : [];
     if (missing.length)
       await appServices.askUser(
         'Uyarı!',
-        [translate._(WITHOUT), ...missing].join('\n'),
+        [translate._(STORED_WITHOUT), ...missing].join('\n'),
         ['Tamam'],
         'Warning',
       );
-    await unheard.set(name);
+    await unansweredVisits.set(identity);
     savedChanges.reloadLists();
-    stored.set([...stored.get(), (fate.recoveredRecord ?? kart) as StoredVisit]);
+    visitsSinceLoad.set([...visitsSinceLoad.get(), (result.recoveredRecord ?? visitToSend) as StoredVisit]);
     return { value: true };
   }
-  if (fate.state === 'stopped') return { reason };
-  if (fate.state === 'refused')
-    return { reason: fate.reasons.join('\n') || translate._(UNSENT), refused: true };
-  return { reason: translate._(fate.state === 'unsent' ? UNSENT : UNHEARD) };
+  if (result.state === 'stopped') return { reason };
+  if (result.state === 'refused')
+    return { reason: result.reasons.join('\n') || translate._(NOT_SENT), refused: true };
+  return { reason: translate._(result.state === 'unsent' ? NOT_SENT : NO_ANSWER) };
 }

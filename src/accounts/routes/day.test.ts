@@ -1,18 +1,18 @@
 import {
-  byCustomer,
-  dayEnd,
+  dayEndConditions,
+  groupByCustomer,
+  implausibleDistance,
   nearness,
-  openOutside,
+  odometerProblem,
+  openVisitsOutsideRoute,
+  parseServerTime,
   type RouteCustomer,
   type RouteDay,
-  readTime,
   type StoredVisit,
-  suspectKilometres,
-  visitClosed,
+  visitRefusal,
   weekdayOf,
-  wrongOdometer,
 } from './day';
-import { balancesOf, groups } from './work';
+import { activityGroups, balancesOf } from './work';
 
 const ROUTE = 9223365439785136700n;
 const customer = (sirano: number): RouteCustomer => ({
@@ -58,16 +58,16 @@ test.each`
   ${'7 10/1/5'}    | ${1} | ${true}  | ${'dag00022'}
   ${'7 11'}        | ${0} | ${false} | ${'dag00015'}
 `('after "$done" customer $who is closed by $closed', ({ done, who, oneByOne, closed }) => {
-  expect(visitClosed(day(done), three[who]!, oneByOne)).toBe(closed);
+  expect(visitRefusal(day(done), three[who]!, oneByOne)).toBe(closed);
 });
 
 test.each([
-  ['', true, { stop: 'dag00016' }],
-  ['7 10/1 10/2', true, { stop: 'dag00023' }],
-  ['7 10/1 10/2', false, { ask: 'dag00024' }],
+  ['', true, { refusal: 'dag00016' }],
+  ['7 10/1 10/2', true, { refusal: 'dag00023' }],
+  ['7 10/1 10/2', false, { question: 'dag00024' }],
   ['7 10/1 10/2 10/10', true, {}],
 ])('after "%s" the day ends so (must finish: %s)', (done, must, end) => {
-  expect(dayEnd(day(done), must)).toEqual(end);
+  expect(dayEndConditions(day(done), must)).toEqual(end);
 });
 
 test('the odometer never runs back', () => {
@@ -79,7 +79,7 @@ test('the odometer never runs back', () => {
     ['abc', 0, 'dag00018'],
   ];
   for (const [typed, last, wrong] of cases)
-    expect([typed, wrongOdometer(typed, last)]).toEqual([typed, wrong]);
+    expect([typed, odometerProblem(typed, last)]).toEqual([typed, wrong]);
 });
 
 test('a digit too many is asked about: no true reading would be accepted after it', () => {
@@ -89,12 +89,12 @@ test('a digit too many is asked about: no true reading would be accepted after i
     // Nobody has read this car yet.
     ['84596', 0, 0],
   ];
-  for (const [typed, last, driven] of cases) expect(suspectKilometres(typed, last)).toBe(driven);
+  for (const [typed, last, driven] of cases) expect(implausibleDistance(typed, last)).toBe(driven);
 });
 
 test("only the server's time counts, and Sunday is the seventh day", () => {
-  expect(readTime('2026-03-01 08:05:09')).toEqual({ date: '2026-03-01', time: '08:05:09' });
-  for (const text of [undefined, '', 'x', '2026-03-01']) expect(readTime(text)).toBeUndefined();
+  expect(parseServerTime('2026-03-01 08:05:09')).toEqual({ date: '2026-03-01', time: '08:05:09' });
+  for (const text of [undefined, '', 'x', '2026-03-01']) expect(parseServerTime(text)).toBeUndefined();
   expect(['2026-03-01', '2026-03-02'].map(weekdayOf)).toEqual([7, 1]);
 });
 
@@ -114,12 +114,16 @@ test.each`
 });
 
 test('a visit outside the route can be found until it is ended', () => {
-  expect(openOutside(visits('8/1 8/2/0 8/10/0 10/2/0')).map(one => one.carikartkodu)).toEqual(['10']);
-  expect(byCustomer(visits('7 8/1 8/2 10/1 11')).map(group => group.length)).toEqual([1, 2, 1, 1]);
+  expect(openVisitsOutsideRoute(visits('8/1 8/2/0 8/10/0 10/2/0')).map(one => one.carikartkodu)).toEqual([
+    '10',
+  ]);
+  expect(groupByCustomer(visits('7 8/1 8/2 10/1 11')).map(group => group.length)).toEqual([1, 2, 1, 1]);
 });
 
 test('whoever visits customers with a new phone sells: no document begins as a purchase or a return', () => {
-  const first = groups.filter(({ screen }) => screen === 'Scf2201').map(({ kinds }) => kinds[0]!.text);
+  const first = activityGroups
+    .filter(({ screen }) => screen === 'Scf2201')
+    .map(({ kinds }) => kinds[0]!.text);
   expect(first).toEqual(['Perakende Satış', 'Perakende Satış', 'Perakende Satış Faturası (Kasadan)']);
 });
 

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
 import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
-import { outbox } from './outbox';
+import { visitOutbox } from './outbox';
 
 const visit = (note: string) => ({
   _key_dag_rota: 1,
@@ -21,7 +21,7 @@ test('what an earlier login has left goes out with what is added before it was r
   });
   data.datalogin.user_name = 'satis';
   await new EncryptedFolder('visit').write('unsent', [visit('left')]);
-  expect(await outbox.add(visit('new'))).toBeUndefined();
+  expect(await visitOutbox.add(visit('new'))).toBeUndefined();
   expect(sent).toEqual(['left', 'new']);
   expect(await new EncryptedFolder('visit').names()).toEqual([]);
 });
@@ -38,7 +38,7 @@ test('visits of one company stay with it, also when another one is opened while 
   data.firma_kodu = 1;
   const own = new EncryptedFolder('visit');
   await own.write('unsent', ['first', 'second', 'third'].map(visit));
-  await outbox.send();
+  await visitOutbox.send();
   expect(sent).toEqual(['1 first']);
   expect(await own.read('unsent')).toEqual([visit('second'), visit('third')]);
   expect(await new EncryptedFolder('visit').names()).toEqual([]);

@@ -9,40 +9,43 @@ import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import type { Point } from '@/platform/location';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
-import { addVisit, type NewVisit } from './calls';
+import { type NewVisit, saveVisit } from './calls';
 
-const NAME = 'unsent';
+const STORAGE_NAME = 'unsent';
 
-interface Unsent {
+interface UnsentReason {
   reason: string;
   /** Visits that the server has refused; if not given, none has reached it. */
   refused?: readonly NewVisit[];
 }
 
 /** The visits of one company: they stay with it when another one is opened while they are being sent. */
-class Box {
+class VisitOutbox {
   readonly waiting = new Observable<readonly NewVisit[]>([]);
-  readonly busy = new Observable(false);
+  readonly isSending = new Observable(false);
   private readonly folder = new EncryptedFolder('visit', 'Ziyaret');
   /** What an earlier run of the app has left: nothing is added before it is there. */
-  private readonly loaded = this.folder.read<NewVisit[]>(NAME).then(left => this.waiting.set(left ?? []));
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly loaded = this.folder
+    .read<NewVisit[]>(STORAGE_NAME)
+    .then(left => this.waiting.set(left ?? []));
+  private lastJob: Promise<unknown> = Promise.resolve();
 
-  private async keep(visits: readonly NewVisit[]): Promise<void> {
+  private async storeWaiting(visits: readonly NewVisit[]): Promise<void> {
     this.waiting.set(visits);
-    await (visits.length ? this.folder.write(NAME, visits) : this.folder.remove(NAME));
+    await (visits.length ? this.folder.write(STORAGE_NAME, visits) : this.folder.remove(STORAGE_NAME));
   }
 
-  drop = (visits: readonly NewVisit[]) => this.keep(this.waiting.get().filter(one => !visits.includes(one)));
+  discard = (visits: readonly NewVisit[]) =>
+    this.storeWaiting(this.waiting.get().filter(one => !visits.includes(one)));
 
-  private async sendAll(): Promise<Unsent | undefined> {
+  private async sendAll(): Promise<UnsentReason | undefined> {
     await this.loaded;
     const refused: NewVisit[] = [];
     let reason = '';
     for (const visit of this.waiting.get()) {
-      if (this !== box()) break;
-      const answer = await addVisit(visit);
-      if ('value' in answer) await this.drop([visit]);
+      if (this !== currentOutbox()) break;
+      const answer = await saveVisit(visit);
+      if ('value' in answer) await this.discard([visit]);
       else if (answer.refused) {
         refused.push(visit);
         reason = answer.reason;
@@ -52,67 +55,67 @@ class Box {
   }
 
   /** Kept at once, sent with its place: finding that takes a while, and the app may be closed meanwhile. */
-  add(visit: NewVisit, place?: Promise<Point>): Promise<Unsent | undefined> {
-    const kept = this.loaded.then(() => this.keep([...this.waiting.get(), visit]));
-    this.last = this.last.then(async () => {
+  add(visit: NewVisit, place?: Promise<Point>): Promise<UnsentReason | undefined> {
+    const kept = this.loaded.then(() => this.storeWaiting([...this.waiting.get(), visit]));
+    this.lastJob = this.lastJob.then(async () => {
       const found = await place;
       await kept;
-      await this.keep(this.waiting.get().map(one => (one === visit ? { ...one, ...found } : one)));
+      await this.storeWaiting(this.waiting.get().map(one => (one === visit ? { ...one, ...found } : one)));
     });
     return this.send();
   }
 
   /** Sends the visits one after the other, also when several ask for it at once. Answers why some are left. */
-  send(): Promise<Unsent | undefined> {
-    this.busy.set(true);
-    const mine = this.last
+  send(): Promise<UnsentReason | undefined> {
+    this.isSending.set(true);
+    const mine = this.lastJob
       .then(() => this.sendAll())
       .finally(() => {
-        if (this.last === mine) this.busy.set(false);
+        if (this.lastJob === mine) this.isSending.set(false);
       });
-    this.last = mine;
+    this.lastJob = mine;
     return mine;
   }
 }
 
-const boxes = new Map<string, Box>();
+const outboxes = new Map<string, VisitOutbox>();
 /** That of the open company. Each login has its own. */
-function box(): Box {
+function currentOutbox(): VisitOutbox {
   const owner = `${data.loginNumber}/${data.firma_kodu}`;
-  if (!boxes.has(owner)) boxes.set(owner, new Box());
-  return boxes.get(owner)!;
+  if (!outboxes.has(owner)) outboxes.set(owner, new VisitOutbox());
+  return outboxes.get(owner)!;
 }
 
 const REMOVE = 'Kaydı Sil';
 
 /** Records of things that are done, and that the server has to hear of: only the user drops one, and none goes out twice. */
-export const outbox = {
-  add: (...visit: Parameters<Box['add']>) => box().add(...visit),
-  send: () => box().send(),
+export const visitOutbox = {
+  add: (...visit: Parameters<VisitOutbox['add']>) => currentOutbox().add(...visit),
+  send: () => currentOutbox().send(),
 
   /** When the user asks for it, he hears why something is left, and may give up what the server refuses. */
   async retry(): Promise<void> {
-    const own = box();
+    const own = currentOutbox();
     const left = await own.send();
-    if (!left || own !== box()) return;
+    if (!left || own !== currentOutbox()) return;
     const choices = left.refused ? ['Tamam', REMOVE] : ['Tamam'];
     const choice = await askUser({ type: 'Warning', title: 'Uyarı!', text: left.reason, choices });
-    if (choice === REMOVE) await own.drop(left.refused!);
+    if (choice === REMOVE) await own.discard(left.refused!);
   },
 };
 
 /** Says what the server doesn't know yet, on every screen of the route. */
-export function Unsent({ onSent }: { onSent?: () => void }) {
-  const [own] = useState(box);
+export function UnsentVisits({ onSent }: { onSent?: () => void }) {
+  const [own] = useState(currentOutbox);
   const visits = useObservable(own.waiting);
-  const isBusy = useObservable(own.busy);
+  const isBusy = useObservable(own.isSending);
   if (!visits.length || isBusy) return null;
   return (
     <View style={styles.box}>
       <Text role="alert" style={styles.text}>
         {`${translate._('Gönderilmeyen ziyaret kaydı:')} ${visits.length}`}
       </Text>
-      <NuvButton text={translate._('Tekrar Gönder')} onPress={() => void outbox.retry().then(onSent)} />
+      <NuvButton text={translate._('Tekrar Gönder')} onPress={() => void visitOutbox.retry().then(onSent)} />
     </View>
   );
 }

@@ -8,20 +8,20 @@ import { savedChanges } from '@/core/savedChanges';
 import { useTakeLatest } from '@/core/takeLatest';
 import { type CallArguments, rowsOf, webservice } from '@/core/webservice';
 import type { Choice } from '@/framework/list/types';
-import { type Answer, answerOf } from './calls';
+import { type ValueOrReason, valueOrReason } from './calls';
 
 interface BalanceFilter {
   /** Upper operation type and branch; '' for all. */
-  type: string;
+  operationType: string;
   branch: string;
 }
 
-const listOf = async <R>(method: string, args?: CallArguments) =>
+const fetchRows = async <R>(method: string, args?: CallArguments) =>
   rowsOf(await webservice.call<R[]>(method, args));
 
-async function readBalances(key: Key, { type, branch }: BalanceFilter) {
+async function fetchBalances(key: Key, { operationType, branch }: BalanceFilter) {
   const own = {
-    ...(type && { ustIslemTuruKeys: [type] }),
+    ...(operationType && { ustIslemTuruKeys: [operationType] }),
     ...(branch && { _key_sis_sube: BigInt(branch) }),
   };
   const params = {
@@ -32,8 +32,8 @@ async function readBalances(key: Key, { type, branch }: BalanceFilter) {
   };
   const query = { filters: [], sorts: [], limit: 500, offset: 0, params };
   const [rows, due] = await Promise.all([
-    listOf<AccountRow & { aws_url?: string }>('scf_carikart_listele', query),
-    listOf<OverdueBalance>(methods.cariVadeBakiye, {
+    fetchRows<AccountRow & { aws_url?: string }>('scf_carikart_listele', query),
+    fetchRows<OverdueBalance>(methods.cariVadeBakiye, {
       key,
       params: { ...own, ...(branch && { _key_sis_sube: branch }) },
     }),
@@ -43,33 +43,33 @@ async function readBalances(key: Key, { type, branch }: BalanceFilter) {
 
 /** An account as whoever visits it needs it. It reads itself again after whatever was stored meanwhile. */
 export function useCustomer(componentId: string, key: Key, addressKey: Key) {
-  const [account, setAccount] = useState<Answer<Account>>();
-  const [balances, setBalances] = useState<Awaited<ReturnType<typeof readBalances>>>();
-  const [filter, setFilter] = useState<BalanceFilter>({ type: '', branch: '' });
-  const [types, setTypes] = useState<Choice[]>([]);
-  const seen = useRef(savedChanges.count());
-  const newestAccount = useTakeLatest();
-  const newestSums = useTakeLatest();
+  const [account, setAccount] = useState<ValueOrReason<Account>>();
+  const [balances, setBalances] = useState<Awaited<ReturnType<typeof fetchBalances>>>();
+  const [filter, setFilter] = useState<BalanceFilter>({ operationType: '', branch: '' });
+  const [operationTypes, setOperationTypes] = useState<Choice[]>([]);
+  const changesAtLoad = useRef(savedChanges.count());
+  const takeLatestAccount = useTakeLatest();
+  const takeLatestBalances = useTakeLatest();
 
-  const readAccount = () =>
-    newestAccount(webservice.call<Account>('scf_carikart_getir', { key }).then(answerOf), answer =>
+  const loadAccount = () =>
+    takeLatestAccount(webservice.call<Account>('scf_carikart_getir', { key }).then(valueOrReason), answer =>
       // What is in view stays there when it can't be read anew.
       setAccount(now => ('reason' in answer && now && 'value' in now ? now : answer)),
     );
-  const readSums = (wanted: BalanceFilter) => newestSums(readBalances(key, wanted), setBalances);
+  const loadBalances = (wanted: BalanceFilter) => takeLatestBalances(fetchBalances(key, wanted), setBalances);
 
   useEffect(() => {
-    void readAccount();
-    void readSums(filter);
-    void listOf<OperationTypeRow>(methods.ustIslem).then(rows =>
-      setTypes((rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama])),
+    void loadAccount();
+    void loadBalances(filter);
+    void fetchRows<OperationTypeRow>(methods.ustIslem).then(rows =>
+      setOperationTypes((rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama])),
     );
   }, [key]);
   useOnReappear(componentId, () => {
-    if (seen.current === savedChanges.count()) return;
-    seen.current = savedChanges.count();
-    void readAccount();
-    void readSums(filter);
+    if (changesAtLoad.current === savedChanges.count()) return;
+    changesAtLoad.current = savedChanges.count();
+    void loadAccount();
+    void loadBalances(filter);
   });
 
   const record = account && 'value' in account ? account.value : undefined;
@@ -79,16 +79,16 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key) {
     address: record?.m_adresler.find(one => sameKey(one._key, addressKey)),
     balances,
     filter,
-    types,
-    choose(part: Partial<BalanceFilter>) {
+    types: operationTypes,
+    changeFilter(part: Partial<BalanceFilter>) {
       const next = { ...filter, ...part };
       setFilter(next);
-      void readSums(next);
+      void loadBalances(next);
     },
     reload() {
       setAccount(undefined);
-      void readAccount();
-      void readSums(filter);
+      void loadAccount();
+      void loadBalances(filter);
     },
   };
 }

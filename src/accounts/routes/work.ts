@@ -4,62 +4,68 @@ import type { Account, AccountCardAddress, AccountRow } from '@/core/records/acc
 import type { Params } from '@/framework/list/types';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import { cashInvoiceRights } from '@/framework/records/recordForms';
-import { accountOf, MOVEMENTS } from '../account';
+import { accountReferenceOf, VIEW_MOVEMENTS_RIGHT } from '../account';
 
 /** Something to do at a customer: the screen that it opens, and the kind of visit record that follows. */
-export interface Work {
+export interface VisitActivity {
   text: string;
   icon: string;
   screen: string;
   title: string;
   /** Kind of the visit that is recorded with it; without a kind none is recorded. */
-  visit?: string;
+  visitKind?: string;
   mod?: 'Modify';
   parameters: (account: Account, address: AccountCardAddress | undefined) => Params;
 }
 
-export interface Kind {
+export interface ActivityKind {
   turu: string;
   text: string;
   right: string;
   /** Code of the payroll that a cheque belongs to. */
-  payroll?: string;
+  slipKind?: string;
   /** Chosen for one document: the next customer isn't given a return because this one was. */
-  once?: boolean;
+  isForOnce?: boolean;
 }
-export interface WorkGroup extends Omit<Work, 'parameters'> {
+export interface ActivityGroup extends Omit<VisitActivity, 'parameters'> {
   /** Where the device remembers the chosen kind. */
-  kept: string;
-  kinds: Kind[];
-  parameters: (account: Account, kind: Kind, address: AccountCardAddress | undefined) => Params;
+  storageName: string;
+  kinds: ActivityKind[];
+  parameters: (account: Account, kind: ActivityKind, address: AccountCardAddress | undefined) => Params;
 }
 
-const kindFrom = (
+const createKind = (
   { turu, name, returnOf, priceDifference }: DocumentSubKind,
   right: string,
   text = name,
-): Kind => ({
+): ActivityKind => ({
   turu,
   text,
   right,
-  once: !!returnOf || priceDifference,
+  isForOnce: !!returnOf || priceDifference,
 });
 
-const salesOf = (type: 'FAT' | 'IRS'): Kind[] =>
-  documentKinds[type].subKinds.filter(kind => kind.side === 'S').map(kind => kindFrom(kind, kind.addRight!));
+const salesKindsOf = (type: 'FAT' | 'IRS'): ActivityKind[] =>
+  documentKinds[type].subKinds
+    .filter(kind => kind.side === 'S')
+    .map(kind => createKind(kind, kind.addRight!));
 
-const sells = ({ side, returnOf }: DocumentSubKind): boolean => side === 'S' && !returnOf;
+const isSale = ({ side, returnOf }: DocumentSubKind): boolean => side === 'S' && !returnOf;
 
 /** Sales come first: whoever visits customers has a new phone begin with one, and not with a purchase. */
-const fromCash = [...cashInvoiceRights]
+const cashInvoiceKinds = [...cashInvoiceRights]
   .map(([turu, right]) => ({ kind: findSubKind('FAT', turu)!, right }))
-  .sort((a, b) => Number(sells(b.kind)) - Number(sells(a.kind)))
-  .map(({ kind, right }) => kindFrom(kind, right, `${kind.name} Faturası (Kasadan)`));
+  .sort((a, b) => Number(isSale(b.kind)) - Number(isSale(a.kind)))
+  .map(({ kind, right }) => createKind(kind, right, `${kind.name} Faturası (Kasadan)`));
 
 /** Goods go to the shop in which they are ordered, and not to the customer's first one. */
-const document =
+const documentParameters =
   (sifType: string, more: Params = {}) =>
-  (cariData: Account, { turu }: Pick<Kind, 'turu'>, address: AccountCardAddress | undefined): Params => ({
+  (
+    cariData: Account,
+    { turu }: Pick<ActivityKind, 'turu'>,
+    address: AccountCardAddress | undefined,
+  ): Params => ({
     sifTur: turu,
     sifType,
     cariData,
@@ -67,46 +73,46 @@ const document =
     ...more,
   });
 
-const cheque = (turu: string, text: string, payroll: string): Kind => ({
+const chequeKind = (turu: string, text: string, slipKind: string): ActivityKind => ({
   turu,
   text,
   right: 'bcs.bcs2100.02',
-  payroll,
+  slipKind,
 });
 
-export const groups: WorkGroup[] = [
+export const activityGroups: ActivityGroup[] = [
   {
     text: 'Fatura',
     icon: 'receipt',
     screen: 'Scf2201',
     title: 'Fatura',
-    visit: '0',
-    kept: 'rotacaridetayfatturuselection',
-    kinds: salesOf('FAT'),
-    parameters: document('FAT'),
+    visitKind: '0',
+    storageName: 'rotacaridetayfatturuselection',
+    kinds: salesKindsOf('FAT'),
+    parameters: documentParameters('FAT'),
   },
   {
     text: 'İrsaliye',
     icon: 'receipt',
     screen: 'Scf2201',
     title: 'İrsaliye',
-    visit: '1',
-    kept: 'rotacaridetayirsturuselection',
-    kinds: salesOf('IRS'),
-    parameters: document('IRS'),
+    visitKind: '1',
+    storageName: 'rotacaridetayirsturuselection',
+    kinds: salesKindsOf('IRS'),
+    parameters: documentParameters('IRS'),
   },
   {
     text: 'Çek Senet Bordrosu',
     icon: 'cash-multiple',
     screen: 'Bcs2101',
     title: 'Çek Senet',
-    visit: '13',
-    kept: 'rotacaridetayceksenetselection',
+    visitKind: '13',
+    storageName: 'rotacaridetayceksenetselection',
     kinds: [
-      cheque('CEK_MST', 'Çek Müşteri', 'CG'),
-      cheque('CEK_KND', 'Çek Kendi', 'CC_CH'),
-      cheque('SNT_MST', 'Senet Müşteri', 'SG'),
-      cheque('SNT_KND', 'Senet Kendi', 'SC_CH'),
+      chequeKind('CEK_MST', 'Çek Müşteri', 'CG'),
+      chequeKind('CEK_KND', 'Çek Kendi', 'CC_CH'),
+      chequeKind('SNT_MST', 'Senet Müşteri', 'SG'),
+      chequeKind('SNT_KND', 'Senet Kendi', 'SC_CH'),
     ],
     parameters: (cariData, { turu }) => ({ kalemturu: turu, cariData }),
   },
@@ -115,30 +121,30 @@ export const groups: WorkGroup[] = [
     icon: 'receipt',
     screen: 'Scf2201',
     title: 'Fatura (Kasadan)',
-    visit: '0',
-    kept: 'rotacaridetaykasadanfatturuselection',
-    kinds: fromCash,
-    parameters: document('FAT', { isKasaFisi: true }),
+    visitKind: '0',
+    storageName: 'rotacaridetaykasadanfatturuselection',
+    kinds: cashInvoiceKinds,
+    parameters: documentParameters('FAT', { isKasaFisi: true }),
   },
 ];
 
-const slip = (fisTuru: string) => (cariData: Account) => ({ fisTuru, cariData });
-const forAccount =
+const cashSlipParameters = (fisTuru: string) => (cariData: Account) => ({ fisTuru, cariData });
+const accountParameters =
   (...names: string[]) =>
   (account: Account): Params =>
-    Object.fromEntries(names.map(name => [name, accountOf(account)]));
+    Object.fromEntries(names.map(name => [name, accountReferenceOf(account)]));
 
 /** `money`: the right to see the amounts that it tells. */
-export const works: (Work & { right: string; money?: string })[] = [
+export const activities: (VisitActivity & { right: string; money?: string })[] = [
   {
     text: 'Sipariş Al',
     right: 'scf.scf2200.02.01',
     icon: 'cart',
     screen: 'Scf2201',
     title: 'Sipariş',
-    visit: '2',
+    visitKind: '2',
     parameters: (account, address) =>
-      document('SIP', { isSipOntanimliKasa: true })(account, { turu: '2' }, address),
+      documentParameters('SIP', { isSipOntanimliKasa: true })(account, { turu: '2' }, address),
   },
   {
     text: 'Teklif Ver',
@@ -146,8 +152,8 @@ export const works: (Work & { right: string; money?: string })[] = [
     icon: 'pricetag',
     screen: 'Scf2201',
     title: 'Teklif',
-    visit: '12',
-    parameters: (account, address) => document('TEK')(account, { turu: '1' }, address),
+    visitKind: '12',
+    parameters: (account, address) => documentParameters('TEK')(account, { turu: '1' }, address),
   },
   {
     text: 'Tahsilat',
@@ -155,8 +161,8 @@ export const works: (Work & { right: string; money?: string })[] = [
     icon: 'cash',
     screen: 'Scf3101',
     title: 'Tahsilat',
-    visit: '3',
-    parameters: slip('TAH'),
+    visitKind: '3',
+    parameters: cashSlipParameters('TAH'),
   },
   {
     text: 'Ödeme',
@@ -164,8 +170,8 @@ export const works: (Work & { right: string; money?: string })[] = [
     icon: 'bank',
     screen: 'Scf3101',
     title: 'Ödeme',
-    visit: '3',
-    parameters: slip('ODM'),
+    visitKind: '3',
+    parameters: cashSlipParameters('ODM'),
   },
   {
     text: 'Görev Ekle',
@@ -173,8 +179,8 @@ export const works: (Work & { right: string; money?: string })[] = [
     icon: 'clipboard',
     screen: 'Gts1001',
     title: 'Görev Tanımı',
-    visit: '4',
-    parameters: forAccount('carikartkodu', '_key_scf_carikart'),
+    visitKind: '4',
+    parameters: accountParameters('carikartkodu', '_key_scf_carikart'),
   },
   {
     text: 'Görüşme Notu',
@@ -182,8 +188,8 @@ export const works: (Work & { right: string; money?: string })[] = [
     icon: 'chat',
     screen: 'Gts2001',
     title: 'Görüşme Notları',
-    visit: '5',
-    parameters: forAccount('_key_scf_carikart'),
+    visitKind: '5',
+    parameters: accountParameters('_key_scf_carikart'),
   },
   {
     text: 'Servis Formu',
@@ -191,12 +197,15 @@ export const works: (Work & { right: string; money?: string })[] = [
     icon: 'tools',
     screen: 'Shy1001',
     title: 'Servis Formu',
-    visit: '6',
-    parameters: (account, address) => ({ ...forAccount('carikartkodu')(account), adres1: address?._key }),
+    visitKind: '6',
+    parameters: (account, address) => ({
+      ...accountParameters('carikartkodu')(account),
+      adres1: address?._key,
+    }),
   },
   {
     text: 'Cari Ekstre',
-    right: MOVEMENTS,
+    right: VIEW_MOVEMENTS_RIGHT,
     money: ACCOUNT_AMOUNTS_RIGHT,
     icon: 'reader',
     screen: 'Rpr2101',
@@ -221,26 +230,32 @@ export const works: (Work & { right: string; money?: string })[] = [
     icon: 'card',
     screen: 'Scf1301',
     title: 'Kredi Kartı Fişi',
-    parameters: account => ({ fisTur: 'KK', ...forAccount('carikartkodu')(account) }),
+    parameters: account => ({ fisTur: 'KK', ...accountParameters('carikartkodu')(account) }),
   },
 ];
 
 /** These columns hold several amounts with commas between them. */
-const part = (row: Partial<AccountRow>, field: keyof AccountRow, at = 0): Big =>
+const amountIn = (row: Partial<AccountRow>, field: keyof AccountRow, at = 0): Big =>
   toBigOrZero(String(row[field] ?? '').split(',')[at]);
 const ORIGINS = ['fatura', 'carifis', 'kasaislem', 'cs', 'bankafisi'] as const;
-const sum = (row: Partial<AccountRow>, side: 'borc' | 'alacak') =>
-  ORIGINS.reduce((all, origin) => all.plus(part(row, `${side}_${origin}_bilgi`)), new Big(0));
+const bookedAmount = (row: Partial<AccountRow>, side: 'borc' | 'alacak') =>
+  ORIGINS.reduce((all, origin) => all.plus(amountIn(row, `${side}_${origin}_bilgi`)), new Big(0));
 
 /** What an account owes: as it is booked, with its dispatch notes, with its orders. */
-export function balancesOf(row: Partial<AccountRow>): { bakiye: Big; irsliBakiye: Big; sipliBakiye: Big } {
-  const debit = sum(row, 'borc').plus(part(row, 'borcservisformu'));
-  const bakiye = debit.minus(sum(row, 'alacak'));
+export function balancesOf(row: Partial<AccountRow>): {
+  balance: Big;
+  withDispatchNotes: Big;
+  withOrders: Big;
+} {
+  const debit = bookedAmount(row, 'borc').plus(amountIn(row, 'borcservisformu'));
+  const balance = debit.minus(bookedAmount(row, 'alacak'));
   return {
-    bakiye,
-    irsliBakiye: bakiye.plus(part(row, 'borc_irsaliye_bilgi')).minus(part(row, 'alacak_irsaliye_bilgi')),
-    sipliBakiye: bakiye
-      .plus(part(row, 'teslimolmamissiparis_bilgi'))
-      .minus(part(row, 'teslimolmamissiparis_bilgi', 1)),
+    balance,
+    withDispatchNotes: balance
+      .plus(amountIn(row, 'borc_irsaliye_bilgi'))
+      .minus(amountIn(row, 'alacak_irsaliye_bilgi')),
+    withOrders: balance
+      .plus(amountIn(row, 'teslimolmamissiparis_bilgi'))
+      .minus(amountIn(row, 'teslimolmamissiparis_bilgi', 1)),
   };
 }

@@ -9,9 +9,9 @@ import {
 } from '@/framework/list/standardActions';
 import { accountSlipNames, addAccountSlipRight, recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { oneSided } from '../account';
+import { hideZeroAmounts } from '../account';
 
-export const Scf1300 = defineList<AccountSlipRow>({
+export const AccountSlipList = defineList<AccountSlipRow>({
   code: 'Scf1300',
   title: 'Cari Hesap Fişleri Listesi',
   method: 'scf_carihesap_fisi_listele',
@@ -20,7 +20,7 @@ export const Scf1300 = defineList<AccountSlipRow>({
   options: [movementBranchOption()],
   row: {
     nameField: 'fisno',
-    valueTexts: oneSided,
+    valueTexts: hideZeroAmounts,
     design: rowDesign(
       ['"Fiş : "+fisno #FF6D00 14 left 1', '"Bel : "+belgeno #FF6D00 14 left 1', 'tarih #1E8CCC 14 right 1'],
       ['aciklama #FF6D00 12 left 5', 'yok', 'sube black 12 right 2'],

@@ -2,13 +2,13 @@ import { openWithSlowRates, type Steps, type TestSetup } from '@/framework/form/
 import type { Values } from '@/framework/form/types';
 import { ruleConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
-import { Scf1301, Scf1301Kalemler } from './Scf1301';
+import { AccountSlipForm, AccountSlipLineForm } from './Scf1301';
 
 const [DOLLAR, LIRA] = [1835, '9223365439785136625'];
 const demo = company();
 const slip = (fisTur: string, more: TestSetup = {}) =>
   openWithSlowRates(
-    Scf1301.def,
+    AccountSlipForm.def,
     { mod: 'New', parameters: { fisTur } },
     { server: demo.send, defaults: { currency: LIRA }, ...more },
   );
@@ -39,7 +39,7 @@ test.each<[string, Steps, Values]>([
   const all: Steps = [['_key_scf_carikart', accounts[1]], ...steps];
   await act(['fisno', fisno]);
   await line(
-    Scf1301Kalemler.line,
+    AccountSlipLineForm.line,
     'm_kalemler',
     undefined,
     ...all.map(([name, value]): [string, any] => [name, value === 'USD' ? foreign : value]),
@@ -62,7 +62,7 @@ test.each<[string, Steps, string, Values]>([
   const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
   const enter = (currency: number, side: string, value: string, steps: Steps = []) =>
     line(
-      Scf1301Kalemler.line,
+      AccountSlipLineForm.line,
       'm_kalemler',
       undefined,
       ['_key_scf_carikart', account],
@@ -87,7 +87,7 @@ test.each<[string, Steps, Values]>([
 ])('another day’s rates are on their way, and a line gets another %s', async (_, steps, expected) => {
   const { act, line, form } = await slip('NT');
   const enter = (at: number | undefined, some: Steps) =>
-    line(Scf1301Kalemler.line, 'm_kalemler', at, ...some);
+    line(AccountSlipLineForm.line, 'm_kalemler', at, ...some);
   const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
   await enter(undefined, [['_key_scf_carikart', account], usd, rate, ['alacak', '100']]);
   await act(['tarih', '2026-02-01']);
@@ -119,7 +119,7 @@ test.each<[string, typed: string | undefined, due: string[], asked: number]>([
       ? ({ state: 'done', reply: { code: 200, result: stored } } as const)
       : demo.send(method, args);
   const { app, act, form } = await openWithSlowRates(
-    Scf1301.def,
+    AccountSlipForm.def,
     { mod: 'Copy', data: stored },
     { server, defaults: { currency: LIRA } },
   );
@@ -136,8 +136,8 @@ test('before a card payment is stored its customer and amount are read once more
   const { line, form } = await slip('KK', { rights: [] });
   const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
   const steps: Steps = [['_key_scf_carikart', account], ['alacak', '1999.99'], rate];
-  await line(Scf1301Kalemler.line, 'm_kalemler', undefined, ...steps);
-  expect(await ruleConfirmationTexts(Scf1301.def.confirmationRules, form)).toEqual([
+  await line(AccountSlipLineForm.line, 'm_kalemler', undefined, ...steps);
+  expect(await ruleConfirmationTexts(AccountSlipForm.def.confirmationRules, form)).toEqual([
     `${account.unvan}: 1 999,99`,
     '1 kalem bankaya işlenmez: banka hesabı seçilmeli',
   ]);
@@ -155,7 +155,7 @@ test.each<[fisTur: string, bankAccounts: unknown[], string | undefined]>([
     alacak: 100,
   }));
   const form = { lines: () => lines, screenParams: { fisTur } } as any;
-  const said = await ruleConfirmationTexts(Scf1301.def.confirmationRules, form);
+  const said = await ruleConfirmationTexts(AccountSlipForm.def.confirmationRules, form);
   expect(said.find(text => text.includes('işlenmez'))).toBe(expected);
 });
 
@@ -165,7 +165,7 @@ test('who stores a slip of many lines reads that there are more than those named
     alacak,
   }));
   const form = { lines: () => lines, hasRight: () => true, screenParams: { fisTur: 'NT' } } as any;
-  expect((await ruleConfirmationTexts(Scf1301.def.confirmationRules, form)).slice(2)).toEqual([
+  expect((await ruleConfirmationTexts(AccountSlipForm.def.confirmationRules, form)).slice(2)).toEqual([
     'Ova Ltd.: 300,00',
     '2 kalem daha',
     'Kasaya işlenmez: bunun için kasa fişi girilmeli',
@@ -178,7 +178,7 @@ test('whoever moves an amount from one customer to another reads whose is debit 
     { _key_scf_carikart: { unvan: 'Dağ Ltd.' }, alacak: 0, borc: 100 },
   ];
   const form = { lines: () => lines, hasRight: () => true, screenParams: { fisTur: 'VF' } } as any;
-  expect(await ruleConfirmationTexts(Scf1301.def.confirmationRules, form)).toEqual([
+  expect(await ruleConfirmationTexts(AccountSlipForm.def.confirmationRules, form)).toEqual([
     'Ova Ltd.: 100,00 (A)',
     'Dağ Ltd.: 100,00 (B)',
   ]);
@@ -191,7 +191,7 @@ test('a copy of a slip that has paid a debt pays nothing yet', async () => {
   const m_kalemler = [{ _key, m_borcalacakesleme_baglantilari: [{ fisno: 'CH1' }] }];
   own.result('scf_carihesap_fisi_guncelle', { kart: { _key: data._key, m_kalemler } });
   const { save } = await openWithSlowRates(
-    Scf1301.def,
+    AccountSlipForm.def,
     { mod: 'Copy', data },
     { server: own.send, defaults: { currency: LIRA } },
   );

@@ -34,10 +34,17 @@ import { type ConfirmationRule, warning } from '@/framework/question/confirmatio
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 const LINES = 'm_kalemler';
-const AMOUNTS = ['borc', 'alacak', 'yerelborc', 'yerelalacak', 'kurfarkiborc', 'kurfarkialacak'] as const;
+const AMOUNT_FIELDS = [
+  'borc',
+  'alacak',
+  'yerelborc',
+  'yerelalacak',
+  'kurfarkiborc',
+  'kurfarkialacak',
+] as const;
 
 /** Kind of slip: its name, and the sides that its lines have; both where none is named. */
-const kinds: Record<string, [name: string, side?: 'borc' | 'alacak' | 'kurfarki', card?: true]> = {
+const SLIP_KINDS: Record<string, [name: string, side?: 'borc' | 'alacak' | 'kurfarki', card?: true]> = {
   NT: ['Nakit Tahsilat', 'alacak'],
   NÖ: ['Nakit Ödeme', 'borc'],
   BD: ['Borç Dekontu', 'borc'],
@@ -50,46 +57,47 @@ const kinds: Record<string, [name: string, side?: 'borc' | 'alacak' | 'kurfarki'
   SK: ['Şirket Kredi Kartı', 'borc', true],
   KF: ['Kur Farkı', 'kurfarki'],
 };
-const kindOf = (form: Form<AccountSlip>) => form.screenParams.fisTur ?? form.values.turu ?? form.record.turu;
+const kindCodeOf = (form: Form<AccountSlip>) =>
+  form.screenParams.fisTur ?? form.values.turu ?? form.record.turu;
 
-const LOCAL = { yerelalacak: 'Yerel Alacak', yerelborc: 'Yerel Borç' };
+const MAIN_CURRENCY_TITLES = { yerelalacak: 'Yerel Alacak', yerelborc: 'Yerel Borç' };
 
 /** Not every server's template has the amounts in the main currency. */
-function withLocalAmounts(pages: Page[]) {
+function addMainCurrencyFields(pages: Page[]) {
   const fields = pages.find(page => page.tagname === LINES)?.alanlar;
-  const at = fields?.findIndex(({ fieldname }) => fieldname.endsWith('.dovizkuru')) ?? -1;
-  if (!fields || at < 0) return;
-  const missing = Object.entries(LOCAL).filter(
+  const rateIndex = fields?.findIndex(({ fieldname }) => fieldname.endsWith('.dovizkuru')) ?? -1;
+  if (!fields || rateIndex < 0) return;
+  const missing = Object.entries(MAIN_CURRENCY_TITLES).filter(
     ([name]) => !fields.some(({ fieldname }) => valueName(fieldname) === name),
   );
   const more = { default: '0.00' };
   fields.splice(
-    at + 1,
+    rateIndex + 1,
     0,
     ...missing.map(([name, title]) => field(`scf_carihesap_fisi_kalemi.${name}`, title, 'numeric', more)),
   );
 }
 
 /** What is left of a dollar account after its last payment can be less than a cent: it stands in lira alone. */
-const isBlank = (line: FormValues<AccountSlipLine>): boolean =>
+const isEmptyLine = (line: FormValues<AccountSlipLine>): boolean =>
   !hasKey(keyOf(line._key_scf_carikart)) ||
-  AMOUNTS.reduce((sum, name) => sum.plus(toBigOrZero(line[name])), new Big(0)).eq(0);
+  AMOUNT_FIELDS.reduce((sum, name) => sum.plus(toBigOrZero(line[name])), new Big(0)).eq(0);
 
 /**
  * Names money that no cash box and no bank account gets: a slip has no field for a cash box, and a card payment can lack
  * its bank account.
  */
-const unbookedMoney: ConfirmationRule<Form<AccountSlip>> = form => {
-  const kind = kindOf(form);
+const warnOfUnbookedMoney: ConfirmationRule<Form<AccountSlip>> = form => {
+  const kind = kindCodeOf(form);
   if (['NT', 'NÖ'].includes(kind)) return warning('Kasaya işlenmez: bunun için kasa fişi girilmeli');
   const isUnbooked = (line: FormValues<AccountSlipLine>) =>
-    !isBlank(line) && !hasKey(keyOf(line._key_bcs_bankahesabi));
-  const count = kinds[kind]?.[2] ? form.lines(LINES).filter(isUnbooked).length : 0;
+    !isEmptyLine(line) && !hasKey(keyOf(line._key_bcs_bankahesabi));
+  const count = SLIP_KINDS[kind]?.[2] ? form.lines(LINES).filter(isUnbooked).length : 0;
   const text = '%s kalem bankaya işlenmez: banka hesabı seçilmeli';
   return count > 0 && warning(translate._(text, { r: [String(count)] }));
 };
 
-export const Scf1301 = defineForm<AccountSlip>({
+export const AccountSlipForm = defineForm<AccountSlip>({
   code: 'Scf1301',
   title: 'Cari Hesap Fişi',
   template: ['scf1301', 'SHS'],
@@ -98,12 +106,12 @@ export const Scf1301 = defineForm<AccountSlip>({
   confirmationRules: [
     describeAccountMovements(LINES, {
       table: 'scf_carihesap_fisi_kalemi',
-      isOneSided: form => !!kinds[kindOf(form)]?.[1],
+      isOneSided: form => !!SLIP_KINDS[kindCodeOf(form)]?.[1],
     }),
-    unbookedMoney,
+    warnOfUnbookedMoney,
   ],
   changeDateRight: CHANGE_DATE_RIGHT,
-  adaptPages: withLocalAmounts,
+  adaptPages: addMainCurrencyFields,
   locks: [
     [
       form => form.lines(LINES)[0]?.m_borcalacakesleme_baglantilari?.length,
@@ -113,15 +121,15 @@ export const Scf1301 = defineForm<AccountSlip>({
   ],
   initialValues: form => ({
     ...initialVoucherValues(form),
-    turu: kindOf(form),
-    ...(kindOf(form) === 'AF' && openingDateAndTime(form)),
+    turu: kindCodeOf(form),
+    ...(kindCodeOf(form) === 'AF' && openingDateAndTime(form)),
   }),
-  fieldStates: form => (kindOf(form) === 'AF' ? statesFor('tarih saat', { locked: true }) : {}),
+  fieldStates: form => (kindCodeOf(form) === 'AF' ? statesFor('tarih saat', { locked: true }) : {}),
   rules: [
     closeWithoutOperationRight,
     copyProjectToLines(LINES),
     updateLinesWithDate(LINES, { dueDateField: 'vade' }),
-    adjustRateToBalance(LINES, form => kindOf(form) === 'VF', [debitAndCredit]),
+    adjustRateToBalance(LINES, form => kindCodeOf(form) === 'VF', [debitAndCredit]),
     {
       on: 'open',
       async run(form, app) {
@@ -130,13 +138,13 @@ export const Scf1301 = defineForm<AccountSlip>({
       },
     },
   ],
-  components: { bar: createBalanceBar(LINES, { isShown: form => kindOf(form) === 'VF' }) },
+  components: { bar: createBalanceBar(LINES, { isShown: form => kindCodeOf(form) === 'VF' }) },
   tabs: [
     {
       linesField: LINES,
       lineForm: 'Scf1301Kalemler',
       removedMessage: 'Kalem silindi.',
-      isNotSent: isBlank,
+      isNotSent: isEmptyLine,
       valuesInCopy: withoutPaymentLinks,
       card: rowDesign(
         ['_key_scf_carikart.carikartkodu #FF6D00 14 left 1', 'vade #1E8CCC 14 right 1'],
@@ -148,34 +156,37 @@ export const Scf1301 = defineForm<AccountSlip>({
   saveChecks: [
     'requiredFields',
     async (form, app) => {
-      if (form.lines(LINES).some(line => !isBlank(line))) return;
-      const text = `«${kinds[kindOf(form)]?.[0] ?? ''} Fişi» boş olarak kaydedilecektir. Devam etmek istiyor musunuz?`;
+      if (form.lines(LINES).some(line => !isEmptyLine(line))) return;
+      const text = `«${SLIP_KINDS[kindCodeOf(form)]?.[0] ?? ''} Fişi» boş olarak kaydedilecektir. Devam etmek istiyor musunuz?`;
       return (await app.askUser('Kalemler Boş!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;
     },
     form =>
-      kindOf(form) === 'VF' && isUnbalanced(form, LINES)
+      kindCodeOf(form) === 'VF' && isUnbalanced(form, LINES)
         ? 'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!'
         : undefined,
   ],
   afterSave: offerPrintAfterSave('scf1301a', 'Cari Hesap Fişi', 'scf_carihesap_fisi_getir'),
 });
 
-export const Scf1301Kalemler = defineLineForm<AccountSlipLine, AccountSlip>({
+export const AccountSlipLineForm = defineLineForm<AccountSlipLine, AccountSlip>({
   code: 'Scf1301Kalemler',
   initialValues: form =>
     form.screenParams.fromDagitim ? { _key_scf_carikart: form.screenParams.carikartkodu } : {},
   fieldStates(form) {
-    const [, side, card] = kinds[kindOf(form.parentForm ?? form)] ?? [];
-    const has = (name: string) => ({ shown: !side || side === name });
-    const local = (name: string) => ({ ...has(name), decimals: decimalsFor('para', form.parameter) });
+    const [, side, isCardPayment] = SLIP_KINDS[kindCodeOf(form.parentForm ?? form)] ?? [];
+    const stateOfSide = (name: string) => ({ shown: !side || side === name });
+    const mainCurrencyState = (name: string) => ({
+      ...stateOfSide(name),
+      decimals: decimalsFor('para', form.parameter),
+    });
     return {
-      borc: has('borc'),
-      yerelborc: local('borc'),
-      alacak: has('alacak'),
-      yerelalacak: local('alacak'),
+      borc: stateOfSide('borc'),
+      yerelborc: mainCurrencyState('borc'),
+      alacak: stateOfSide('alacak'),
+      yerelalacak: mainCurrencyState('alacak'),
       ...statesFor('kurfarkiborc kurfarkialacak', { shown: side === 'kurfarki' }),
-      _key_bcs_bankahesabi: card ? undefined : { shown: false },
-      _key_scf_banka_odeme_plani: { shown: !!card },
+      _key_bcs_bankahesabi: isCardPayment ? undefined : { shown: false },
+      _key_scf_banka_odeme_plani: { shown: !!isCardPayment },
       _key_scf_carikart: { locked: !!form.screenParams.fromDagitim },
       _key_sis_ozelkod: { lookupFilter: [['turkodu', '=', 'CHFS']] },
       aciklama: { title: 'Not' },

@@ -5,13 +5,13 @@ import { defineForm } from '@/framework/form/defineForm';
 import type { FormDefinition } from '@/framework/form/types';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 
-const read = 'scf_carikart_hesapdurumu_getir';
+const READ_METHOD = 'scf_carikart_hesapdurumu_getir';
 /** An account's figures, as the server computes them now. */
-const def: FormDefinition<AccountStatus> = {
+const definition: FormDefinition<AccountStatus> = {
   code: 'Scf1140',
   title: 'Cari Hesap Durumu',
   template: ['scf1140', 'SHS'],
-  api: { read: read, add: read, change: read },
+  api: { read: READ_METHOD, add: READ_METHOD, change: READ_METHOD },
   viewOnly: true,
   recordKey: (row, opener) => opener.dataScreen?._key ?? row._key,
   async convertRecord(record, app) {
@@ -19,14 +19,18 @@ const def: FormDefinition<AccountStatus> = {
     return account ? { ...record, _key: account } : record;
   },
   fieldStates: form => {
-    const shown = new Set<string>(['_key', '_key_sis_sube', 'sonhareket'] satisfies (keyof AccountStatus)[]);
+    const alwaysShown = new Set<string>([
+      '_key',
+      '_key_sis_sube',
+      'sonhareket',
+    ] satisfies (keyof AccountStatus)[]);
     const hidden = form.hasRight(ACCOUNT_AMOUNTS_RIGHT)
       ? []
-      : Object.keys(form.record).filter(name => !shown.has(name));
+      : Object.keys(form.record).filter(name => !alwaysShown.has(name));
     return {
       ...Object.fromEntries(hidden.map(name => [name, { show: false }])),
       _key_sis_sube: { choices: data.subeler.map(one => [one._key, one.subeadi]) },
     };
   },
 };
-export const Scf1140 = defineForm(def);
+export const AccountStatusForm = defineForm(definition);

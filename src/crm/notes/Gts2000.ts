@@ -15,31 +15,40 @@ import type { ListAction } from '@/framework/list/types';
 import { newTaskAction } from '@/framework/records/menuActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { newOpportunity } from '../prospects/newOpportunity';
+import { newOpportunityAction } from '../prospects/newOpportunity';
 
-const accountOf = ({ _key_scf_carikart, cariunvan, carikodu }: MeetingNoteRow) => ({
+const accountOfNote = ({ _key_scf_carikart, cariunvan, carikodu }: MeetingNoteRow) => ({
   _key: _key_scf_carikart,
   unvan: cariunvan,
   carikartkodu: carikodu,
 });
-const account = (row: MeetingNoteRow) => ({ carikartkodu: accountOf(row) });
+const accountParameter = (row: MeetingNoteRow) => ({ carikartkodu: accountOfNote(row) });
 
 /** A note leads to one of each: where there is one already, that is said. */
-const once = (
-  entry: ListAction<MeetingNoteRow>,
-  of: (row: MeetingNoteRow) => Key,
+const unlessLinked = (
+  action: ListAction<MeetingNoteRow>,
+  linkedKeyOf: (row: MeetingNoteRow) => Key,
   refusal: string,
 ): ListAction<MeetingNoteRow> => ({
-  ...entry,
-  run: (row, list) => (hasKey(of(row)) ? infoPanel.updatePanel(refusal, 'Error') : entry.run(row, list)),
+  ...action,
+  run: (row, list) =>
+    hasKey(linkedKeyOf(row)) ? infoPanel.updatePanel(refusal, 'Error') : action.run(row, list),
 });
 
 /** What was said is what is to be done. */
-const subject = (row: MeetingNoteRow) => ({ ...account(row), aciklama: row.konu, note: row.note });
+const taskParameters = (row: MeetingNoteRow) => ({
+  ...accountParameter(row),
+  aciklama: row.konu,
+  note: row.note,
+});
 
-const task = once(newTaskAction(subject), row => row._key_gts_gorev, 'Görüşmeye bağlı görev mevcut!');
+const addTaskAction = unlessLinked(
+  newTaskAction(taskParameters),
+  row => row._key_gts_gorev,
+  'Görüşmeye bağlı görev mevcut!',
+);
 
-const serviceForm = once(
+const addServiceFormAction = unlessLinked(
   {
     key: 'servis_formu_ekle',
     text: 'Servis Formu Ekle',
@@ -54,7 +63,7 @@ const serviceForm = once(
       const answer = await appServices.openScreen('Shy1001', {
         mod: 'New',
         title: 'Servis Formu',
-        parameters: { ...account(row), aciklama, isCallbackActive: true },
+        parameters: { ...accountParameter(row), aciklama, isCallbackActive: true },
         onRecoveredRecord: link,
         ...(list.fiscalPeriod && { donem_kodu: list.fiscalPeriod }),
       });
@@ -65,7 +74,7 @@ const serviceForm = once(
   'Görüşmeye bağlı servis formu mevcut!',
 );
 
-const calendarEntry = screenAction<MeetingNoteRow>(
+const addCalendarEntryAction = screenAction<MeetingNoteRow>(
   'Sis4001',
   'Takvime Ekle',
   row => ({
@@ -80,7 +89,7 @@ const calendarEntry = screenAction<MeetingNoteRow>(
 );
 
 /** Pictures are kept with the task that the talk was about. */
-const pictures: ListAction<MeetingNoteRow> = {
+const taskPhotosAction: ListAction<MeetingNoteRow> = {
   key: 'resim_ekle',
   text: 'Resim Ekle',
   run: (row, list) =>
@@ -89,7 +98,7 @@ const pictures: ListAction<MeetingNoteRow> = {
       : infoPanel.updatePanel('Görüşmeye bağlı görev yok.', 'Warning'),
 };
 
-export const Gts2000 = defineList<MeetingNoteRow>({
+export const MeetingNoteList = defineList<MeetingNoteRow>({
   code: 'Gts2000',
   title: 'Görüşme Notları Listesi',
   method: 'gts_notlar_listele',
@@ -114,7 +123,13 @@ export const Gts2000 = defineList<MeetingNoteRow>({
     ),
   },
   record: recordForms.meetingNote,
-  rowMenu: defaultMenu(task, newOpportunity(accountOf), serviceForm, calendarEntry, pictures),
+  rowMenu: defaultMenu(
+    addTaskAction,
+    newOpportunityAction(accountOfNote),
+    addServiceFormAction,
+    addCalendarEntryAction,
+    taskPhotosAction,
+  ),
   reports: [reportAction('gts2000a', 'Görüşme Notları Listesi', () => ({}), 'gts.gts2000.01')],
   remove: { method: 'gts_notlar_sil', entityName: 'Görüşme Notu' },
 });

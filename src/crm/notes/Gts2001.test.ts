@@ -1,6 +1,6 @@
 import { saveInTest } from '@/framework/form/testing';
 import { company } from '../../../demo-server/testing.ts';
-import { Gts2001 } from './Gts2001';
+import { MeetingNoteForm } from './Gts2001';
 
 const there = company();
 
@@ -8,6 +8,6 @@ test('a note keeps the order that was chosen before its customer', async () => {
   const [order] = there.result('scf_siparis_listele', { limit: 1 });
   const { _key_scf_carikart } = order;
   const edits = { _key_scf_siparis: order, _key_scf_carikart: { _key: _key_scf_carikart }, note: 'Arandı' };
-  const { body } = await saveInTest(Gts2001.def, { mod: 'New' }, { server: there.send }, edits);
+  const { body } = await saveInTest(MeetingNoteForm.def, { mod: 'New' }, { server: there.send }, edits);
   expect(body).toMatchObject({ _key_scf_siparis: order._key, _key_scf_carikart });
 });

@@ -4,15 +4,15 @@ import type { MeetingNote } from '@/core/records/crm';
 import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
 import { presetSalesperson, statesFor } from '@/framework/form/vouchers';
-import { contactOf, ofAccount } from '../contact';
+import { emptyContactOfOtherAccount, emptyIfOfOtherAccount } from '../contact';
 
 /** Contacts who speak for the account that the note is about. */
-function contacts(form: Form): [string, string, string][] {
+function contactFilter(form: Form): [string, string, string][] {
   const account = keyOf(form.values._key_scf_carikart);
   return hasKey(account) ? [['yetkili_cari_key_list', 'ANY', keyText(account)]] : [];
 }
 
-export const Gts2001 = defineForm<MeetingNote>({
+export const MeetingNoteForm = defineForm<MeetingNote>({
   code: 'Gts2001',
   leadingFields: ['_key_scf_carikart', 'konu'],
   title: 'Görüşme Notları',
@@ -34,13 +34,13 @@ export const Gts2001 = defineForm<MeetingNote>({
     ...(form.screenParams.isGorevList &&
       statesFor('_key_scf_carikart _key_gts_gorev _key_shy_servisformu', { locked: true })),
     ...(form.screenParams.fromDagitim && form.mode === 'New' && { _key_scf_carikart: { locked: true } }),
-    _key_sis_rehber_karti: { lookupFilter: contacts(form) },
+    _key_sis_rehber_karti: { lookupFilter: contactFilter(form) },
   }),
   rules: [
     presetSalesperson(),
-    contactOf(contacts),
+    emptyContactOfOtherAccount(contactFilter),
     ...['scf_siparis', 'scf_teklif', 'shy_servisformu'].map(tag =>
-      ofAccount(`_key_${tag}`, `${tag}_listele`, form => {
+      emptyIfOfOtherAccount(`_key_${tag}`, `${tag}_listele`, form => {
         const account = keyOf(form.values._key_scf_carikart);
         return hasKey(account) ? [['_key_scf_carikart', '=', account]] : [];
       }),

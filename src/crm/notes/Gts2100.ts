@@ -3,7 +3,7 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction, standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Gts2100 = defineList<MeetingCategoryRow>({
+export const MeetingCategoryList = defineList<MeetingCategoryRow>({
   code: 'Gts2100',
   title: 'Görüşme Kategorileri Listesi',
   method: 'gts_gorusme_kategori_listele',

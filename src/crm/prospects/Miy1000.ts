@@ -12,15 +12,15 @@ import {
 } from '@/framework/list/standardActions';
 import { newTaskAction } from '@/framework/records/menuActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { newOpportunity } from './newOpportunity';
-import { giveOffer } from './offer';
+import { newOpportunityAction } from './newOpportunity';
+import { openNewOffer } from './offer';
 
 const { TEXTORANGE, TEXTDARK } = colors;
-const account = ({ _key, carikartkodu, unvan }: ProspectRow) => ({ _key, carikartkodu, unvan });
-const about = (row: ProspectRow) => ({ carikartkodu: account(row) });
+const accountOfProspect = ({ _key, carikartkodu, unvan }: ProspectRow) => ({ _key, carikartkodu, unvan });
+const accountParameter = (row: ProspectRow) => ({ carikartkodu: accountOfProspect(row) });
 
 /** People who may become customers. */
-export const Miy1000 = defineList<ProspectRow>({
+export const ProspectList = defineList<ProspectRow>({
   code: 'Miy1000',
   title: 'Potansiyel Müşteri Listesi',
   method: 'miy_potansiyel_listele',
@@ -64,15 +64,21 @@ export const Miy1000 = defineList<ProspectRow>({
       template: 'miy1001',
     }),
   rowMenu: defaultMenu(
-    newOpportunity(account),
-    newTaskAction(about),
+    newOpportunityAction(accountOfProspect),
+    newTaskAction(accountParameter),
     screenAction(
       'Gts2001',
       'Görüşme Notu Ekle',
-      row => ({ mod: 'New', title: 'Görüşme Notu Ekleme', parameters: about(row) }),
+      row => ({ mod: 'New', title: 'Görüşme Notu Ekleme', parameters: accountParameter(row) }),
       { key: 'gorusme_notu', right: 'gts.gts2000.02' },
     ),
-    { key: 'teklif_ver', text: 'Teklif Ver', right: 'scf.scf2500.00.02', screen: 'Scf2201', run: giveOffer },
+    {
+      key: 'teklif_ver',
+      text: 'Teklif Ver',
+      right: 'scf.scf2500.00.02',
+      screen: 'Scf2201',
+      run: openNewOffer,
+    },
     screenAction(
       'Scf2500',
       'Bağlı Teklifler',
@@ -86,8 +92,8 @@ export const Miy1000 = defineList<ProspectRow>({
     filesAction('scf_carikart'),
   ),
   reports: [
-    reportAction('miy9000a', 'Aktivite Raporu', about, 'miy.miy9000'),
-    reportAction('miy9001a', 'Teklif Performans Raporu', about, 'miy.miy9001'),
+    reportAction('miy9000a', 'Aktivite Raporu', accountParameter, 'miy.miy9000'),
+    reportAction('miy9001a', 'Teklif Performans Raporu', accountParameter, 'miy.miy9001'),
   ],
   remove: { method: 'scf_carikart_sil', entityName: 'Potansiyel Müşteri' },
 });

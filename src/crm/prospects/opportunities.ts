@@ -10,7 +10,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 
 const { TEXTORANGE, TEXTSUCCESS, TEXTDARK, NUVLOGOBLUE } = colors;
 
-export const Miy1100 = defineList<OpportunityRow>({
+export const OpportunityList = defineList<OpportunityRow>({
   code: 'Miy1100',
   title: 'Fırsat Listesi',
   method: 'miy_firsat_listele',
@@ -43,7 +43,7 @@ export const Miy1100 = defineList<OpportunityRow>({
   remove: { method: 'miy_firsat_sil', entityName: 'Fırsat' },
 });
 
-export const Miy1101 = defineForm<Opportunity>({
+export const OpportunityForm = defineForm<Opportunity>({
   code: 'Miy1101',
   title: 'Fırsat',
   template: ['miy1101', ''],

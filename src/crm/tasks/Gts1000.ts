@@ -34,60 +34,77 @@ import { lockWhen } from '@/framework/records/recordLocks';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
-import { read } from '../read';
-import { followers, keysOf, quickFilters, quickPart, reach, refusal, who } from './rules';
+import { fetchResult } from '../read';
+import {
+  changeRefusal,
+  menuExtent,
+  possibleNextSteps,
+  quickFilterRequest,
+  quickFilters,
+  splitKeys,
+  taskRights,
+} from './rules';
 
-interface Loaded {
+interface TaskListData {
   types: TaskTypeSteps[];
   departments: DepartmentRow[];
-  salesPeople: SalespersonRow[];
+  salespeople: SalespersonRow[];
 }
-type C = ListContext<Loaded>;
+type TaskListContext = ListContext<TaskListData>;
 
 const ALL_ROWS = { filters: '', sorts: '', params: '' };
 
-const RESTRICTED = (list: C) => !list.hasRight('gts.gts1000.06') && hasKey(data.ontanimli__key_sis_departman);
+const isLimitedToDepartment = (list: TaskListContext) =>
+  !list.hasRight('gts.gts1000.06') && hasKey(data.ontanimli__key_sis_departman);
 
 /** One field of a task, from its row. */
-const set = (row: TaskRow, list: C, field: string, value: unknown, method = 'gts_gorev_guncelle') =>
-  list.sendRowChange(row, method, { kart: { _key: row._key, [field]: value } });
+const sendField = (
+  row: TaskRow,
+  list: TaskListContext,
+  field: string,
+  value: unknown,
+  method = 'gts_gorev_guncelle',
+) => list.sendRowChange(row, method, { kart: { _key: row._key, [field]: value } });
 
 /** A second menu; its choice becomes the field's value. */
-const choose = (
+const chooseValueAction = (
   key: string,
   text: string,
   field: string,
-  choices: (list: C) => Choice[] | undefined,
-  value = (one: unknown): unknown => one,
-): ListAction<TaskRow, Loaded> => ({
+  choices: (list: TaskListContext) => Choice[] | undefined,
+  valueToSend = (one: unknown): unknown => one,
+): ListAction<TaskRow, TaskListData> => ({
   key,
   text,
   right: 'change',
   async run(row, list) {
     const entries = choices(list)?.map(([one, label]) => ({ key: String(one), text: label, one }));
     const entry = entries && (await pickMenuEntry(text, entries));
-    if (entry) await set(row, list, field, value(entry.one));
+    if (entry) await sendField(row, list, field, valueToSend(entry.one));
   },
 });
 
-const named = (rows: (DepartmentRow | SalespersonRow)[]): Choice[] =>
+const choicesOf = (rows: (DepartmentRow | SalespersonRow)[]): Choice[] =>
   rows.map(row => [row._key, row.aciklama]);
 
 /** Whom tasks may be passed on to: everybody, or who shares a group with the user. */
-function colleagues(): Choice[] | undefined {
-  const own = keysOf(data.kullaniciDict?.secimgrupyetkikodu);
+function colleagueChoices(): Choice[] | undefined {
+  const userGroups = splitKeys(data.kullaniciDict?.secimgrupyetkikodu);
   return ensureUserList()
-    ?.filter(one => !own.length || keysOf(one.secimgrupyetkikodu).some(group => own.includes(group)))
+    ?.filter(
+      one =>
+        !userGroups.length || splitKeys(one.secimgrupyetkikodu).some(group => userGroups.includes(group)),
+    )
     .map(one => [one._key, [one.gercekadi, one.kullaniciadi].filter(Boolean).join('-')]);
 }
 
 /** Who is to do it. */
-const people = (): Record<string, string> =>
+const userNames = (): Record<string, string> =>
   Object.fromEntries(
     data.kullaniciList.map(user => [keyText(user._key), user.gercekadi || user.kullaniciadi]),
   );
 
-const note = (row: TaskRow, list: C, more = {}) =>
+const openNewNote = (row: TaskRow, list: TaskListContext, moreParameters = {}) =>
   pushScreen(
     'Gts2001',
     {
@@ -102,7 +119,7 @@ const note = (row: TaskRow, list: C, more = {}) =>
           unvan: row.cariunvan,
         },
         isGorevList: true,
-        ...more,
+        ...moreParameters,
       },
     },
     list,
@@ -112,14 +129,14 @@ const note = (row: TaskRow, list: C, more = {}) =>
  * The task as it is now, read while the user chooses: a colleague may have gone on with it since the list was there.
  * Undefined: nobody knows, and nothing is changed.
  */
-async function latest(reading: Promise<Task | undefined>): Promise<Task | undefined> {
+async function waitForTask(reading: Promise<Task | undefined>): Promise<Task | undefined> {
   const now = await showWhileSending(reading);
   if (!now) infoPanel.updatePanel('Görevin son durumu okunamadı, hiçbir şey değiştirilmedi.', 'Error');
   return now;
 }
-const readTask = (row: TaskRow) => read<Task>('gts_gorev_getir', { key: row._key });
+const fetchTask = (row: TaskRow) => fetchResult<Task>('gts_gorev_getir', { key: row._key });
 
-const moveOn: ListAction<TaskRow, Loaded> = {
+const changeStepAction: ListAction<TaskRow, TaskListData> = {
   key: 'surec_degistir',
   text: 'Süreç Değiştir',
   right: 'change',
@@ -127,11 +144,11 @@ const moveOn: ListAction<TaskRow, Loaded> = {
   async run(row, list) {
     const type = list.loadedData.types.find(one => sameKey(one._key, row._key_gts_gorev_tipi));
     if (!type) return infoPanel.updatePanel('Görev tipinin süreçleri alınamadı.', 'Warning');
-    const steps = followers(type.__surecler, row._key_gts_gorev_surec);
+    const steps = possibleNextSteps(type.__surecler, row._key_gts_gorev_surec);
     const entries = steps.map(step => ({ key: keyText(step._key), text: step.aciklama, step }));
-    const reading = readTask(row);
+    const reading = fetchTask(row);
     const entry = await pickMenuEntry('Süreci Değiştir', entries);
-    const now = entry && (await latest(reading));
+    const now = entry && (await waitForTask(reading));
     if (!now) return;
     if (!sameKey(keyOf(now._key_gts_gorev_surec), row._key_gts_gorev_surec)) {
       list.reload();
@@ -140,77 +157,83 @@ const moveOn: ListAction<TaskRow, Loaded> = {
         'Warning',
       );
     }
-    const moving = set(row, list, '_key_gts_gorev_surec', entry.key, 'gts_toplu_gorev_guncelle');
+    const moving = sendField(row, list, '_key_gts_gorev_surec', entry.key, 'gts_toplu_gorev_guncelle');
     // The step wants to know what was said. Who had gone on to another task meanwhile would find the note over it.
-    if (isYes(entry.step.notgir) && (await waitWithProgress(moveOn.text, moving)))
-      note(row, list, { seciliGorev: row });
+    if (isYes(entry.step.notgir) && (await waitWithProgress(changeStepAction.text, moving)))
+      openNewNote(row, list, { seciliGorev: row });
   },
 };
 
-const follow: ListAction<TaskRow, Loaded> = {
+const followAction: ListAction<TaskRow, TaskListData> = {
   key: 'takip_et',
   text: 'Takip Et',
   right: 'change',
   rowState: 'listed',
   async run(row, list) {
-    const reading = readTask(row);
+    const reading = fetchTask(row);
     const text = `<<${row.gorevno}>> nolu görevi Takip Etmek istiyor musunuz?`;
     if ((await askUser({ type: 'Warning', title: 'Uyarı!', text, choices: ['Evet', 'Hayır'] })) !== 'Evet')
       return;
-    const task = await latest(reading);
+    const task = await waitForTask(reading);
     if (!task) return;
-    const now = keysOf(task.takipcikullanicikeys);
+    const now = splitKeys(task.takipcikullanicikeys);
     const me = keyText(data.kullaniciKey);
-    await set(row, list, 'takipcikullanicikeys', now.includes(me) ? now : [...now, me]);
+    await sendField(row, list, 'takipcikullanicikeys', now.includes(me) ? now : [...now, me]);
   },
 };
 
-const steps = screenAction<TaskRow>('Gts1030', 'Süreç Detayları', row => ({ task: row._key }), {
+const stepsAction = screenAction<TaskRow>('Gts1030', 'Süreç Detayları', row => ({ task: row._key }), {
   key: 'surec_detaylari',
   right: 'gts.gts1030.03',
 });
 
-const full: ListAction<TaskRow, Loaded>[] = [
+const fullMenu: ListAction<TaskRow, TaskListData>[] = [
   removeAction,
   copyAction,
   viewAction,
-  moveOn,
-  choose('onceliklendir', 'Önceliklendir', 'oncelik', () => [
+  changeStepAction,
+  chooseValueAction('onceliklendir', 'Önceliklendir', 'oncelik', () => [
     ['1', 'Düşük'],
     ['2', 'Normal'],
     ['3', 'Yüksek'],
     ['4', 'Acil'],
   ]),
-  choose('kullaniciya_yonlendir', 'Kullanıcıya Yönlendir', 'ilgilikullanicikeys', colleagues, one => [one]),
-  choose(
+  chooseValueAction(
+    'kullaniciya_yonlendir',
+    'Kullanıcıya Yönlendir',
+    'ilgilikullanicikeys',
+    colleagueChoices,
+    one => [one],
+  ),
+  chooseValueAction(
     'departmana_yonlendir',
     'Departmana Yönlendir',
     '_key_sis_departman',
-    list => named(list.loadedData.departments),
+    list => choicesOf(list.loadedData.departments),
     one => keyText(one),
   ),
-  follow,
-  steps,
+  followAction,
+  stepsAction,
   {
     key: 'gorusmenotu',
     text: 'Görüşme Notu Ekle',
     right: 'gts.gts2000.02',
     screen: 'Gts2001',
-    run: (row, list) => note(row, list),
+    run: (row, list) => openNewNote(row, list),
   },
   filesAction('gts_gorev'),
   photosAction('gts_gorev', 'Resim Ekle'),
-  choose(
+  chooseValueAction(
     'satiselemani',
     'Satış Elemanı Ata',
     '_key_scf_satiselemani',
-    list => named(list.loadedData.salesPeople),
+    list => choicesOf(list.loadedData.salespeople),
     one => keyText(one),
   ),
   designAction,
 ];
 
-const aboutTask = (code: string, text: string, title: string, right: Right) => ({
+const taskReportAction = (code: string, text: string, title: string, right: Right) => ({
   ...reportAction<TaskRow>(
     code,
     title,
@@ -224,7 +247,7 @@ const aboutTask = (code: string, text: string, title: string, right: Right) => (
   text,
 });
 
-const task: RecordForm<TaskRow> = {
+const taskRecordForm: RecordForm<TaskRow> = {
   ...recordForms.task,
   changeApprovedRight: 'gts.gts1000.05',
   locks: [
@@ -236,7 +259,7 @@ const task: RecordForm<TaskRow> = {
 };
 
 /** What is to be done, by whom and until when. */
-export const Gts1000 = defineList<TaskRow, Loaded>({
+export const TaskList = defineList<TaskRow, TaskListData>({
   code: 'Gts1000',
   title: 'Görev Listesi',
   method: 'gts_gorev_listele',
@@ -246,11 +269,11 @@ export const Gts1000 = defineList<TaskRow, Loaded>({
     // Only some entries of a row's menu need them, and not everybody has the right to them.
     const quietly = { silent: true };
     const [types, departments, salesPeople] = await Promise.all([
-      read<{ __data?: Loaded['types'] }>('gts_gorev_tipi_sureci_getir', {}, quietly),
-      read<DepartmentRow[]>('sis_departman_listele', ALL_ROWS, quietly),
-      read<SalespersonRow[]>('scf_satiselemani_listele', ALL_ROWS, quietly),
+      fetchResult<{ __data?: TaskListData['types'] }>('gts_gorev_tipi_sureci_getir', {}, quietly),
+      fetchResult<DepartmentRow[]>('sis_departman_listele', ALL_ROWS, quietly),
+      fetchResult<SalespersonRow[]>('scf_satiselemani_listele', ALL_ROWS, quietly),
     ]);
-    return { types: types?.__data ?? [], departments: departments ?? [], salesPeople: salesPeople ?? [] };
+    return { types: types?.__data ?? [], departments: departments ?? [], salespeople: salesPeople ?? [] };
   },
   options: [
     {
@@ -271,25 +294,26 @@ export const Gts1000 = defineList<TaskRow, Loaded>({
         [NO_RESTRICTION, '...'],
         ...quickFilters(today()).map(([key, text]): Choice => [key, text]),
       ],
-      requestPart: key => quickPart(key, today()),
+      requestPart: key => quickFilterRequest(key, today()),
     },
     {
       // Whoever may see only their own department has it in every request.
       key: '_key_sis_departman',
       title: 'Departman',
       limitsAccess: true,
-      isLocked: RESTRICTED,
-      choices: (list: C) => [
-        ...(RESTRICTED(list) ? [] : [[NO_RESTRICTION, '...'] as Choice]),
+      isLocked: isLimitedToDepartment,
+      choices: (list: TaskListContext) => [
+        ...(isLimitedToDepartment(list) ? [] : [[NO_RESTRICTION, '...'] as Choice]),
         ...list.loadedData.departments.map((row): Choice => [keyText(row._key), row.kodu]),
       ],
-      initialValue: (list: C) => (RESTRICTED(list) ? keyText(data.ontanimli__key_sis_departman) : undefined),
+      initialValue: (list: TaskListContext) =>
+        isLimitedToDepartment(list) ? keyText(data.ontanimli__key_sis_departman) : undefined,
       requestPart: key => (key === NO_RESTRICTION ? {} : { filters: [['_key_sis_departman', '=', key]] }),
     },
   ],
   row: {
     nameField: 'gorevno',
-    valueTexts: { ilgilikullanicikeys: people, takipcikullanicikeys: people },
+    valueTexts: { ilgilikullanicikeys: userNames, takipcikullanicikeys: userNames },
     design: rowDesign(
       ['gorevno #FF6D00 12 left 3', 'yok', 'planlamatarihi1+"-"+planlamasaati1 #00994C 14 right 5'],
       ['durum_txt black 14 left 3', 'yok', 'planlamatarihi2+"-"+planlamasaati2 red 14 right 5'],
@@ -298,19 +322,20 @@ export const Gts1000 = defineList<TaskRow, Loaded>({
       ['"Gecikme:"+gecikmegun black 14 left 3 sayi', '"Not:"+note black 11 left 5'],
     ),
   },
-  record: (row, list) => (row && refusal(row, who(list.hasRight)) ? viewOnlyForm(task) : task),
+  record: (row, list) =>
+    row && changeRefusal(row, taskRights(list.hasRight)) ? viewOnlyForm(taskRecordForm) : taskRecordForm,
   tapAction: {
     key: 'duzenle',
     text: 'Düzenle',
     right: 'change',
     run(row, list) {
-      const reason = refusal(row, who(list.hasRight));
+      const reason = changeRefusal(row, taskRights(list.hasRight));
       if (reason) infoPanel.updatePanel(reason, 'Warning');
       else list.openRecord('Modify', row);
     },
   },
   rowMenu(row, list) {
-    const reached = reach(row, who(list.hasRight));
+    const reached = menuExtent(row, taskRights(list.hasRight));
     if (reached === 'design') return [designAction];
     if (reached === 'copy')
       return [
@@ -319,12 +344,17 @@ export const Gts1000 = defineList<TaskRow, Loaded>({
         { ...photosAction('gts_gorev', 'Resim Ekle'), right: 'change' },
         designAction,
       ];
-    return full;
+    return fullMenu;
   },
   reports: [
-    aboutTask('gts1000b', 'Görev Çıktısı', 'Görev Çıktısı', 'gts.gts1000.01'),
-    aboutTask('gts1000a', 'Günlük Görev Listesi', 'Günlük Görev Listesi Raporu', 'gts.gts1000.01'),
-    aboutTask('gts2000a', 'Görüşme Notları Listesi', 'Görüşme Notları Listesi Raporu', 'gts.gts2000.01'),
+    taskReportAction('gts1000b', 'Görev Çıktısı', 'Görev Çıktısı', 'gts.gts1000.01'),
+    taskReportAction('gts1000a', 'Günlük Görev Listesi', 'Günlük Görev Listesi Raporu', 'gts.gts1000.01'),
+    taskReportAction(
+      'gts2000a',
+      'Görüşme Notları Listesi',
+      'Görüşme Notları Listesi Raporu',
+      'gts.gts2000.01',
+    ),
   ],
   remove: { method: 'gts_gorev_sil', entityName: 'Görev Tanımı' },
 });

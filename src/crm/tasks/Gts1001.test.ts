@@ -5,14 +5,14 @@ import { field, page } from '@/framework/form/template';
 import { createTestServices, openWithSlowRates, saveInTest } from '@/framework/form/testing';
 import type { Form } from '@/framework/form/types';
 import { company } from '../../../demo-server/testing.ts';
-import { Miy1101 } from '../prospects/opportunities';
-import { Gts1001 } from './Gts1001';
-import { openDocument } from './linked';
+import { OpportunityForm } from '../prospects/opportunities';
+import { TaskForm } from './Gts1001';
+import { viewDocument } from './linked';
 
 test('whoever may not see task types is told so, and the form closes', async () => {
   const app = createTestServices({ rights: [], replies: { sis_dinamik_ekran_getir: [page('Genel', [])] } });
   const close = jest.fn();
-  const open = new OpenForm(Gts1001.def, { mod: 'New' }, app, close);
+  const open = new OpenForm(TaskForm.def, { mod: 'New' }, app, close);
   await open.load();
   await open.form?.waitForRules();
   expect([app.questionTitles, close.mock.calls.length]).toEqual([['Yetki Hatası'], 1]);
@@ -38,7 +38,7 @@ test('a step wants one note, also when the save has to be tried again', async ()
     },
     screens: { Gts1001Notlar: note },
   });
-  const open = new OpenForm(Gts1001.def, { mod: 'Modify', data: { _key: 1 } }, app, () => {});
+  const open = new OpenForm(TaskForm.def, { mod: 'Modify', data: { _key: 1 } }, app, () => {});
   await open.load();
   await open.form!.waitForRules();
   open.form!.setAsUser('_key_gts_gorev_surec', '12');
@@ -67,7 +67,7 @@ test("a step that was picked before those of another type have come is that type
       gts_gorev_tipi_getir: ({ key }: any) => ({ planlamadurumu: 'H', m_surecler: steps(Number(key)) }),
     },
   });
-  const open = new OpenForm(Gts1001.def, { mod: 'New' }, app, () => {});
+  const open = new OpenForm(TaskForm.def, { mod: 'New' }, app, () => {});
   await open.load();
   const form = open.form!;
   form.setAsUser('_key_gts_gorev_tipi', '10');
@@ -90,7 +90,7 @@ test("a step that was picked before those of another type have come is that type
 
 test('a task whose new type can’t be read isn’t stored with a step of the one before', async () => {
   const { find, send: server, fault } = company();
-  const { form, act, save, app } = await openWithSlowRates(Gts1001.def, { mod: 'New' }, { server });
+  const { form, act, save, app } = await openWithSlowRates(TaskForm.def, { mod: 'New' }, { server });
   await act(
     ['_key_gts_gorev_tipi', find('gts_gorev_tipi', 'kodu', 'SAT')],
     ['note', 'Not'],
@@ -117,7 +117,7 @@ test.each([
       }),
     },
   });
-  const open = new OpenForm(Gts1001.def, { mod: 'New' }, app, () => {});
+  const open = new OpenForm(TaskForm.def, { mod: 'New' }, app, () => {});
   await open.load();
   const form = open.form!;
   form.setAsUser('_key_gts_gorev_tipi', '10');
@@ -137,7 +137,7 @@ test.each([
   jest.spyOn(navigation, 'isRegistered').mockReturnValue(true);
   const push = jest.spyOn(navigation, 'push').mockClear().mockImplementation();
   const value = { belgeturu: '4', _key_belge: { _key: 7, turu: '3', fisno: 'FT1' } };
-  await openDocument({} as Form, createTestServices(), { field: 'belge_incele', value, by: 'user' });
+  await viewDocument({} as Form, createTestServices(), { field: 'belge_incele', value, by: 'user' });
   expect(push).toHaveBeenCalledTimes(times);
 });
 
@@ -150,7 +150,7 @@ test('a copy of a finished task has nothing done yet, and the question before it
   const end = m_surecler.find((step: { aciklama: string }) => step.aciklama === 'Tamamlandı')._key;
   server('gts_gorev_guncelle', { kart: { _key, _key_gts_gorev_surec: end, tamamlanmayuzdesi: '100' } });
   const copy = { mod: 'Modify', isDataCopy: true, data: { _key } };
-  const { body, app } = await saveInTest(Gts1001.def, copy, { server }, { gorevno: 'GRV-9' });
+  const { body, app } = await saveInTest(TaskForm.def, copy, { server }, { gorevno: 'GRV-9' });
   expect(Number(body?.tamamlanmayuzdesi)).toBe(0);
   expect(app.questionTexts.join()).toContain('Tamamlandı');
 });
@@ -160,7 +160,7 @@ test('a copy of a closed opportunity is closed, too, which its question says', a
   const data = find('miy_firsat', 'kodu', 'FRS0001');
   server('miy_firsat_guncelle', { kart: { _key: data._key, durum: 'K' } });
   const copy = { mod: 'Modify', isDataCopy: true, data };
-  const { app } = await saveInTest(Miy1101.def, copy, { server }, { kodu: 'FRS-9' });
+  const { app } = await saveInTest(OpportunityForm.def, copy, { server }, { kodu: 'FRS-9' });
   expect(app.questionTexts.join()).toContain('Kapalı');
 });
 
@@ -177,7 +177,7 @@ test.each<[string, [string, string][], string]>([
   ['earlier the same evening', [['planlamasaati1', '22:30:00']], '0'],
 ])('a task that is entered late in the evening for %s lasts no day', async (_, steps, hours) => {
   const clock = jest.spyOn(Date, 'now').mockReturnValue(Date.parse('2026-05-01T22:40:00'));
-  const { form, act } = await openWithSlowRates(Gts1001.def, { mod: 'New' }, { server: company().send });
+  const { form, act } = await openWithSlowRates(TaskForm.def, { mod: 'New' }, { server: company().send });
   await act(...steps);
   clock.mockRestore();
   expect(form.values.tahminisuresaat).toBe(hours);

@@ -11,12 +11,19 @@ import { choicesOf, valueName } from '@/framework/form/template';
 import type { FieldRule, Form, LinesTab, NewValues, Values } from '@/framework/form/types';
 import { presetSalesperson, statesFor } from '@/framework/form/vouchers';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { contactOf } from '../contact';
-import { notLinked, openDocument, openedFor, pickedFrom } from './linked';
-import { endDay, hoursBetween, keysOf, nextHour, offered, type TaskStep } from './rules';
+import { emptyContactOfOtherAccount } from '../contact';
+import { documentFieldState, initialDocuments, KINDS_FROM_SERVER, viewDocument } from './linked';
+import {
+  endDayOfTask,
+  hoursBetween,
+  planForNextHour,
+  selectableSteps,
+  splitKeys,
+  type TaskStep,
+} from './rules';
 
-const [TYPE, STEP] = ['_key_gts_gorev_tipi', '_key_gts_gorev_surec'] as const;
-const PLAN = 'planlamatarihi1 planlamatarihi2 planlamasaati1 planlamasaati2 tahminisuresaat';
+const [TYPE_FIELD, STEP_FIELD] = ['_key_gts_gorev_tipi', '_key_gts_gorev_surec'] as const;
+const PLAN_FIELDS = 'planlamatarihi1 planlamatarihi2 planlamasaati1 planlamasaati2 tahminisuresaat';
 
 /** A task in its form, where users are rows of the user list and not a text with their keys. */
 type TaskInForm = Omit<Task, 'ilgilikullanicikeys' | 'takipcikullanicikeys'> & {
@@ -24,13 +31,13 @@ type TaskInForm = Omit<Task, 'ilgilikullanicikeys' | 'takipcikullanicikeys'> & {
   takipcikullanicikeys: Values[];
 };
 
-const stepIn = (form: Form<TaskInForm>, key: unknown): TaskStep | undefined =>
+const findStep = (form: Form<TaskInForm>, key: unknown): TaskStep | undefined =>
   form.values.$steps?.find((one: TaskStep) => keyText(one._key) === keyText(keyOf(key)));
 
-const named = (steps?: TaskStep[]) => steps?.map((step): OptionEntry => [step._key, step.aciklama]);
+const optionsOf = (steps?: TaskStep[]) => steps?.map((step): OptionEntry => [step._key, step.aciklama]);
 
 /** Who has to know of the step, and where it belongs. */
-const belongsTo = (step: TaskStep | undefined): NewValues<TaskInForm> =>
+const responsibleForStep = (step: TaskStep | undefined): NewValues<TaskInForm> =>
   step
     ? {
         ilgilikullanicikeys: [step.ilgilikullanicikeys ?? []].flat(),
@@ -38,18 +45,18 @@ const belongsTo = (step: TaskStep | undefined): NewValues<TaskInForm> =>
       }
     : {};
 
-const asked = (step: TaskStep | undefined): NewValues<TaskInForm> =>
+const noteRequirement = (step: TaskStep | undefined): NewValues<TaskInForm> =>
   step && isYes(step.notgir)
     ? { $note: 'asked', ...(isYes(step.zorunlukategorisecimi) && { $category: true }) }
     : {};
 
-const typeOf = (app: AppServices, type: unknown): Promise<TaskType | undefined> =>
+const fetchTaskType = (app: AppServices, type: unknown): Promise<TaskType | undefined> =>
   hasKey(keyOf(type))
     ? app.callServer<TaskType>('gts_gorev_tipi_getir', { key: keyText(keyOf(type)) }).then(resultOf)
     : Promise.resolve(undefined);
 
 /** Those who follow every task of a type. */
-function usualFollowers(type: TaskType): Values[] {
+function defaultFollowers(type: TaskType): Values[] {
   const keys = [type._user, ...[type.defaulttakipcikullanicikeys ?? []].flat()].map(one =>
     keyText(keyOf(one)),
   );
@@ -57,13 +64,15 @@ function usualFollowers(type: TaskType): Values[] {
 }
 
 /** Users are kept as a text of keys: "12,7". */
-const people = (kept: unknown): unknown =>
-  typeof kept === 'string'
-    ? keysOf(kept).map(key => data.kullaniciList.find(one => keyText(one._key) === key) ?? { _key: key })
-    : kept;
+const usersByKeys = (keysText: unknown): unknown =>
+  typeof keysText === 'string'
+    ? splitKeys(keysText).map(
+        key => data.kullaniciList.find(one => keyText(one._key) === key) ?? { _key: key },
+      )
+    : keysText;
 
 /** A task begins with its type, which not everybody may see. */
-const seesTypes: FieldRule<TaskInForm> = {
+const closeWithoutTypeRight: FieldRule<TaskInForm> = {
   on: 'open',
   async run(form, app) {
     if (form.hasRight('gts.gts1900.01')) return;
@@ -72,12 +81,12 @@ const seesTypes: FieldRule<TaskInForm> = {
   },
 };
 
-const process: FieldRule<TaskInForm>[] = [
+const typeAndStepRules: FieldRule<TaskInForm>[] = [
   {
     on: 'open',
     async run(form, app) {
       if (form.mode === 'New') return;
-      const type = await typeOf(app, form.values._key_gts_gorev_tipi);
+      const type = await fetchTaskType(app, form.values._key_gts_gorev_tipi);
       return type
         ? { set: { $steps: type.m_surecler ?? [], $from: keyOf(form.record._key_gts_gorev_surec) } }
         : undefined;
@@ -97,29 +106,29 @@ const process: FieldRule<TaskInForm>[] = [
             _key_sis_departman: null,
           },
         };
-      const type = await typeOf(app, value);
+      const type = await fetchTaskType(app, value);
       const steps: TaskStep[] = type?.m_surecler ?? [];
       const [first] = steps;
       if (!type || !first) {
         if (!type) app.showMessage('Görev tipi okunamadı. Tipi yeniden seçin.');
         // A step of the type before would be stored with this one.
-        return { set: { ...(!type && { [TYPE]: null }), [STEP]: '', $steps: [] } };
+        return { set: { ...(!type && { [TYPE_FIELD]: null }), [STEP_FIELD]: '', $steps: [] } };
       }
       // Who has picked a step since was still offered those of the type before.
-      const isPicked = form.lastSetByUser(TYPE, STEP) === STEP;
+      const isPicked = form.lastSetByUser(TYPE_FIELD, STEP_FIELD) === STEP_FIELD;
       const key = isPicked
-        ? keyOfSameName(form.values[STEP], named(form.values.$steps), named(steps), first._key)
+        ? keyOfSameName(form.values[STEP_FIELD], optionsOf(form.values.$steps), optionsOf(steps), first._key)
         : first._key;
       const step = steps.find(one => sameKey(one._key, key)) ?? first;
       const follows = {
         planlamadurumu: type.planlamadurumu,
-        takipcikullanicikeys: usualFollowers(type),
-        ...belongsTo(step),
-        ...asked(step),
+        takipcikullanicikeys: defaultFollowers(type),
+        ...responsibleForStep(step),
+        ...noteRequirement(step),
       };
       // What the user has set himself since stays, and nobody doesn't take the place of those he has picked.
       const isOwn = (name: string, value: unknown) =>
-        form.lastSetByUser(TYPE, name) === name ||
+        form.lastSetByUser(TYPE_FIELD, name) === name ||
         (form.lastSetByUser(name) && Array.isArray(value) && !value.length);
       return {
         // A step of another type is none, nor is its department.
@@ -127,7 +136,7 @@ const process: FieldRule<TaskInForm>[] = [
         set: {
           $steps: steps,
           $from: first._key,
-          [STEP]: step._key,
+          [STEP_FIELD]: step._key,
           ...Object.fromEntries(Object.entries(follows).filter(one => !isOwn(...one))),
         },
       };
@@ -136,16 +145,22 @@ const process: FieldRule<TaskInForm>[] = [
   {
     on: '_key_gts_gorev_surec',
     run(form, _, { value }) {
-      const step = stepIn(form, value);
-      const { ilgilikullanicikeys: users, ...department } = belongsTo(step);
-      return { set: { ...department, ...(users?.length && { ilgilikullanicikeys: users }), ...asked(step) } };
+      const step = findStep(form, value);
+      const { ilgilikullanicikeys: users, ...department } = responsibleForStep(step);
+      return {
+        set: {
+          ...department,
+          ...(users?.length && { ilgilikullanicikeys: users }),
+          ...noteRequirement(step),
+        },
+      };
     },
   },
   // One note is enough, however often the save is tried.
   { on: 'm_notlar', run: () => ({ set: { $note: undefined } }) },
 ];
 
-const plan: FieldRule<TaskInForm>[] = [
+const planRules: FieldRule<TaskInForm>[] = [
   {
     on: 'planlamasaati1',
     run: (form, _, { value }) => ({
@@ -159,7 +174,7 @@ const plan: FieldRule<TaskInForm>[] = [
   },
   {
     on: 'planlamatarihi1',
-    run: ({ values }, _, { value }) => ({ set: { planlamatarihi2: endDay(value, values) } }),
+    run: ({ values }, _, { value }) => ({ set: { planlamatarihi2: endDayOfTask(value, values) } }),
   },
   {
     on: ['planlamatarihi1', 'planlamasaati1', 'planlamatarihi2', 'planlamasaati2'],
@@ -177,7 +192,7 @@ const plan: FieldRule<TaskInForm>[] = [
 ];
 
 /** People who speak for the account. */
-function contacts(form: Form<TaskInForm>): [string, string, string][] {
+function contactFilter(form: Form<TaskInForm>): [string, string, string][] {
   const account = keyOf(form.values._key_scf_carikart);
   return [
     ['kayitturu', '=', 'R'],
@@ -188,7 +203,7 @@ function contacts(form: Form<TaskInForm>): [string, string, string][] {
 }
 
 /** What has been said and attached is changed, and removed, under the same rights as in the list of notes. */
-const ofOthers: Pick<LinesTab, 'isLocked' | 'findRemovalProblem'> = {
+const storedLineRights: Pick<LinesTab, 'isLocked' | 'findRemovalProblem'> = {
   isLocked: (line, form) => hasKey(line._key) && !form.hasRight('gts.gts2000.03'),
   findRemovalProblem: (_, line, form) =>
     hasKey(line._key) && !form.hasRight('gts.gts2000.04')
@@ -196,18 +211,18 @@ const ofOthers: Pick<LinesTab, 'isLocked' | 'findRemovalProblem'> = {
       : undefined,
 };
 
-export const Gts1001 = defineForm<TaskInForm>({
+export const TaskForm = defineForm<TaskInForm>({
   code: 'Gts1001',
   // A copy is where its source was: of a finished task it is finished, too, unless somebody notices.
-  leadingFields: ['aciklama', STEP],
+  leadingFields: ['aciklama', STEP_FIELD],
   title: 'Görev Tanımı',
   template: ['gts1001', ''],
   api: 'gts_gorev',
   emptiedInCopy: ['gorevno', 'tamamlanmayuzdesi'],
   convertRecord: task => ({
     ...task,
-    ilgilikullanicikeys: people(task.ilgilikullanicikeys),
-    takipcikullanicikeys: people(task.takipcikullanicikeys),
+    ilgilikullanicikeys: usersByKeys(task.ilgilikullanicikeys),
+    takipcikullanicikeys: usersByKeys(task.takipcikullanicikeys),
   }),
   initialValues: form => ({
     _key_scf_carikart: form.screenParams._key_scf_carikart ?? form.screenParams.carikartkodu,
@@ -216,16 +231,16 @@ export const Gts1001 = defineForm<TaskInForm>({
     aciklama: form.screenParams.aciklama,
     note: form.screenParams.note,
     // A copy is planned for the same time.
-    ...(!form.isCopy && nextHour(currentTime())),
+    ...(!form.isCopy && planForNextHour(currentTime())),
   }),
   fieldStates(form) {
     const planned = isYes(form.values.planlamadurumu, true);
     const mayPlan = form.hasRight('gts.gts1000.18');
-    const steps = offered(form.values.$steps ?? [], stepIn(form, form.values.$from));
+    const steps = selectableSteps(form.values.$steps ?? [], findStep(form, form.values.$from));
     return {
       ...statesFor('gorevno _key_gts_gorev_tipi _key_gts_gorev_surec note', { required: true }),
       ...statesFor(
-        PLAN,
+        PLAN_FIELDS,
         planned ? { required: true, locked: !mayPlan || undefined } : { shown: 'hiddenAndNotSent' },
       ),
       ...statesFor('planlamadurumu tamamlanmayuzdesi', { locked: !mayPlan || undefined }),
@@ -240,23 +255,23 @@ export const Gts1001 = defineForm<TaskInForm>({
       // Tasks lead to people who aren't customers yet, too.
       _key_scf_carikart: { lookupParams: true, locked: form.screenParams.fromDagitim || undefined },
       _key_shy_servisformu: { locked: Boolean(form.screenParams.isServisFormuData) || undefined },
-      _key_sis_rehber_karti: { lookupFilter: contacts(form) },
+      _key_sis_rehber_karti: { lookupFilter: contactFilter(form) },
     };
   },
-  mergeTogether: [PLAN],
+  mergeTogether: [PLAN_FIELDS],
   rules: [
-    seesTypes,
+    closeWithoutTypeRight,
     presetSalesperson(),
-    contactOf(contacts),
-    ...process,
-    ...plan,
-    { on: 'press:belge_incele', run: openDocument },
+    emptyContactOfOtherAccount(contactFilter),
+    ...typeAndStepRules,
+    ...planRules,
+    { on: 'press:belge_incele', run: viewDocument },
   ],
   tabs: [
     {
       linesField: 'm_notlar',
       lineForm: 'Gts1001Notlar',
-      ...ofOthers,
+      ...storedLineRights,
       removedMessage: 'Not silindi.',
       mayAdd: form => form.hasRight('gts.gts2000.02'),
       card: rowDesign(
@@ -267,8 +282,8 @@ export const Gts1001 = defineForm<TaskInForm>({
     {
       linesField: 'm_belgeler',
       lineForm: 'Gts1001Belgeler',
-      ...ofOthers,
-      initialLines: openedFor,
+      ...storedLineRights,
+      initialLines: initialDocuments,
       removedMessage: 'Belge silindi.',
       mayAdd: form => form.hasRight('gts.gts2000.02'),
       card: rowDesign(
@@ -288,12 +303,12 @@ export const Gts1001 = defineForm<TaskInForm>({
   ],
 });
 
-const MUST: [name: keyof TaskNote, text: string][] = [
+const REQUIRED_TEXTS: [name: keyof TaskNote, text: string][] = [
   ['note', 'Görüşme notu boş bırakılmamalıdır!'],
   ['gorusmesekli', 'Görüşme şekli boş bırakılmamalıdır!'],
 ];
 
-export const Gts1001Notlar = defineLineForm<TaskNote, TaskInForm>({
+export const TaskNoteLineForm = defineLineForm<TaskNote, TaskInForm>({
   code: 'Gts1001Notlar',
   title: 'Görüşme Notu',
   fieldStates: form => ({
@@ -313,26 +328,26 @@ export const Gts1001Notlar = defineLineForm<TaskNote, TaskInForm>({
     },
   ],
   saveChecks: [
-    form => MUST.find(([name]) => !String(form.values[name] ?? '').trim())?.[1],
+    form => REQUIRED_TEXTS.find(([name]) => !String(form.values[name] ?? '').trim())?.[1],
     form =>
-      form.parentForm?.values.$category && !keysOf(form.values._key_gts_gorusme_kategorileri).length
+      form.parentForm?.values.$category && !splitKeys(form.values._key_gts_gorusme_kategorileri).length
         ? 'Görüşme kategorileri boş bırakılmamalıdır!'
         : undefined,
   ],
 });
 
-export const Gts1001Belgeler = defineLineForm<TaskDocument, TaskInForm>({
+export const TaskDocumentLineForm = defineLineForm<TaskDocument, TaskInForm>({
   code: 'Gts1001Belgeler',
   title: 'İlişkili Belge',
   adaptPages(pages) {
     for (const field of pages.flatMap(page => page.alanlar))
       if (valueName(field.fieldname) === 'belgeturu')
         field.widgetinit = JSON.stringify(
-          choicesOf(field).filter(([kind]) => !notLinked.includes(String(kind))),
+          choicesOf(field).filter(([kind]) => !KINDS_FROM_SERVER.includes(String(kind))),
         );
   },
   fieldStates: form => ({
-    _key_belge: { title: 'Fiş No', ...pickedFrom(keyOf(form.values.belgeturu)) },
+    _key_belge: { title: 'Fiş No', ...documentFieldState(keyOf(form.values.belgeturu)) },
     aciklama: { title: 'Not' },
   }),
   rules: [clearWhenChanged('belgeturu', '_key_belge')],

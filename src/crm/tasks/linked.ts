@@ -7,7 +7,7 @@ import type { RecordForm } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 
 /** Documents that a task is about, by the number of their kind: the list to pick from, and the form behind it. */
-const kinds: Record<string, [list: string, record?: RecordForm]> = {
+const DOCUMENT_KINDS: Record<string, [list: string, record?: RecordForm]> = {
   1: ['scf2500', recordForms.offer],
   2: ['scf2200', recordForms.order],
   3: ['scf2210', recordForms.dispatchNote],
@@ -24,27 +24,27 @@ const kinds: Record<string, [list: string, record?: RecordForm]> = {
 };
 
 /** Where a document of this kind is picked from, and what names it there: cheques have no slip number. */
-export function pickedFrom(kind: unknown): FieldState {
-  const [lookupScreen] = kinds[String(kind)] ?? [];
+export function documentFieldState(kind: unknown): FieldState {
+  const [lookupScreen] = DOCUMENT_KINDS[String(kind)] ?? [];
   return {
     lookupScreen,
     ...(lookupScreen === 'bcs2000' && { lookupField: 'serino', lookupInfoFields: ['borclu'] }),
   };
 }
 /** The document that a new task was opened for, as the first of its own. */
-export const openedFor = ({ screenParams: { belge } }: Form): NewValues<TaskDocument>[] => {
-  const belgeturu = (Object.keys(kinds) as TaskDocument['belgeturu'][]).find(
-    kind => kinds[kind]![0] === belge?.list,
+export const initialDocuments = ({ screenParams: { belge } }: Form): NewValues<TaskDocument>[] => {
+  const belgeturu = (Object.keys(DOCUMENT_KINDS) as TaskDocument['belgeturu'][]).find(
+    kind => DOCUMENT_KINDS[kind]![0] === belge?.list,
   );
   return belgeturu ? [{ belgeturu, _key_belge: { _key: belge._key, fisno: belge.fisno } }] : [];
 };
 /** These come from the server; nobody links them here. */
-export const notLinked = ['10', '12', '20'];
+export const KINDS_FROM_SERVER = ['10', '12', '20'];
 
 /** Looks at the document behind a line, under that document's own rights. */
-export const openDocument: FieldRule['run'] = (_, app, { value }) => {
+export const viewDocument: FieldRule['run'] = (_, app, { value }) => {
   const line: Partial<TaskDocument> & { kasa?: unknown } = value ?? {};
-  const record = kinds[String(keyOf(line.belgeturu))]?.[1];
+  const record = DOCUMENT_KINDS[String(keyOf(line.belgeturu))]?.[1];
   if (!record) return app.showMessage('Bu belge buradan açılamaz.');
   openRecord(
     viewOnlyForm(record),

@@ -10,7 +10,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 const title = 'Süreç Detayları';
 
 /** The steps that a task has gone through. The server knows each of them by itself; none is added or deleted. */
-export const Gts1030 = defineList<TaskStepMovementRow>({
+export const TaskStepList = defineList<TaskStepMovementRow>({
   code: 'Gts1030',
   title: 'Görev Süreç Detayları',
   method: 'gts_gorev_surec_hareket_listele',
@@ -36,7 +36,7 @@ export const Gts1030 = defineList<TaskStepMovementRow>({
   rowMenu: [viewAction, designAction],
 });
 
-export const Gts1031 = defineForm<TaskStepMovement>({
+export const TaskStepForm = defineForm<TaskStepMovement>({
   code: 'Gts1031',
   title,
   template: ['gts1031', 'SHS'],

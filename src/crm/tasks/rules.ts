@@ -6,21 +6,21 @@ import type { FormValues } from '@/framework/form/types';
 import type { Condition, RequestPart } from '@/framework/list/types';
 
 /** What somebody may do with tasks that aren't their own. */
-export interface Who {
+export interface TaskRights {
   user: Key;
   department: Key;
-  otherDepartments: boolean;
-  otherUsers: boolean;
+  mayChangeOtherDepartments: boolean;
+  mayChangeOtherUsers: boolean;
 }
 
-export const who = (can: (right: string) => boolean): Who => ({
+export const taskRights = (hasRight: (right: string) => boolean): TaskRights => ({
   user: data.kullaniciKey ?? 0,
   department: data.ontanimli__key_sis_departman,
-  otherDepartments: can('gts.gts1000.08'),
-  otherUsers: can('gts.gts1000.09'),
+  mayChangeOtherDepartments: hasRight('gts.gts1000.08'),
+  mayChangeOtherUsers: hasRight('gts.gts1000.09'),
 });
 
-export const keysOf = (text: unknown): string[] =>
+export const splitKeys = (text: unknown): string[] =>
   String(text ?? '')
     .split(',')
     .filter(Boolean);
@@ -28,51 +28,58 @@ export const keysOf = (text: unknown): string[] =>
 /** What a task's row says about whose task it is. */
 type TaskOwners = Pick<TaskRow, '_key_sis_departman' | 'ilgilikullanicikeys'>;
 
-const isOthers = (task: TaskOwners, me: Who): boolean => {
-  const related = keysOf(task.ilgilikullanicikeys);
-  return !me.otherUsers && related.length > 0 && !related.includes(keyText(me.user));
+const isForbiddenTask = (task: TaskOwners, rights: TaskRights): boolean => {
+  const related = splitKeys(task.ilgilikullanicikeys);
+  return !rights.mayChangeOtherUsers && related.length > 0 && !related.includes(keyText(rights.user));
 };
 
 /** Why a task isn't opened to be changed; nothing when it is. */
-export function refusal(task: TaskOwners, me: Who): string | undefined {
-  const elsewhere =
+export function changeRefusal(task: TaskOwners, rights: TaskRights): string | undefined {
+  const isOfOtherDepartment =
     hasKey(task._key_sis_departman) &&
-    hasKey(me.department) &&
-    !sameKey(task._key_sis_departman, me.department);
-  if (!me.otherDepartments && me.otherUsers && elsewhere)
+    hasKey(rights.department) &&
+    !sameKey(task._key_sis_departman, rights.department);
+  if (!rights.mayChangeOtherDepartments && rights.mayChangeOtherUsers && isOfOtherDepartment)
     return 'Diğer departmanlara ait görevleri değiştiremezsiniz';
-  if (isOthers(task, me)) return 'Diğer kullanıcılara ait görevleri değiştiremezsiniz';
+  if (isForbiddenTask(task, rights)) return 'Diğer kullanıcılara ait görevleri değiştiremezsiniz';
 }
 
 /** How much of a task's menu somebody gets. Here a task without a department is another department's. */
-export function reach(task: TaskOwners, me: Who): 'design' | 'copy' | 'all' {
-  if (!me.otherDepartments && hasKey(me.department) && !sameKey(task._key_sis_departman, me.department))
+export function menuExtent(task: TaskOwners, rights: TaskRights): 'design' | 'copy' | 'all' {
+  if (
+    !rights.mayChangeOtherDepartments &&
+    hasKey(rights.department) &&
+    !sameKey(task._key_sis_departman, rights.department)
+  )
     return 'design';
-  return isOthers(task, me) ? 'copy' : 'all';
+  return isForbiddenTask(task, rights) ? 'copy' : 'all';
 }
 
 /** A step of a task's type. */
 export type TaskStep = Pick<TaskTypeStep, '_key' | 'kodu' | 'aciklama' | 'sonrakisurecler'> &
   Partial<TaskTypeStep>;
 
-const named = (codes: string, steps: readonly TaskStep[]): TaskStep[] =>
+const findSteps = (codes: string, steps: readonly TaskStep[]): TaskStep[] =>
   codes.split(',').flatMap(code => steps.filter(step => step.kodu === code.trim()));
 
 /** Where a task may go from its present step; anywhere when the step names none that exists. */
-export function followers(steps: readonly TaskStep[], now: Key): readonly TaskStep[] {
-  const next = steps.find(step => sameKey(step._key, now))?.sonrakisurecler;
-  const found = next ? named(next, steps) : [];
+export function possibleNextSteps(steps: readonly TaskStep[], stepKey: Key): readonly TaskStep[] {
+  const next = steps.find(step => sameKey(step._key, stepKey))?.sonrakisurecler;
+  const found = next ? findSteps(next, steps) : [];
   return found.length ? found : steps;
 }
 
 /** What a form offers: the step that the task is in, and those behind it. */
-export function offered(steps: readonly TaskStep[], now = steps[0]): readonly TaskStep[] {
-  if (!now?.sonrakisurecler) return steps;
-  return [now, ...named(now.sonrakisurecler, steps).filter(step => !sameKey(step._key, now._key))];
+export function selectableSteps(steps: readonly TaskStep[], currentStep = steps[0]): readonly TaskStep[] {
+  if (!currentStep?.sonrakisurecler) return steps;
+  return [
+    currentStep,
+    ...findSteps(currentStep.sonrakisurecler, steps).filter(step => !sameKey(step._key, currentStep._key)),
+  ];
 }
 
 /** The Sunday that ends the week. */
-export const weekEnd = (day: Day): Day => addDays(day, (7 - (dateOf(day)?.getDay() ?? 0)) % 7);
+export const endOfWeek = (day: Day): Day => addDays(day, (7 - (dateOf(day)?.getDay() ?? 0)) % 7);
 
 export const quickFilters = (
   day: Day,
@@ -89,7 +96,7 @@ export const quickFilters = (
       [planned, until(day), ['planlamatarihi2', '>=', day]],
     ],
     ['benimislerimbugungeciken', 'Benim İşlerim (Bugün + Geciken)', true, [planned, until(day)]],
-    ['benimislerimhafta', 'Benim İşlerim (Bu Hafta)', true, [planned, until(weekEnd(day))]],
+    ['benimislerimhafta', 'Benim İşlerim (Bu Hafta)', true, [planned, until(endOfWeek(day))]],
     ['benimislerimgecikenler', 'Benim İşlerim (Geciken)', true, [planned, late]],
     ['tumacilisler', 'Tüm Acil İşler', false, [['oncelik', '=', 4]]],
     ['tumyuksekisler', 'Tüm Yüksek İşler', false, [['oncelik', '=', 3]]],
@@ -98,13 +105,13 @@ export const quickFilters = (
   ];
 };
 
-export function quickPart(key: unknown, day: Day): RequestPart {
+export function quickFilterRequest(key: unknown, day: Day): RequestPart {
   const [, , mine, filters] = quickFilters(day).find(([name]) => name === key) ?? [];
   return filters ? { filters, ...(mine && { params: { _kullanicikey: data.kullaniciKey } }) } : {};
 }
 
 /** When a new task is planned for, until somebody says otherwise: one hour, from the next full one. */
-export function nextHour(now: Date) {
+export function planForNextHour(now: Date) {
   const [from, to] = [1, 2].map(
     hours => new Date(now.getFullYear(), now.getMonth(), now.getDate(), now.getHours() + hours),
   ) as [Date, Date];
@@ -117,7 +124,7 @@ export function nextHour(now: Date) {
 }
 
 /** The day on which a task ends that was moved to another one: the next where it goes on past midnight. */
-export const endDay = (
+export const endDayOfTask = (
   day: Day | null,
   { planlamasaati1: from, planlamasaati2: to }: Pick<FormValues<Task>, 'planlamasaati1' | 'planlamasaati2'>,
 ) => (day && from && to && to < from ? addDays(day, 1) : day);

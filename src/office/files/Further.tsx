@@ -8,23 +8,23 @@ import type { PickedFile } from '@/platform/files';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 
 /** The photos that the form holds besides the one that its fields are about. */
-export const FURTHER = '$photos';
-export const furtherOf = ({
-  [FURTHER]: photos = [],
+export const FURTHER_PHOTOS = '$photos';
+export const furtherPhotosIn = ({
+  [FURTHER_PHOTOS]: photos = [],
 }: {
   [formOnly: `$${string}`]: any;
 }): readonly PickedFile[] => photos;
 
 /** Forms that have begun: their screen can be drawn anew while a photo is taken. */
-const begun = new WeakSet<Form>();
+const startedForms = new WeakSet<Form>();
 
 /** The photos that a new record gets, and the way to the next one: whoever photographs papers has several. */
-export function Further({ form }: { form: LiveForm }) {
+export function PhotoBar({ form }: { form: LiveForm }) {
   const [type, data] = useForm(form, f => [f.values.datatipi, f.mode === 'New' ? f.values.data : undefined]);
-  const photos = useForm(form, f => furtherOf(f.values));
+  const photos = useForm(form, f => furtherPhotosIn(f.values));
   useEffect(() => {
-    if (begun.has(form)) return;
-    begun.add(form);
+    if (startedForms.has(form)) return;
+    startedForms.add(form);
     form.emit('press:basla');
   }, [form]);
   if (!data) return null;

@@ -1,5 +1,5 @@
 import type { ListContext, RequestPart } from '@/framework/list/types';
-import { Sis5100 } from './Sis5100';
+import { AttachedFileList } from './Sis5100';
 
 test.each<[string, object, RequestPart['filters'], RequestPart]>([
   ['the menu', {}, [], {}],
@@ -7,7 +7,7 @@ test.each<[string, object, RequestPart['filters'], RequestPart]>([
   ['a record, by a list that restricts it itself', { _key_list: 5n }, [['_key_list', '=', 5n]], {}],
   ['a record without a key', { _key_list: 0 }, [['_key_list', '=', 0]], { matchesNothing: true }],
 ])('opened from %s the list holds no other record’s files', (_, parameters, filters, part) => {
-  const base = Sis5100.def.baseRequest as (list: ListContext) => RequestPart;
+  const base = AttachedFileList.def.baseRequest as (list: ListContext) => RequestPart;
   expect(base({ screenParams: { parameters, requestPart: { filters } } } as unknown as ListContext)).toEqual(
     part,
   );

@@ -15,10 +15,10 @@ import type { ListAction, ListContext, RequestPart } from '@/framework/list/type
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { type Attachment, attachments } from '@/ui/files/attachments';
-import { Thumb } from './Thumb';
+import { FileThumbnail } from './Thumb';
 
 /** The content comes only when it is wanted. */
-async function read({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise<Attachment | undefined> {
+async function fetchFile({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise<Attachment | undefined> {
   const answer = await waitWithProgress(
     'Dosya Yükleniyor',
     webservice.call<AttachedFile>('sis_dosya_getir', { key: _key }),
@@ -29,23 +29,23 @@ async function read({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise<Atta
   infoPanel.updatePanel('Hata oluştu', 'Error');
 }
 
-const use = (
+const fileAction = (
   key: string,
   text: string,
   icon: string,
-  step: (file: Attachment) => Promise<void>,
+  handleFile: (file: Attachment) => Promise<void>,
 ): ListAction<AttachedFileRow> => ({
   key,
   text,
   icon,
   async run(row) {
-    const file = await read(row);
-    if (file) await step(file);
+    const file = await fetchFile(row);
+    if (file) await handleFile(file);
   },
 });
 
 /** Opened for a record, the list never shows another one's files, whatever else is searched for. */
-function ofRecord({ screenParams: { parameters, requestPart } }: ListContext): RequestPart {
+function filesOfRecord({ screenParams: { parameters, requestPart } }: ListContext): RequestPart {
   const isOpeners = requestPart.filters?.some(([field, , value]) => field === '_key_list' && hasKey(value));
   // The menu names no record: there it is the list of all.
   if (isOpeners || !Object.hasOwn(Object(parameters), '_key_list')) return {};
@@ -53,7 +53,7 @@ function ofRecord({ screenParams: { parameters, requestPart } }: ListContext): R
   return hasKey(_key_list) ? { filters: [['_key_list', '=', _key_list]] } : { matchesNothing: true };
 }
 
-export const Sis5100 = defineList<AttachedFileRow>({
+export const AttachedFileList = defineList<AttachedFileRow>({
   code: 'Sis5100',
   title: 'Dosya Listesi',
   method: 'sis_dosya_listele',
@@ -64,11 +64,11 @@ export const Sis5100 = defineList<AttachedFileRow>({
     change: 'gen.sis.sis5100.02',
     remove: 'gen.sis.sis5100.04',
   },
-  baseRequest: ofRecord,
+  baseRequest: filesOfRecord,
   searchFields: ['dosyaadi', 'aciklama'],
   row: {
     nameField: 'dosyaadi',
-    thumbnail: Thumb,
+    thumbnail: FileThumbnail,
     design: rowDesign(
       ['dosyaadi black 13 left 1', 'datatipi black 13 right 1'],
       ['"boyut "+dosyaboyutu+"KB" black 13 left 1 miktar', 'baglantilistesi black 13 right 1'],
@@ -88,9 +88,9 @@ export const Sis5100 = defineList<AttachedFileRow>({
   rowMenu: [
     viewAction,
     removeAction,
-    use('preview', 'Önizleme', 'eye', attachments.open),
-    use('kaydet', 'Dosya Kaydet', 'download', attachments.saveToDownloads),
-    use('paylas', 'Paylaş', 'share', attachments.share),
+    fileAction('preview', 'Önizleme', 'eye', attachments.open),
+    fileAction('kaydet', 'Dosya Kaydet', 'download', attachments.saveToDownloads),
+    fileAction('paylas', 'Paylaş', 'share', attachments.share),
     designAction,
   ],
   remove: { method: 'sis_dosya_sil', entityName: 'Dosya' },

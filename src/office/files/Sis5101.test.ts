@@ -1,7 +1,7 @@
 import { openWithSlowRates } from '@/framework/form/testing';
 import { company } from '../../../demo-server/testing.ts';
-import { FURTHER } from './Further';
-import { Sis5101 } from './Sis5101';
+import { FURTHER_PHOTOS } from './Further';
+import { AttachedFileForm } from './Sis5101';
 
 const photo = (name: string) => ({ name, type: 'image/jpeg', size: 3, base64: btoa(name) });
 
@@ -15,11 +15,11 @@ test('photos taken together are stored once with their record, whichever answers
       .map(({ dosyaadi }: { dosyaadi: string }) => dosyaadi);
   const before = names();
   const props = { mod: 'New', parameters: { _key_list, m_kayittipi: 'scf1100' } };
-  const { open, form } = await openWithSlowRates(Sis5101.def, props, { server: there.send });
+  const { open, form } = await openWithSlowRates(AttachedFileForm.def, props, { server: there.send });
   const { name, type, base64 } = photo('1.jpg');
   for (const [field, value] of Object.entries({ dosyaadi: name, datatipi: type, data: base64 }))
     form.setAsUser(field, value);
-  form.setAsUser(FURTHER, [photo('2.jpg'), photo('3.jpg')]);
+  form.setAsUser(FURTHER_PHOTOS, [photo('2.jpg'), photo('3.jpg')]);
 
   // Nobody can tell whether the first one is there, and then more is said of it.
   there.fault({ method: 'sis_dosya_ekle', kind: 'cut' });

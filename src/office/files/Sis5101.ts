@@ -10,16 +10,16 @@ import type { PickedFile } from '@/platform/files';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { attachments } from '@/ui/files/attachments';
 import { askPhotoSource, type PhotoSource, pickPhotoFiles } from '@/ui/photos/pickPhotos';
-import { FURTHER, Further, furtherOf } from './Further';
+import { FURTHER_PHOTOS, furtherPhotosIn, PhotoBar } from './Further';
 
-const button = (message: string, title: string, icon: string, views = false) =>
-  field(`__private.${message}`, title, 'callbackwidget', { icon, callbackMessage: message, views });
+const buttonField = (key: string, title: string, icon: string, worksInViewMode = false) =>
+  field(`__private.${key}`, title, 'callbackwidget', { icon, callbackMessage: key, views: worksInViewMode });
 
 /** What was picked last, or what is stored. */
 const contentOf = ({ values, record }: Form<AttachedFile>): string | undefined =>
   values.data ?? record.data ?? undefined;
 
-const valuesOf = (file: PickedFile) => ({
+const valuesOfFile = (file: PickedFile) => ({
   dosyaadi: safeFileName(file.name),
   datatipi: file.type,
   dosyaboyutu: String(Math.round((file.size / 1024) * 100) / 100),
@@ -29,34 +29,38 @@ const valuesOf = (file: PickedFile) => ({
 const NO_FILE = { dosyaadi: null, datatipi: null, dosyaboyutu: null, data: undefined };
 
 /** The form is about the first of these; the others wait for their turn. */
-const inForm = ([first, ...others]: readonly PickedFile[]): NewValues<AttachedFile> => ({
-  ...(first ? valuesOf(first) : NO_FILE),
-  [FURTHER]: others,
+const valuesForPhotos = ([first, ...others]: readonly PickedFile[]): NewValues<AttachedFile> => ({
+  ...(first ? valuesOfFile(first) : NO_FILE),
+  [FURTHER_PHOTOS]: others,
 });
 
 /** How many of those that were taken together are stored. */
-const STORED = '$stored';
+const STORED_COUNT = '$stored';
 
 /** A new file takes photos one after the other, each for a file of its own; a stored one has room for one. */
-async function pick(
+async function pickFiles(
   form: Form<AttachedFile>,
   source: PhotoSource | undefined,
 ): Promise<FormPatch<AttachedFile> | undefined> {
   const isNew = form.mode === 'New';
   const picked = source ? await pickPhotoFiles(source, { multiple: isNew }) : [];
   if (!picked.length) return undefined;
-  if (isNew && form.values.data) return { set: { [FURTHER]: [...furtherOf(form.values), ...picked] } };
-  return { set: isNew ? inForm(picked) : valuesOf(picked[0]!) };
+  if (isNew && form.values.data)
+    return { set: { [FURTHER_PHOTOS]: [...furtherPhotosIn(form.values), ...picked] } };
+  return { set: isNew ? valuesForPhotos(picked) : valuesOfFile(picked[0]!) };
 }
 
 /** A new file begins with its photo. */
-const begin = async (form: Form<AttachedFile>): Promise<FormPatch<AttachedFile> | undefined> =>
-  form.mode === 'New' && !contentOf(form) ? pick(form, await askPhotoSource()) : undefined;
+const pickFirstPhoto = async (form: Form<AttachedFile>): Promise<FormPatch<AttachedFile> | undefined> =>
+  form.mode === 'New' && !contentOf(form) ? pickFiles(form, await askPhotoSource()) : undefined;
 
 /** One of the photos that a new record gets: blurred ones needn't be stored to be got rid of. */
-async function look(form: Form<AttachedFile>, at: number): Promise<FormPatch<AttachedFile> | undefined> {
+async function viewOrRemovePhoto(
+  form: Form<AttachedFile>,
+  at: number,
+): Promise<FormPatch<AttachedFile> | undefined> {
   const { dosyaadi, datatipi, data } = form.values;
-  const others = furtherOf(form.values);
+  const others = furtherPhotosIn(form.values);
   const photo = at ? others[at - 1]! : { name: dosyaadi ?? '', type: datatipi ?? '', base64: data ?? '' };
   const options = [
     ['view', 'Görüntüle'],
@@ -65,23 +69,23 @@ async function look(form: Form<AttachedFile>, at: number): Promise<FormPatch<Att
   const step = await pickOption<'view' | 'remove'>({ title: photo.name, options });
   if (step === 'view') await attachments.open({ ...photo, content: photo.base64 });
   if (step !== 'remove') return undefined;
-  return { set: at ? { [FURTHER]: others.toSpliced(at - 1, 1) } : inForm(others) };
+  return { set: at ? { [FURTHER_PHOTOS]: others.toSpliced(at - 1, 1) } : valuesForPhotos(others) };
 }
 
 /** What was said of the first photo holds for all that were taken with it. */
-const nextPhoto: FormDefinition<AttachedFile>['afterSave'] = async (_, form, app) => {
-  const stored = Number(form.values[STORED] ?? 0) + 1;
-  const left = furtherOf(form.values);
+const saveNextPhoto: FormDefinition<AttachedFile>['afterSave'] = async (_, form, app) => {
+  const stored = Number(form.values[STORED_COUNT] ?? 0) + 1;
+  const left = furtherPhotosIn(form.values);
   if (left.length) {
     app.showMessage(`${translate._('Fotoğraf')} ${stored + 1} / ${stored + left.length}`, 'Info');
-    return { ...inForm(left), [STORED]: stored };
+    return { ...valuesForPhotos(left), [STORED_COUNT]: stored };
   }
   if (stored > 1) app.showMessage(`${stored} ${translate._('fotoğraf eklendi.')}`, 'Success');
   return undefined;
 };
 
 /** A file's name, kind and content; the content is a photo, taken now or before. */
-export const Sis5101 = defineForm<AttachedFile>({
+export const AttachedFileForm = defineForm<AttachedFile>({
   code: 'Sis5101',
   leadingFields: ['dosyaadi'],
   title: 'Dosya Bilgileri',
@@ -93,20 +97,20 @@ export const Sis5101 = defineForm<AttachedFile>({
     for (const one of first?.alanlar ?? [])
       if (one.fieldname.endsWith('.datatipi')) one.autoCapitalize = 'none';
     first?.alanlar.push(
-      button('dosyasec', 'Dosya Seç', 'ico_add_light'),
-      button('preview', 'Görüntüle', 'ico_preview_light', true),
+      buttonField('dosyasec', 'Dosya Seç', 'ico_add_light'),
+      buttonField('preview', 'Görüntüle', 'ico_preview_light', true),
     );
   },
-  components: { bar: Further },
+  components: { bar: PhotoBar },
   describeUnfinished: values => {
-    const { length } = furtherOf(values);
+    const { length } = furtherPhotosIn(values);
     return length ? `${length} ${translate._('fotoğraf gönderilmedi, yeniden ekleyin.')}` : undefined;
   },
   rules: [
-    { on: 'press:basla', run: begin },
-    { on: 'press:dosyasec', run: async form => pick(form, await askPhotoSource()) },
-    { on: 'press:kamera', run: form => pick(form, 'camera') },
-    { on: 'press:foto', run: (form, _, { value }) => look(form, value) },
+    { on: 'press:basla', run: pickFirstPhoto },
+    { on: 'press:dosyasec', run: async form => pickFiles(form, await askPhotoSource()) },
+    { on: 'press:kamera', run: form => pickFiles(form, 'camera') },
+    { on: 'press:foto', run: (form, _, { value }) => viewOrRemovePhoto(form, value) },
     {
       on: 'press:preview',
       async run(form: Form<AttachedFile>, app: AppServices) {
@@ -129,5 +133,5 @@ export const Sis5101 = defineForm<AttachedFile>({
       m_kayittipi: form.screenParams.m_kayittipi,
     }),
   }),
-  afterSave: nextPhoto,
+  afterSave: saveNextPhoto,
 });

@@ -11,9 +11,9 @@ import { Icon } from '@/ui/buttons/Icon';
 import { viewerOf } from '@/ui/files/attachments';
 
 /** Small pictures by login and file. The server has none, so each is made once from the whole photo. */
-const made = new Observable<Readonly<Record<string, string>>>({});
+const thumbnails = new Observable<Readonly<Record<string, string>>>({});
 /** Files of the rows that are in view. */
-const wanted = new Set<string>();
+const visibleFiles = new Set<string>();
 
 const SIDE = 150;
 /** Larger ones were stored at a desk: nobody waits for them to see what they are. */
@@ -22,29 +22,29 @@ const LARGEST_KB = 1024;
 const SLOW_MS = 4000;
 
 let queue: Promise<unknown> = Promise.resolve();
-let tooSlow = false;
+let isTooSlow = false;
 
-async function make(id: string, key: Key): Promise<void> {
-  if (tooSlow || !wanted.has(id) || made.get()[id]) return;
+async function createThumbnail(id: string, key: Key): Promise<void> {
+  if (isTooSlow || !visibleFiles.has(id) || thumbnails.get()[id]) return;
   const start = Date.now();
   const file = resultOf(await webservice.call<AttachedFile>('sis_dosya_getir', { key }, { silent: true }));
-  tooSlow = Date.now() - start > SLOW_MS;
+  isTooSlow = Date.now() - start > SLOW_MS;
   if (!file?.data) return;
   const small = await shrinkImage(`data:${file.datatipi};base64,${file.data}`, SIDE);
-  if (small) made.change({ [id]: small });
+  if (small) thumbnails.change({ [id]: small });
 }
 
 /** What a file looks like, at the start of its row. */
-export function Thumb({ row: { _key, datatipi, dosyaboyutu } }: { row: AttachedFileRow }) {
+export function FileThumbnail({ row: { _key, datatipi, dosyaboyutu } }: { row: AttachedFileRow }) {
   const id = `${data.loginNumber} ${keyText(_key)}`;
-  const picture = useObservable(made, all => all[id]);
+  const picture = useObservable(thumbnails, all => all[id]);
   const viewer = viewerOf(String(datatipi ?? ''));
   const isWanted = viewer === 'image' && !(Number(dosyaboyutu) > LARGEST_KB);
   useEffect(() => {
     if (!isWanted) return;
-    wanted.add(id);
-    queue = queue.then(() => make(id, _key)).catch(() => {});
-    return () => void wanted.delete(id);
+    visibleFiles.add(id);
+    queue = queue.then(() => createThumbnail(id, _key)).catch(() => {});
+    return () => void visibleFiles.delete(id);
   }, [id, isWanted]);
   return picture ? (
     <Image source={{ uri: `data:image/jpeg;base64,${picture}` }} style={styles.thumb} />

@@ -3,7 +3,7 @@ import type { CurrencyRow } from '@/core/records/system';
 import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Sis1250 = defineList<CurrencyRow>({
+export const CurrencyList = defineList<CurrencyRow>({
   code: 'Sis1250',
   title: 'Döviz Listesi',
   method: methods.dovizListele,

@@ -3,7 +3,7 @@ import { defineList } from '@/framework/list/defineList';
 import { standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Sis3100 = defineList<UserRow>({
+export const UserList = defineList<UserRow>({
   code: 'Sis3100',
   title: 'Kullanıcılar Listesi',
   method: 'sis_kullanici_listele',

@@ -10,7 +10,7 @@ const STATES: [string, string][] = [
   ['X', 'İptal Edildi'],
 ];
 
-export const Krg1000 = defineList<ParcelServiceRow>({
+export const ParcelServiceList = defineList<ParcelServiceRow>({
   code: 'Krg1000',
   title: 'Kargo Firmaları',
   method: 'krg_firma_listele',
@@ -26,7 +26,7 @@ export const Krg1000 = defineList<ParcelServiceRow>({
   rowMenu: [designAction],
 });
 
-export const Krg1100 = defineList<ParcelRow>({
+export const ParcelList = defineList<ParcelRow>({
   code: 'Krg1100',
   title: 'Gönderi Fişleri',
   method: 'krg_gonderifisi_listele',

@@ -6,7 +6,7 @@ import { recordForm } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Groups and marks of the company's own, for accounts, stock and documents: `turkodu` says for which. */
-export const Sis3500 = defineList<CustomCodeRow>({
+export const CustomCodeList = defineList<CustomCodeRow>({
   code: 'Sis3500',
   title: 'Özel-Grup Kodu Listesi',
   method: 'sis_ozelkod_listele',
@@ -35,7 +35,7 @@ export const Sis3500 = defineList<CustomCodeRow>({
   remove: { method: 'sis_ozelkod_sil', entityName: 'Özel Kod' },
 });
 
-export const Sis3501 = defineForm<CustomCodeRow>({
+export const CustomCodeForm = defineForm<CustomCodeRow>({
   code: 'Sis3501',
   title: 'Özel-Grup Kodu Bilgileri',
   template: ['sis3501', 'SHS'],
@@ -43,7 +43,7 @@ export const Sis3501 = defineForm<CustomCodeRow>({
   initialValues: ({ screenParams: { turkodu } }) => (turkodu ? { turkodu } : {}),
 });
 
-export const Sis3200 = defineList<WarehouseGroupRow>({
+export const WarehouseGroupList = defineList<WarehouseGroupRow>({
   code: 'Sis3200',
   title: 'Depo Grup Listesi',
   method: 'sis_depo_grubu_listele',
@@ -66,7 +66,7 @@ export const Sis3200 = defineList<WarehouseGroupRow>({
   remove: { method: 'sis_depo_grubu_sil', entityName: 'Depo Grubu' },
 });
 
-export const Sis3201 = defineForm<WarehouseGroupRow>({
+export const WarehouseGroupForm = defineForm<WarehouseGroupRow>({
   code: 'Sis3201',
   title: 'Depo Grubu',
   template: ['sis3201', 'SHS'],

@@ -15,12 +15,12 @@ import type { RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The functional twin is only picked from, by everybody. */
-const functional = { rights: { list: true }, tapAction: null } as const;
+const functionalVersion = { rights: { list: true }, tapAction: null } as const;
 
 /** Lists that other forms point into. Passive records are for nobody to pick. */
-const active: RequestPart = { filters: [['durum', '=', 'A']] };
+const activeOnly: RequestPart = { filters: [['durum', '=', 'A']] };
 
-export const Sis3400 = defineList<AuthorityCodeRow>({
+export const AuthorityCodeList = defineList<AuthorityCodeRow>({
   code: 'Sis3400',
   title: 'Yetki Kodları',
   method: 'sis_seviyekodu_listele',
@@ -33,29 +33,29 @@ export const Sis3400 = defineList<AuthorityCodeRow>({
       ['aciklama black 12 left 5', 'yok black 14 right 1'],
     ),
   },
-  functional: { ...functional, title: 'Yetki Kodları Listesi' },
+  functional: { ...functionalVersion, title: 'Yetki Kodları Listesi' },
 });
 
-export const Sis3600 = defineList<CityRow>({
+export const CityList = defineList<CityRow>({
   code: 'Sis3600',
   title: 'Şehirler Listesi',
   method: 'sis_sehirler_listele',
   rights: standardRights('scf.scf3600'),
-  baseRequest: active,
+  baseRequest: activeOnly,
   searchFields: ['plaka', 'sehiradi', 'kullaniciadi'],
   row: {
     nameField: 'sehiradi',
     design: rowDesign(['plaka #FF6D00 14 left 1'], ['sehiradi black 14 left 1']),
   },
-  functional,
+  functional: functionalVersion,
 });
 
-export const Sis3610 = defineList<CountryRow>({
+export const CountryList = defineList<CountryRow>({
   code: 'Sis3610',
   title: 'Ülkeler Listesi',
   method: 'sis_ulkeler_listele',
   rights: standardRights('scf.scf3610'),
-  baseRequest: active,
+  baseRequest: activeOnly,
   searchFields: ['ulkeadi', 'telefonkodu', 'isaret'],
   row: {
     nameField: 'ulkeadi',
@@ -64,27 +64,27 @@ export const Sis3610 = defineList<CountryRow>({
       ['ulkeadi black 13 left 1', 'ulkeadi_en black 13 right 1'],
     ),
   },
-  functional,
+  functional: functionalVersion,
 });
 
-export const Sis3620 = defineList<BankRow>({
+export const BankList = defineList<BankRow>({
   code: 'Sis3620',
   title: 'Bankalar Listesi',
   method: 'sis_banka_listele',
   rights: { ...standardRights('gen.sis.sis3620'), list: 'gen.sis.sis3620', add: undefined },
-  baseRequest: active,
+  baseRequest: activeOnly,
   row: {
     nameField: 'bankakodu',
     design: rowDesign(['bankakodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']),
   },
 });
 
-export const Sis3630 = defineList({
+export const UnitList = defineList({
   code: 'Sis3630',
   title: 'Birimler Listesi',
   method: 'sis_stok_birim_listesi_listele',
   rights: standardRights('scf.scf3630'),
-  baseRequest: active,
+  baseRequest: activeOnly,
   searchFields: ['birimkod', 'birimadi', 'efaturabirimkodu'],
   row: {
     nameField: 'birimkod',
@@ -92,12 +92,12 @@ export const Sis3630 = defineList({
   },
 });
 
-export const Sis9100 = defineList<TaxOfficeRow>({
+export const TaxOfficeList = defineList<TaxOfficeRow>({
   code: 'Sis9100',
   title: 'Vergi Daireleri Listesi',
   method: 'sis_vergidairesi_listele',
   rights: standardRights('sis.Sis9100'),
-  baseRequest: active,
+  baseRequest: activeOnly,
   searchFields: ['kod', 'daire', 'vdkod'],
   row: {
     nameField: 'kod',
@@ -108,12 +108,12 @@ export const Sis9100 = defineList<TaxOfficeRow>({
   },
 });
 
-export const Sis4500 = defineList<NationalityRow>({
+export const NationalityList = defineList<NationalityRow>({
   code: 'Sis4500',
   title: 'Uyruk Listesi',
   method: 'sis_uyruk_listele',
   rights: standardRights('sis.sis4500'),
-  baseRequest: active,
+  baseRequest: activeOnly,
   searchFields: ['uyrukkodu', 'aciklama'],
   row: {
     nameField: 'uyrukkodu',
@@ -121,22 +121,22 @@ export const Sis4500 = defineList<NationalityRow>({
   },
 });
 
-export const Sis4700 = defineList<DepartmentRow>({
+export const DepartmentList = defineList<DepartmentRow>({
   code: 'Sis4700',
   title: 'Departman Listesi',
   method: 'sis_departman_listele',
   rights: standardRights('sis.sis4700'),
-  baseRequest: active,
+  baseRequest: activeOnly,
   searchFields: ['aciklama', 'kodu'],
   row: { nameField: 'kodu', design: rowDesign(['kodu #FF6D00 13 left 1'], ['aciklama black 13 left 1']) },
 });
 
-export const Sis6100 = defineList<OperationTypeRow>({
+export const OperationTypeList = defineList<OperationTypeRow>({
   code: 'Sis6100',
   title: 'Üst İşlem Türü Listesi',
   method: methods.ustIslem,
   rights: { list: 'gen.sis.sis6100.00' },
-  baseRequest: active,
+  baseRequest: activeOnly,
   searchFields: ['adi'],
   row: {
     nameField: 'kodu',

@@ -7,14 +7,14 @@ import { rowDesign } from '@/framework/rows/rowDesign';
  * Reasons and rates of electronic invoices, to pick from. Whoever knows the kind of invoice opens them with
  * `params: { trx_id }`.
  */
-const picked = { rights: { list: true }, tapAction: null } as const;
-const reasons = {
+const onlyPicked = { rights: { list: true }, tapAction: null } as const;
+const codeRow = {
   nameField: 'kodu',
   design: rowDesign(['kodu #FF6D00 14 left 1', 'yok'], ['aciklama black 14 left 5', 'yok']),
 } as const;
 
-export const Sis9150i = defineList<TaxExemptionRow>({
-  ...picked,
+export const TaxExemptionList = defineList<TaxExemptionRow>({
+  ...onlyPicked,
   code: 'Sis9150i',
   title: 'İstisna Kodları',
   method: 'sis_istisnakodu_listele',
@@ -23,24 +23,24 @@ export const Sis9150i = defineList<TaxExemptionRow>({
     params: screenParams.parameters?.trx_id && { trx_id: screenParams.parameters.trx_id },
   }),
   searchFields: ['kodu', 'aciklama'],
-  row: reasons,
+  row: codeRow,
   rowMenu: [designAction],
   functional: { baseRequest: { filters: [['durum', '=', 'A']] } },
 });
 
-export const Sis9150o = defineList<SpecialTaxBaseRow>({
-  ...picked,
+export const SpecialTaxBaseList = defineList<SpecialTaxBaseRow>({
+  ...onlyPicked,
   code: 'Sis9150o',
   title: 'Özel Matrah Kodları',
   method: 'sis_ozelmatrahkodu_listele',
   fieldListCode: 'sis9150',
   searchFields: ['kodu', 'aciklama'],
-  row: reasons,
+  row: codeRow,
   rowMenu: [designAction],
 });
 
-export const Sis9150t = defineList<WithheldTaxRow>({
-  ...picked,
+export const WithheldTaxList = defineList<WithheldTaxRow>({
+  ...onlyPicked,
   code: 'Sis9150t',
   title: 'Tevkifat Kodları',
   method: 'sis_tevkifatkodu_listele',

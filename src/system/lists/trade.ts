@@ -8,7 +8,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 /** Import and export cards come from one list; whoever opens it says which: 1 or 2. */
 const isExport = ({ requestPart }: ListParams): boolean => Number(requestPart.filters?.[0]?.[2]) === 2;
 
-export const Ith1000 = defineList<ImportExportRow>({
+export const ImportExportList = defineList<ImportExportRow>({
   code: 'Ith1000',
   storageName: opening => (isExport(opening) ? 'Ith10002' : 'Ith10001'),
   title: list => (isExport(list.screenParams) ? 'İhracat Kart Tanımları' : 'İthalat Kart Tanımları'),
@@ -27,7 +27,7 @@ export const Ith1000 = defineList<ImportExportRow>({
   rowMenu: [designAction],
 });
 
-export const Dmr1100 = defineList<DepreciationRow>({
+export const DepreciationList = defineList<DepreciationRow>({
   code: 'Dmr1100',
   title: 'Amortisman ve Değerleme Tablosu',
   method: 'dmr_amortisman_listele',
@@ -44,7 +44,7 @@ export const Dmr1100 = defineList<DepreciationRow>({
   rowMenu: [designAction],
 });
 
-export const Rez1100 = defineList<ServiceBookingRow>({
+export const ServiceBookingList = defineList<ServiceBookingRow>({
   code: 'Rez1100',
   title: 'Hizmet Rezervasyon Talepleri',
   method: 'rez_rezervasyonfisi_listele',
