@@ -1,6 +1,6 @@
 /** What is stored with one tap at a table, a till, a shelf or a door, on bad days, against the demo company. */
 
-import { saveVisit } from '@/accounts/routes/calls';
+import { saveVisit } from '@/accounts/routes/visitRequests';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/infoPanel';
 import { sameKey } from '@/core/keys';

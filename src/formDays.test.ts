@@ -30,7 +30,7 @@ interface Records {
 const KINDS = {
   Gts1001: {
     api: 'gts_gorev',
-    load: () => require('@/crm/tasks/Gts1001').Gts1001,
+    load: () => require('@/crm/tasks/taskForm').Gts1001,
     texts: ['aciklama', 'note'],
     lines: ['m_notlar', 'konu'],
   },

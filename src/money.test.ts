@@ -18,7 +18,7 @@ import type { FormBase, FormDefinition, LineFormDefinition, Values } from '@/fra
 import { toLookupResult } from '@/ui/lookup/lookup';
 import { company, type Dice, dice } from '../demo-server/testing.ts';
 import { Muh1201, Muh1201Kalemler } from './accounting/vouchers/Muh1201';
-import { AccountSlipForm, AccountSlipLineForm } from './accounts/slips/Scf1301';
+import { AccountSlipForm, AccountSlipLineForm } from './accounts/slips/accountSlipForm';
 import { BankSlipForm, BankSlipLineForm } from './bank/slips/bankSlipForm';
 import { ExchangeForm } from './cash/exchange/exchangeForm';
 import { CashSlipForm } from './cash/slips/cashSlipForm';

@@ -1,10 +1,10 @@
 /** What the releases have left of forms, visits and messages. `testReleases` tells how it works. */
-import { visitOutbox } from '@/accounts/routes/outbox';
+import { visitOutbox } from '@/accounts/routes/visitOutbox';
 import { createTalk, sendLeft } from '@/chat/talk';
 import { draft as halfMessage } from '@/chat/unsent';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
-import { TaskForm } from '@/crm/tasks/Gts1001';
+import { TaskForm } from '@/crm/tasks/taskForm';
 import { OpenDocument } from '@/documents/form/openDocument';
 import type { AppServices } from '@/framework/appServices';
 import {

@@ -4,9 +4,9 @@
  */
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { createElement } from 'react';
-import { fetchDay, saveVisit } from '@/accounts/routes/calls';
-import { visitOutbox } from '@/accounts/routes/outbox';
-import { askVisitDetails } from '@/accounts/routes/VisitEntry';
+import { askVisitDetails } from '@/accounts/routes/VisitDialog';
+import { visitOutbox } from '@/accounts/routes/visitOutbox';
+import { fetchDay, saveVisit } from '@/accounts/routes/visitRequests';
 import { createTalk, heldMessages, sendLeft } from '@/chat/talk';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';

@@ -3,7 +3,12 @@ import type { Row } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
-import { askToStartServers, createServerOperation, runOperation, START_METHOD } from '@/dealers/orders';
+import {
+  askToStartServers,
+  createServerOperation,
+  runOperation,
+  START_METHOD,
+} from '@/dealers/serverOperations';
 import { documentSession } from '@/documents/documentSession';
 import { type DocumentProps, OpenDocument } from '@/documents/form/openDocument';
 import { createLineEditor } from '@/documents/lines/lineEditor';

@@ -1,7 +1,7 @@
 /** What the releases have left of their users' settings, on devices and on the server. `testReleases` tells how it works. */
 import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react-native';
 import { createElement } from 'react';
-import { VisitScreen } from '@/accounts/routes/Dag1100RotaDetay';
+import { VisitScreen } from '@/accounts/routes/VisitScreen';
 import { data, type OptionName, options } from '@/core/data';
 import { alerts } from '@/core/infoPanel';
 import { toJson } from '@/core/json';
@@ -10,7 +10,7 @@ import { navigation } from '@/core/navigation';
 import { registerScreens } from '@/core/screenRegistry';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import { ProspectList } from '@/crm/prospects/Miy1000';
+import { ProspectList } from '@/crm/prospects/prospectList';
 import {
   call,
   demoCompany,

@@ -4,19 +4,19 @@ import { zxcommon } from '@/core/zxcommon';
 import { withRequiredData } from '@/ui/page/withRequiredData';
 
 export const screens: ScreenTable = {
-  Nuv0100: () => import('./Nuv0100').then(m => m.MemberScreen),
-  Nuv0100Log: () => import('./server').then(m => m.ServerLogScreen),
-  Nuv0100SunucuDurumu: () => import('./server').then(m => m.ServerStatusScreen),
-  Nuv1000: () => import('./lists').then(m => m.MemberList),
-  Nuv1000Functional: () => import('./lists').then(m => m.MemberList.functional),
-  Nuv1500: () => import('./lists').then(m => m.PackageList),
-  Nuv2250: () => import('./lists').then(m => m.MembershipOfferList),
+  Nuv0100: () => import('./MemberScreen').then(m => m.MemberScreen),
+  Nuv0100Log: () => import('./ServerScreens').then(m => m.ServerLogScreen),
+  Nuv0100SunucuDurumu: () => import('./ServerScreens').then(m => m.ServerStatusScreen),
+  Nuv1000: () => import('./dealerLists').then(m => m.MemberList),
+  Nuv1000Functional: () => import('./dealerLists').then(m => m.MemberList.functional),
+  Nuv1500: () => import('./dealerLists').then(m => m.PackageList),
+  Nuv2250: () => import('./dealerLists').then(m => m.MembershipOfferList),
   ...withRequiredData(userRecord, {
-    Nuv1001: () => import('./Nuv1001').then(m => m.NewMemberScreen),
+    Nuv1001: () => import('./NewMemberScreen').then(m => m.NewMemberScreen),
   }),
 };
 
 /** A member's server that was stopped and not started again is asked about. */
 export const atLogin = async (): Promise<void> => {
-  if (zxcommon.getAuth('gen.nuv.nuv3100.05')) await (await import('./orders')).askToStartServers();
+  if (zxcommon.getAuth('gen.nuv.nuv3100.05')) await (await import('./serverOperations')).askToStartServers();
 };

@@ -8,7 +8,7 @@ import { savedChanges } from '@/core/savedChanges';
 import { useTakeLatest } from '@/core/takeLatest';
 import { type CallArguments, rowsOf, webservice } from '@/core/webservice';
 import type { Choice } from '@/framework/list/types';
-import { type ValueOrReason, valueOrReason } from './calls';
+import { type ValueOrReason, valueOrReason } from './visitRequests';
 
 interface BalanceFilter {
   /** Upper operation type and branch; '' for all. */

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { Linking, Platform } from 'react-native';
+import { positionOf } from '@/accounts/addresses/navigationApps';
 import { infoPanel } from '@/core/infoPanel';
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { type Observable, useObservable } from '@/core/observable';
@@ -8,11 +9,10 @@ import type { AccountCardAddress } from '@/core/records/accounts';
 import { translate } from '@/core/translate';
 import { locateDevice, type Point } from '@/platform/location';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
-import { positionOf } from '../addresses/route';
-import { type NewVisit, saveVisit } from './calls';
-import { nearness, positionToSend, VISIT_END, VISIT_START, type VisitedCustomer } from './day';
-import { visitOutbox } from './outbox';
-import { askVisitDetails } from './VisitEntry';
+import { nearness, positionToSend, VISIT_END, VISIT_START, type VisitedCustomer } from './routeDay';
+import { askVisitDetails } from './VisitDialog';
+import { visitOutbox } from './visitOutbox';
+import { type NewVisit, saveVisit } from './visitRequests';
 
 const NO_POSITION =
   'Ziyarete başlayabilmek için cihazınızın konum servislerinden, konum erişimine izin vermeniz gerekmekte';

@@ -1,0 +1,253 @@
+import { MAY_NOT_LIST_USERS } from '@/core/backgroundData';
+import { data, type ListFilterEntry, userKeys } from '@/core/data';
+import { formatDayAndTime } from '@/core/days';
+import { type Key, keyOf, keyText } from '@/core/keys';
+import { Observable } from '@/core/observable';
+import { savedChanges } from '@/core/savedChanges';
+import { translate } from '@/core/translate';
+import { type CallOutcome, failureReason, webservice } from '@/core/webservice';
+import { appServices } from '@/framework/appServices';
+import { PendingRequests } from '@/framework/sending/pendingRequests';
+import { canNoLongerArrive, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
+import {
+  parseServerTime,
+  type RouteCustomer,
+  type RouteDay,
+  type ServerTime,
+  type StoredVisit,
+  sortByPlan,
+  weekdayOf,
+} from './routeDay';
+
+const NO_SERVER_TIME = 'Sunucunun saati okunamadı.';
+const STORED_TWICE =
+  'Bağlantı kesilince ağ ziyareti yeniden göndermiş: iki kez kaydedildi. Fazlasını ofise sildirin.';
+const NOT_SENT = 'Kayıt gönderilmedi. Girdiğiniz bilgiler duruyor.';
+const NO_ANSWER =
+  'Sunucudan yanıt alınamadı, kaydın yapıldığı kesin değil. Tekrar denediğinizde aynı kayıt iki kez oluşmaz.';
+
+const STORED_WITHOUT = 'Ziyaret önceki denemenizle kaydedilmiş. Ondan sonra yazdıklarınız içinde değil:';
+
+const EARLIER_VISIT_STORED = 'Ziyaret kaydınıza yanıt gelmemişti, ama kayıt yapılmış:';
+const EARLIER_VISIT_LOST = 'Ziyaret kaydınıza yanıt gelmemişti ve kayıt yapılmamış:';
+
+const NEW_DAY = 'Yeni bir gün başladı. Bugünün rotasıyla devam edin.';
+
+/** Read, or why not. `refused`: the server heard it and said no. */
+export type ValueOrReason<T> = { value: T } | { reason: string; refused?: true };
+
+export const valueOrReason = <T>(outcome: CallOutcome<T>): ValueOrReason<T> =>
+  outcome.state === 'done' ? { value: outcome.reply.result as T } : { reason: failureReason(outcome) };
+
+const equalsFilter = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
+
+async function fetchRows<T>(
+  method: string,
+  filters: ListFilterEntry[],
+  limit = 500,
+  sort?: { field: string; sorttype: 'ASC' | 'DESC' },
+  donem_kodu = data.donem_kodu,
+): Promise<ValueOrReason<T[]>> {
+  const query = { filters, sorts: sort ? [sort] : [], params: {}, limit, offset: 0, donem_kodu };
+  const answer = valueOrReason(await webservice.call<T[]>(method, query, { callerShowsRefusal: true }));
+  return 'value' in answer ? { value: answer.value ?? [] } : answer;
+}
+
+async function fetchServerTime(): Promise<ValueOrReason<ServerTime>> {
+  const answer = valueOrReason(
+    await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, { callerShowsRefusal: true }),
+  );
+  if ('reason' in answer) return answer;
+  const value = parseServerTime(answer.value);
+  return value ? { value } : { reason: translate._(NO_SERVER_TIME) };
+}
+
+const userFilter = () => equalsFilter('_key_sis_kullanici', data.kullaniciKey);
+
+const fetchVisits = (date: string, period?: number) =>
+  fetchRows<StoredVisit>(
+    'dag_rota_ziyaret_listele',
+    [
+      userFilter(),
+      { field: 'tarih', operator: '<=', value: date },
+      { field: 'tarih', operator: '>=', value: date },
+    ],
+    500,
+    { field: 'saat', sorttype: 'ASC' },
+    period,
+  );
+
+async function fetchRouteCustomers(date: string): Promise<ValueOrReason<RouteCustomer[]>> {
+  const routes = await fetchRows<{ _key: Key }>(
+    'dag_rota_listele',
+    [
+      userFilter(),
+      { field: 'baslangictarihi', operator: '<=', value: date },
+      { field: 'bitistarihi', operator: '>=', value: date },
+      equalsFilter(`gun${weekdayOf(date)}`, 't'),
+      equalsFilter('durum', 'A'),
+    ],
+    1,
+  );
+  if ('reason' in routes) return routes;
+  const [route] = routes.value;
+  if (!route) return { value: [] };
+  const answer = valueOrReason(
+    await webservice.call<{ m_cariler?: RouteCustomer[] }>(
+      'dag_rota_getir',
+      { key: route._key },
+      { callerShowsRefusal: true },
+    ),
+  );
+  if ('reason' in answer) return answer;
+  // A reference comes as a key or as the record itself.
+  const customers = (answer.value?.m_cariler ?? []).map(one => ({
+    ...one,
+    _key_dag_rota: keyOf(one._key_dag_rota) ?? route._key,
+  }));
+  return { value: sortByPlan(customers) };
+}
+
+/** All of it or nothing: half a day would let somebody start it twice, or end it too early. */
+export async function fetchDay(): Promise<ValueOrReason<RouteDay>> {
+  if (!userKeys().length) return { reason: translate._(MAY_NOT_LIST_USERS) };
+  const now = await fetchServerTime();
+  if ('reason' in now) return now;
+  const [customers, visits] = await Promise.all([
+    fetchRouteCustomers(now.value.date),
+    fetchVisits(now.value.date),
+  ]);
+  if ('reason' in customers) return customers;
+  if ('reason' in visits) return visits;
+  for (const [name, sent] of Object.entries(await unansweredVisits.readAll()))
+    if (sent.day)
+      await resolveUnansweredVisit(name, sent, now.value.date === sent.date ? visits.value : undefined);
+  return { value: { ...now.value, customers: customers.value, visits: visits.value } };
+}
+
+/** A visit of an earlier day can't be entered any more, so its user is told what has become of it. */
+async function resolveUnansweredVisit(
+  identity: string,
+  sent: SentVisit,
+  visitsOfToday?: readonly StoredVisit[],
+): Promise<void> {
+  const answer = visitsOfToday ? { value: visitsOfToday } : await fetchVisits(sent.date, sent.period);
+  if ('reason' in answer) return;
+  const [found] = findStored(identity, sent, answer.value);
+  if (!found && (visitsOfToday || !canNoLongerArrive(sent))) return;
+  await unansweredVisits.set(identity);
+  if (visitsOfToday) return;
+  const what = [formatDayAndTime(`${sent.date} ${sent.time}`), found?.islemturuack, found?.cariunvan];
+  const text = `${translate._(found ? EARLIER_VISIT_STORED : EARLIER_VISIT_LOST)}\n${what.filter(Boolean).join(' · ')}`;
+  void appServices.askUser('Uyarı!', text, ['Tamam'], found ? 'Success' : 'Warning');
+}
+
+/** The vehicle's last odometer reading, whoever drove it. */
+export async function fetchLastOdometer(): Promise<ValueOrReason<number>> {
+  const rows = await fetchRows<StoredVisit>(
+    'dag_rota_ziyaret_listele',
+    [equalsFilter('_key_scf_sevkaraci', data.ontanimli__key_scf_sevkaraci)],
+    1,
+    { field: 'arackm', sorttype: 'DESC' },
+  );
+  return 'reason' in rows ? rows : { value: Math.round(Number(rows.value[0]?.arackm) || 0) };
+}
+
+export interface NewVisit {
+  _key_dag_rota: Key;
+  islemturu: string;
+  latitude: number;
+  longitude: number;
+  note: string;
+  _key_islem?: Key;
+  _key_scf_carikart?: Key;
+  _key_scf_carikart_adresleri?: string;
+  _key_scf_sevkaraci?: Key;
+  arackm?: string;
+}
+
+const IDENTITY_FIELDS = [
+  'islemturu',
+  '_key_dag_rota',
+  '_key_islem',
+  '_key_scf_carikart',
+  '_key_scf_carikart_adresleri',
+] as const;
+const identityOf = (visit: Pick<StoredVisit, (typeof IDENTITY_FIELDS)[number]> | NewVisit) =>
+  IDENTITY_FIELDS.map(field => keyText(visit[field])).join('/');
+
+interface SentVisit extends PendingRequest, ServerTime {
+  /** Given where it belongs to that day only. What waits to be sent is looked for until it is there. */
+  day?: string;
+  /** The books that it went to. */
+  period: number;
+}
+
+const unansweredVisits = new PendingRequests<SentVisit>('visit', 'Ziyaret');
+const findStored = (identity: string, { time }: ServerTime, visits: readonly StoredVisit[]): StoredVisit[] =>
+  visits.filter(one => one.saat >= time && identityOf(one) === identity);
+
+/** What was typed after the try that was stored. */
+const inputNotStored = (found: StoredVisit, { note, arackm }: NewVisit): string[] => [
+  ...(note.trim() === String(found.note ?? '').trim() ? [] : [note || '-']),
+  ...(arackm === undefined || Number(arackm) === Number(found.arackm) ? [] : [`${arackm} km`]),
+];
+
+/** What was stored from here since the day was read: its list doesn't know it yet. */
+export const visitsSinceLoad = new Observable<readonly StoredVisit[]>([]);
+
+/**
+ * Stored, with the server's own words, or why not. Trying again never stores a record twice. What belongs to a `day` isn't
+ * written to the next one, whose list was never shown.
+ */
+export async function saveVisit(visit: NewVisit, day?: string): Promise<ValueOrReason<true>> {
+  const identity = identityOf(visit);
+  let reason = '';
+  let visitToSend: object = visit;
+  const earlierTry = await unansweredVisits.read(identity);
+  const result = await sendOnce<SentVisit>({
+    earlierTry: earlierTry?.day === day ? earlierTry : undefined,
+    async prepare() {
+      const now = await fetchServerTime();
+      if ('reason' in now) {
+        reason = `${now.reason}\n${translate._(NOT_SENT)}`;
+        return undefined;
+      }
+      const { date: tarih, time: saat } = now.value;
+      if (day && day !== tarih) {
+        reason = translate._(NEW_DAY);
+        return undefined;
+      }
+      visitToSend = { ...visit, _key_sis_kullanici: data.kullaniciKey, tarih, saat };
+      return { ...now.value, period: Number(data.donem_kodu), ...(day && { day }) };
+    },
+    notePending: sent => unansweredVisits.set(identity, sent),
+    send: () => webservice.call('dag_rota_ziyaret_ekle', { kart: visitToSend }, { callerShowsRefusal: true }),
+    async find(sent) {
+      const visits = await fetchVisits(sent.date, sent.period);
+      return 'reason' in visits ? undefined : { matches: findStored(identity, sent, visits.value) };
+    },
+    askWhichRecord: async () => undefined,
+    onDuplicates: () => void appServices.askUser('Uyarı!', STORED_TWICE, ['Tamam'], 'Warning'),
+  });
+  if (result.state === 'stored') {
+    const missing = result.recoveredRecord
+      ? inputNotStored(result.recoveredRecord as StoredVisit, visit)
+      : [];
+    if (missing.length)
+      await appServices.askUser(
+        'Uyarı!',
+        [translate._(STORED_WITHOUT), ...missing].join('\n'),
+        ['Tamam'],
+        'Warning',
+      );
+    await unansweredVisits.set(identity);
+    savedChanges.reloadLists();
+    visitsSinceLoad.set([...visitsSinceLoad.get(), (result.recoveredRecord ?? visitToSend) as StoredVisit]);
+    return { value: true };
+  }
+  if (result.state === 'stopped') return { reason };
+  if (result.state === 'refused')
+    return { reason: result.reasons.join('\n') || translate._(NOT_SENT), refused: true };
+  return { reason: translate._(result.state === 'unsent' ? NOT_SENT : NO_ANSWER) };
+}

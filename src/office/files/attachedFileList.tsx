@@ -1,0 +1,97 @@
+import { infoPanel } from '@/core/infoPanel';
+import { hasKey } from '@/core/keys';
+import type { AttachedFile, AttachedFileRow } from '@/core/records/system';
+import { webservice } from '@/core/webservice';
+import { defineList } from '@/framework/list/defineList';
+import {
+  designAction,
+  newRecordAction,
+  openMenuOnTap,
+  recordForm,
+  removeAction,
+  viewAction,
+} from '@/framework/list/standardActions';
+import type { ListAction, ListContext, RequestPart } from '@/framework/list/types';
+import { rowDesign } from '@/framework/rows/rowDesign';
+import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
+import { type Attachment, attachments } from '@/ui/files/attachments';
+import { FileThumbnail } from './FileThumbnail';
+
+/** The content comes only when it is wanted. */
+async function fetchFile({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise<Attachment | undefined> {
+  const answer = await waitWithProgress(
+    'Dosya Yükleniyor',
+    webservice.call<AttachedFile>('sis_dosya_getir', { key: _key }),
+  );
+  if (!answer) return undefined;
+  const content = answer.state === 'done' && answer.reply.result?.data;
+  if (content) return { name: dosyaadi, type: datatipi, content };
+  infoPanel.updatePanel('Hata oluştu', 'Error');
+}
+
+const fileAction = (
+  key: string,
+  text: string,
+  icon: string,
+  handleFile: (file: Attachment) => Promise<void>,
+): ListAction<AttachedFileRow> => ({
+  key,
+  text,
+  icon,
+  async run(row) {
+    const file = await fetchFile(row);
+    if (file) await handleFile(file);
+  },
+});
+
+/** Opened for a record, the list never shows another one's files, whatever else is searched for. */
+function filesOfRecord({ screenParams: { parameters, requestPart } }: ListContext): RequestPart {
+  const isOpeners = requestPart.filters?.some(([field, , value]) => field === '_key_list' && hasKey(value));
+  // The menu names no record: there it is the list of all.
+  if (isOpeners || !Object.hasOwn(Object(parameters), '_key_list')) return {};
+  const { _key_list } = parameters;
+  return hasKey(_key_list) ? { filters: [['_key_list', '=', _key_list]] } : { matchesNothing: true };
+}
+
+export const AttachedFileList = defineList<AttachedFileRow>({
+  code: 'Sis5100',
+  title: 'Dosya Listesi',
+  method: 'sis_dosya_listele',
+  rights: {
+    list: 'gen.sis.sis5100',
+    view: 'gen.sis.sis5100',
+    add: 'gen.sis.sis5100.02',
+    change: 'gen.sis.sis5100.02',
+    remove: 'gen.sis.sis5100.04',
+  },
+  baseRequest: filesOfRecord,
+  searchFields: ['dosyaadi', 'aciklama'],
+  row: {
+    nameField: 'dosyaadi',
+    thumbnail: FileThumbnail,
+    design: rowDesign(
+      ['dosyaadi black 13 left 1', 'datatipi black 13 right 1'],
+      ['"boyut "+dosyaboyutu+"KB" black 13 left 1 miktar', 'baglantilistesi black 13 right 1'],
+      ['"Açıklama: "+aciklama black 13 left 3', 'yok'],
+    ),
+  },
+  record: recordForm('Sis5101', 'Dosya Bilgileri', {
+    parameters: (_, { screenParams }) => ({
+      _key_list: screenParams.parameters?._key_list,
+      m_kayittipi: screenParams.parameters?.m_kayittipi,
+    }),
+  }),
+  tapAction: openMenuOnTap,
+  // A file that belongs to nothing would never be found again.
+  addMenu: (_, { screenParams }) =>
+    hasKey(screenParams.parameters?._key_list) ? [newRecordAction('ekle', 'Dosya Ekle', {})] : [],
+  rowMenu: [
+    viewAction,
+    removeAction,
+    fileAction('preview', 'Önizleme', 'eye', attachments.open),
+    fileAction('kaydet', 'Dosya Kaydet', 'download', attachments.saveToDownloads),
+    fileAction('paylas', 'Paylaş', 'share', attachments.share),
+    designAction,
+  ],
+  remove: { method: 'sis_dosya_sil', entityName: 'Dosya' },
+});
