@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
+import type { AnyDocumentHeader } from '@/core/records/documents';
 import { callWithRetry } from '@/framework/session/editContext';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
@@ -60,8 +61,8 @@ interface DocumentReference {
 export async function fetchStoredDocument(
   context: DocumentContext,
   { type, turu, key }: DocumentReference,
-): Promise<Row | false | undefined> {
-  const temporarySession = new EditingSession(documentSession, context.app.callServer);
+): Promise<AnyDocumentHeader | false | undefined> {
+  const temporarySession: DocumentSession = new EditingSession(documentSession, context.app.callServer);
   const opened = await callWithRetry(context, () =>
     temporarySession.open({ key, sifType: type, sifTur: String(turu) }),
   );

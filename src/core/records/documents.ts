@@ -261,6 +261,8 @@ export interface EditedLine {
   hediye: number;
   /** Quantity of an order's line that has left the warehouse, in the main unit. Missing if none has. */
   sevkedilenmiktar: Decimal;
+  /** What a scanned barcode says of the product's variants, if their quantities have to be entered on a screen of their own. */
+  barkodData: unknown;
 }
 
 /** The same of any document. What only some documents have can be missing. */

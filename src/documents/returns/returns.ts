@@ -1,6 +1,12 @@
 import { showWhileSending } from '@/core/infoPanel';
 import { keyOf, sameKey } from '@/core/keys';
 import { Big, divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
+import type {
+  AnyDocumentHeader,
+  AnyDocumentLine,
+  DocumentLine,
+  VariantQuantity,
+} from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { type CallOutcome, listArguments, rowsOf, withRetries } from '@/core/webservice';
 import type { DocumentContext } from '@/documents/documentContext';
@@ -13,12 +19,12 @@ import type { LineId, Row } from '@/framework/session/editingSession';
 import { detailName, lineName, lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { fetchStoredDocument } from '../documentSession';
 import { addLines } from '../scan/scan';
-import { excessOf, MAIN, nameOf } from './left';
+import { excessOf, MAIN, nameOf, type SoldLineRow } from './left';
 
 /** Which of a line's serials, lots or variants go back, where not all do; undefined: none, the line stays out. */
 export type ChooseDetails = (name: string, details: Row[], most: Big) => Promise<Row[] | undefined>;
 
-const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
+const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'] as const;
 
 /** Return documents take their lines from what the account bought or sold: the list that shows it, and what of it. */
 export function soldLines({
@@ -53,7 +59,7 @@ export function soldLines({
 }
 
 /** Without VAT and after the line's own discounts, in the company's currency. */
-function netOf(line: Row): Big {
+function netOf(line: DocumentLine): Big {
   const all = toBigOrZero(line.tutari);
   const base = line.kdvdurumu === 'D' ? all.times(100).div(toBigOrZero(line.kdv).plus(100)) : all;
   return base.minus(toBigOrZero(line.indirimtutari));
@@ -63,13 +69,10 @@ function netOf(line: Row): Big {
  * Percentage by which the discounts on the whole document have made each of its lines cheaper. The items tell it to the last
  * place, where they are in the same currency as the lines; the document's total only to its cents.
  */
-function sharedDiscount(sold: Row): Big {
-  const items = (sold.m_altlar ?? []) as Row[];
+function sharedDiscount(sold: AnyDocumentHeader): Big {
+  const items = sold.m_altlar ?? [];
   const discounts = items.filter(item => item.kalemturu === 'INDR');
-  const net = ((sold.m_kalemler ?? []) as Row[]).reduce<Big>(
-    (sum, line) => sum.plus(netOf(line)),
-    new Big(0),
-  );
+  const net = (sold.m_kalemler ?? []).reduce<Big>((sum, line) => sum.plus(netOf(line)), new Big(0));
   if (!discounts.length || net.lte(0)) return new Big(0);
   const rate = toRate(sold.dovizkuru);
   const told = net.minus(toBigOrZero(sold.toplam).minus(toBigOrZero(sold.toplammasraf)).times(rate));
@@ -87,7 +90,7 @@ function sharedDiscount(sold: Row): Big {
 const toRate = (value: unknown): Big => (toBigOrZero(value).gt(0) ? toBigOrZero(value) : new Big(1));
 
 /** The line's discounts with one more: in the first free place, else joined to the last. */
-function discountsWith(line: Row, more: Big): Row {
+function discountsWith(line: Partial<Pick<DocumentLine, (typeof DISCOUNTS)[number]>>, more: Big): Row {
   const own = DISCOUNTS.map(name => toBigOrZero(line[name]));
   const free = own.findIndex((_, at) => own.slice(at).every(percent => percent.eq(0)));
   const at = free < 0 ? own.length - 1 : free;
@@ -98,7 +101,7 @@ function discountsWith(line: Row, more: Big): Row {
 }
 
 /** What one of these variants costs on average: each can have a price of its own. */
-const averageOf = (variants: Row[]): Big =>
+const averageOf = (variants: Partial<VariantQuantity>[]): Big =>
   divideOrZero(
     variants.reduce<Big>(
       (sum, { miktar, birimfiyati }) => sum.plus(toBigOrZero(miktar).times(toBigOrZero(birimfiyati))),
@@ -108,7 +111,7 @@ const averageOf = (variants: Row[]): Big =>
   ).round(10);
 
 /** What has come back of a sold line before, in whichever return; undefined without an answer. */
-async function returnedOf(context: DocumentContext, row: Row): Promise<Row[] | undefined> {
+async function returnedOf(context: DocumentContext, row: SoldLineRow): Promise<DocumentLine[] | undefined> {
   const { setup, app } = context;
   const link = returnedLineField(setup);
   const query = listArguments({
@@ -117,7 +120,7 @@ async function returnedOf(context: DocumentContext, row: Row): Promise<Row[] | u
   });
   const found = await withRetries(app.callServer)(`${setup.kind.table}_listele_ayrintili`, query);
   if (found.state === 'unknown') return undefined;
-  const lines: Row[] = [];
+  const lines: DocumentLine[] = [];
   const read = new Set<string>();
   for (const { turu, [`_key_${setup.kind.table}`]: document } of rowsOf<Row>(found) ?? []) {
     const key = keyTextOf(document);
@@ -125,13 +128,13 @@ async function returnedOf(context: DocumentContext, row: Row): Promise<Row[] | u
     read.add(key);
     const stored = await fetchStoredDocument(context, { type: setup.type, turu, key });
     if (stored === undefined) return undefined;
-    if (stored) lines.push(...stored.m_kalemler.filter((one: Row) => sameRef(one[link], row)));
+    if (stored) lines.push(...stored.m_kalemler.filter(one => sameRef(one[link], row)));
   }
   return lines;
 }
 
 /** Which sizes, lots and serials of a sold line are still with the customer: its list only tells how much of all of them. */
-function leftIn(details: Row[] = [], returned: Row[]): Row[] {
+function leftIn<D extends Row>(details: D[] = [], returned: Row[]): D[] {
   const back = returned.flatMap(({ m_varyantlar = [], m_seriler = [] }) => [...m_varyantlar, ...m_seriler]);
   return details.flatMap(one => {
     const its = back.filter(it => detailName(it) === detailName(one));
@@ -143,17 +146,18 @@ function leftIn(details: Row[] = [], returned: Row[]): Row[] {
 /** A sold line turned round: as much of it as goes back, at what it has cost. The order is that in which values follow. */
 async function mirrorOf(
   context: DocumentContext,
-  row: Row,
-  sold: Row | false,
+  row: SoldLineRow,
+  sold: AnyDocumentHeader | false,
   choose: ChooseDetails,
 ): Promise<Row | undefined> {
-  const own = sold ? sold.m_kalemler?.find((one: Row) => sameKey(one._key, row._key)) : undefined;
-  const line: Row = own ?? row;
+  const own = sold ? sold.m_kalemler?.find(one => sameKey(one._key, row._key)) : undefined;
+  const line: Partial<AnyDocumentLine> | SoldLineRow = own ?? row;
   const isCounted = line.m_varyantlar?.length || line.m_seriler?.length;
   const returned = isCounted ? await showWhileSending(returnedOf(context, row)) : [];
   if (!returned) return undefined;
   // The list tells no sizes and lots: whoever corrects the line later is held to those that are left.
-  for (const name of ['m_seriler', 'm_varyantlar']) row[name] = leftIn(line[name], returned);
+  row.m_seriler = leftIn(line.m_seriler, returned);
+  row.m_varyantlar = leftIn(line.m_varyantlar, returned);
   const { units, unitKey } = lineUnits(line);
   const [main] = units;
   const factor = divideOrZero(toBigOrZero(line.anamiktar), toBigOrZero(line.miktar));
@@ -170,8 +174,8 @@ async function mirrorOf(
     hasOwn ? price.times(toBigOrZero(birimfiyati)).div(average).round(10) : price;
 
   const details: Record<string, Row[]> = {};
-  for (const name of ['m_seriler', 'm_varyantlar']) {
-    const all: Row[] = row[name];
+  for (const name of ['m_seriler', 'm_varyantlar'] as const) {
+    const all: Row[] = row[name] ?? [];
     const most = inMain ? quantity : quantity.times(one);
     // Where the others have come back before, whoever holds one of those would give back what is left.
     const only = line[name]?.length === 1 && [{ ...all[0]!, miktar: most.toFixed() }];
@@ -208,7 +212,11 @@ async function mirrorOf(
 }
 
 /** Why a line can't go back as it is now, by the rows that were picked. */
-export function tooMuch(context: DocumentContext, picked: Row[], line: Row): string | undefined {
+export function tooMuch(
+  context: DocumentContext,
+  picked: SoldLineRow[],
+  line: Partial<AnyDocumentLine>,
+): string | undefined {
   const row = picked.find(({ _key }) => sameKey(_key, keyOf(line[returnedLineField(context.setup)])));
   return row && excessOf(row, line);
 }
@@ -240,7 +248,7 @@ async function complete(context: DocumentContext, id: LineId, wanted: Row): Prom
 }
 
 /** Another size or lot of the same goods is another piece. */
-function isSameGoods(a: Row, b: Row): boolean {
+function isSameGoods(a: Partial<AnyDocumentLine>, b: Partial<AnyDocumentLine>): boolean {
   const [mine, its] = [a, b].map(({ m_varyantlar = [], m_seriler = [] }) =>
     [...m_varyantlar, ...m_seriler].map(detailName),
   ) as [string[], string[]];
@@ -273,14 +281,14 @@ async function askForScanned(context: DocumentContext, added: LineId[]): Promise
 /** Sold lines come back as their mirror: what was paid for them is what is given back. */
 export async function returnLines(
   context: DocumentContext,
-  rows: Row[],
+  rows: SoldLineRow[],
   choose: ChooseDetails,
 ): Promise<LineId[]> {
   const { app, session } = context;
   const link = returnedLineField(context.setup);
-  const documents = new Map<string, Row | false>();
+  const documents = new Map<string, AnyDocumentHeader | false>();
   const lines: Row[] = [];
-  const sales: (Row | false)[] = [];
+  const sales: (AnyDocumentHeader | false)[] = [];
   for (const row of rows) {
     if (session.lines.some(line => sameKey(keyOf(line[link]), row._key))) {
       app.showMessage(
@@ -289,7 +297,7 @@ export async function returnLines(
       );
       continue;
     }
-    const key = keyOf(row[`_key_${context.setup.kind.table}`]);
+    const key = keyOf((row as Row)[`_key_${context.setup.kind.table}`]);
     if (!documents.has(String(key))) {
       const sold = await showWhileSending(
         fetchStoredDocument(context, { type: context.setup.type, turu: row.turu, key }),

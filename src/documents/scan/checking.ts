@@ -1,6 +1,8 @@
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
+import type { AnyDocumentLine } from '@/core/records/documents';
+import type { BarcodeResult, ScannedVariant } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { type CallOutcome, rowsOf } from '@/core/webservice';
 import type { DocumentContext } from '@/documents/documentContext';
@@ -8,6 +10,7 @@ import { hasRef, isNewOrCopy, keyTextOf, returnedLineField } from '@/documents/d
 import { lineLockOf, quantityCheckParameter } from '@/documents/form/fieldStates';
 import {
   lookupFailure,
+  type ScanEntry,
   type ScanFailure,
   type ScanLogEntry,
   type ScanLogText,
@@ -43,7 +46,7 @@ export interface Checked {
   ordered?: Record<string, Record<string, string>>;
 }
 
-const stockOf = (line: Row): string => keyText(keyOf(productOrServiceOf(line)));
+const stockOf = (line: AnyDocumentLine): string => keyText(keyOf(productOrServiceOf(line)));
 
 const FEATURES = [1, 2, 3, 4, 5, 6, 7, 8, 9].map(n => `_key_scf_stokkart_ozellik${n}`);
 
@@ -64,7 +67,7 @@ const readAs = ({ goods, no }: Pick<CountedAs, 'goods' | 'no'>): string => (no ?
 
 /** Goods that are expected, in their main unit. */
 interface Expected {
-  line: Row;
+  line: AnyDocumentLine;
   name: string;
   many: Big;
   /** So much of it has got its serials or lots here: whoever has read those has seen it. */
@@ -72,12 +75,12 @@ interface Expected {
   /** The serials and lots that came with it. */
   brought: Map<string, Big>;
   /** The lines that hold them. `ordered`: so much they held at first; `size`: what they are called among its sizes. */
-  places: { id: LineId; line: Row; many: Big; ordered: Big; size?: string }[];
+  places: { id: LineId; line: AnyDocumentLine; many: Big; ordered: Big; size?: string }[];
 }
 
-export const isGoods = ({ kalemturu }: Row): boolean => !kalemturu || kalemturu === 'MLZM';
-const isOrdered = (line: Row): boolean => hasRef(line._key_scf_siparis_kalemi);
-const orderLineOf = (line: Row): string => keyTextOf(line._key_scf_siparis_kalemi);
+export const isGoods = ({ kalemturu }: { kalemturu?: string }): boolean => !kalemturu || kalemturu === 'MLZM';
+const isOrdered = (line: AnyDocumentLine): boolean => hasRef(line._key_scf_siparis_kalemi);
+const orderLineOf = (line: AnyDocumentLine): string => keyTextOf(line._key_scf_siparis_kalemi);
 
 /** Another warehouse has sent it, or the office has entered a supplier's paper: whoever scans now sees whether it has come. */
 const isSent = ({ setup, session }: DocumentContext, id: LineId): boolean =>
@@ -86,16 +89,16 @@ const isSent = ({ setup, session }: DocumentContext, id: LineId): boolean =>
   !!session.findLineAtOpen(id);
 
 /** So much of each serial or lot. */
-const numbersOf = (line: Row = {}): Map<string, Big> =>
+const numbersOf = (line?: AnyDocumentLine): Map<string, Big> =>
   new Map(
-    lineDetails({ m_seriler: line.m_seriler }).map(({ name, quantity }) => [
+    lineDetails({ m_seriler: line?.m_seriler }).map(({ name, quantity }) => [
       name,
-      productOrServiceOf(line).takip === 'S' ? new Big(1) : quantity,
+      productOrServiceOf(line ?? {}).takip === 'S' ? new Big(1) : quantity,
     ]),
   );
 
 /** Those that a line had when it came. An order's are chosen here. */
-function numbersBrought(context: DocumentContext, id: LineId, line: Row): Map<string, Big> {
+function numbersBrought(context: DocumentContext, id: LineId, line: AnyDocumentLine): Map<string, Big> {
   if (isSent(context, id)) return numbersOf(context.session.findLineAtOpen(id));
   return hasRef(line._key_scf_irsaliye_kalemi) ? numbersOf(line) : new Map();
 }
@@ -104,7 +107,7 @@ function numbersBrought(context: DocumentContext, id: LineId, line: Row): Map<st
  * An order or a dispatch note has brought it in, or another warehouse has sent it. Of what comes back only that which was picked from its
  * sale: it is counted by then, so that a scan is no further piece, and the others needn't be scanned. Services have no code.
  */
-function isExpected(context: DocumentContext, id: LineId, line: Row): boolean {
+function isExpected(context: DocumentContext, id: LineId, line: AnyDocumentLine): boolean {
   const { setup } = context;
   if (!isGoods(line)) return false;
   if (setup.subKind?.returnOf) return hasRef(line[returnedLineField(setup)]);
@@ -113,7 +116,7 @@ function isExpected(context: DocumentContext, id: LineId, line: Row): boolean {
 
 function expectedIn(
   context: DocumentContext,
-  lines: Map<LineId, Row> = context.session.linesById(),
+  lines: Map<LineId, AnyDocumentLine> = context.session.linesById(),
 ): Map<string, Expected> {
   const expected = new Map<string, Expected>();
   const { ordered: kept = {} } = context.deliveryCheck.get() ?? {};
@@ -150,7 +153,7 @@ const allOf = (expected: Map<string, Expected>, stock: string): Expected[] =>
   [...expected.values()].filter(({ line }) => stockOf(line) === stock);
 
 /** In the line's own unit, or in the main one where that would be 7 pieces of a box of 12. */
-function inUnit(line: Row, ...many: Big[]): { unit: string; told: string[] } {
+function inUnit(line: AnyDocumentLine, ...many: Big[]): { unit: string; told: string[] } {
   const one = divideOrZero(toBigOrZero(line.anamiktar), toBigOrZero(line.miktar));
   const own = many.map(it => (one.gt(0) ? it.div(one).round(6) : it));
   const isOwn = own.every(it => it.eq(it.round(3)));
@@ -158,7 +161,8 @@ function inUnit(line: Row, ...many: Big[]): { unit: string; told: string[] } {
   return { unit, told: (isOwn ? own : many).map(it => formatNumber(it)) };
 }
 
-const fromWhere = (line: Row): string => translate._(isOrdered(line) ? 'Siparişten gelen:' : 'Belgede olan:');
+const fromWhere = (line: AnyDocumentLine): string =>
+  translate._(isOrdered(line) ? 'Siparişten gelen:' : 'Belgede olan:');
 
 /**
  * Whoever scans what came with an order may want to check it, and not to add as much again. Says whether these codes, which have just
@@ -166,12 +170,12 @@ const fromWhere = (line: Row): string => translate._(isOrdered(line) ? 'Sipariş
  */
 export async function areAdded(
   context: DocumentContext,
-  touched: LineChange[],
-  before: Map<LineId, Row>,
+  touched: LineChange<AnyDocumentLine>[],
+  before: Map<LineId, AnyDocumentLine>,
 ): Promise<boolean | undefined> {
   if (context.deliveryCheck.get() || context.setup.subKind?.returnOf) return true;
   const expected = expectedIn(context, before);
-  const isThere = ({ line, addedQuantity }: LineChange) =>
+  const isThere = ({ line, addedQuantity }: LineChange<AnyDocumentLine>) =>
     addedQuantity.gt(0) && allOf(expected, stockOf(line)).length > 0;
   const { line } = touched.find(isThere) ?? {};
   return !line || askIfAdded(context, expected, line);
@@ -180,7 +184,7 @@ export async function areAdded(
 async function askIfAdded(
   context: DocumentContext,
   expected: Map<string, Expected>,
-  line: Row,
+  line: AnyDocumentLine,
 ): Promise<boolean | undefined> {
   const its = allOf(expected, stockOf(line));
   const { unit, told } = inUnit(its[0]!.line, sumField(its, 'many'));
@@ -196,9 +200,9 @@ async function askIfAdded(
 interface Checks {
   reads: ScanLogText[];
   /** They aren't expected, and are added. */
-  others: Row[];
+  others: ScanEntry[];
   /** Nobody could say what they are, or they are ordered in other sizes. */
-  unread: (ScanFailure & { entry: Row })[];
+  unread: (ScanFailure & { entry: ScanEntry })[];
 }
 
 /** So much of these goods, or of one of their serials or lots, was scanned. */
@@ -255,7 +259,7 @@ export async function correctCheck(
  * Counts serials and lots that check what came with them: a transfer's, or those of a dispatch note. A lot without a quantity is all that
  * is left of it, as where it is entered.
  */
-export async function checkNumbers(context: DocumentContext, rows: Row[]): Promise<Checks> {
+export async function checkNumbers(context: DocumentContext, rows: ScanEntry[]): Promise<Checks> {
   const checks: Checks = { reads: [], others: [], unread: [] };
   const expected = context.setup.subKind?.returnOf ? new Map<string, Expected>() : expectedIn(context);
   for (const entry of rows) {
@@ -286,7 +290,7 @@ export async function checkNumbers(context: DocumentContext, rows: Row[]): Promi
 }
 
 /** Counts codes that check what came. */
-export async function check(context: DocumentContext, rows: Row[]): Promise<Checks> {
+export async function check(context: DocumentContext, rows: ScanEntry[]): Promise<Checks> {
   const checks: Checks = { reads: [], others: [], unread: [] };
   const isReturn = !!context.setup.subKind?.returnOf;
   const { checks: isCheck, ordered } = context.deliveryCheck.get() ?? {};
@@ -294,11 +298,11 @@ export async function check(context: DocumentContext, rows: Row[]): Promise<Chec
   if (!expected.size && !ordered) return { ...checks, others: rows };
   for (const entry of rows) {
     const args = { barkodtipi: 'BARKOD', barkodlist: [entry.no] };
-    const answer = await context.app.callServer<Row[]>(methods.barkodOku, args, { silent: true });
+    const answer = await context.app.callServer<BarcodeResult[]>(methods.barkodOku, args, { silent: true });
     const [found] = rowsOf(answer) ?? [];
     const stock = keyText(found?.stokkart?._key);
     // An assortment has several sizes.
-    const sizes: Row[] = found?.varyantbilgi?.length ? found.varyantbilgi : [{}];
+    const sizes: Partial<ScannedVariant>[] = found?.varyantbilgi?.length ? found.varyantbilgi : [{}];
     const all = sizes.map(size => goodsOf(stock, size));
     const again = await takeAgain(context, all);
     if (again) expected = expectedIn(context);
@@ -310,7 +314,7 @@ export async function check(context: DocumentContext, rows: Row[]): Promise<Chec
     else if (!found || !allOf(expected, stock).length || isOther) checks.others.push(entry);
     else if (!isThere) checks.unread.push({ reason: translate._('Siparişte bu varyant yok.'), entry });
     else {
-      const unit = found.stokkart.m_birimler?.find((one: Row) => sameKey(one._key, found._key_secilibirim));
+      const unit = found.stokkart?.m_birimler?.find(one => sameKey(one._key, found._key_secilibirim));
       const weight = parseWeight(String(entry.no), found);
       for (const size of sizes) {
         const goods = goodsOf(stock, size);
@@ -363,7 +367,7 @@ async function takeAgain(context: DocumentContext, goods: string[]): Promise<Cal
 }
 
 /** How many main units are one of a line's own: a box of twelve. */
-const mainUnitsOf = (line: Row): Big => {
+const mainUnitsOf = (line: AnyDocumentLine): Big => {
   const one = divideOrZero(toBigOrZero(line.anamiktar), toBigOrZero(line.miktar)).round(6);
   return one.gt(0) ? one : new Big(1);
 };
@@ -496,7 +500,7 @@ export function unlikeChecked(context: DocumentContext): readonly RuleAnswer[] {
 
 /** What came beside it. Gifts are given here. */
 function unexpected(context: DocumentContext): readonly RuleAnswer[] {
-  const isBrought = (line: Row) => isGoods(line) && !hasRef(line._key_scf_promosyon);
+  const isBrought = (line: AnyDocumentLine) => isGoods(line) && !hasRef(line._key_scf_promosyon);
   const lines = [...context.session.linesById()].filter(([, line]) => isBrought(line));
   const others = lines.filter(([id, line]) => !isExpected(context, id, line));
   const text = lines.some(([, line]) => isOrdered(line))

@@ -2,6 +2,7 @@ import { keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { AnyDocumentLine } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { collectTexts, resultOf } from '@/core/webservice';
 import type { DocumentContext, PendingVariants } from '@/documents/documentContext';
@@ -9,7 +10,7 @@ import { type DocumentSetup, isSale, warehouseField } from '@/documents/document
 import { restoreAgreedRates } from '@/documents/form/exchangeRates';
 import { fetchTransferableOrder } from '@/documents/form/transfers';
 import type { AppServices } from '@/framework/appServices';
-import type { ScanLogText } from '@/framework/barcode/scanQueue';
+import type { ScanEntry, ScanLogText } from '@/framework/barcode/scanQueue';
 import { type RefusedCode, sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
 import {
   askServerQuestion,
@@ -50,14 +51,14 @@ export interface Scanned {
 }
 
 /** The longest code that is named: a short one can stand in another one. */
-function leftOf(rows: Row[], reason: string): RefusedCode | undefined {
-  const named = rows.filter(({ no }) => String(no).length > 2 && reason.includes(no));
-  const [entry] = named.sort((a, b) => b.no.length - a.no.length);
+function leftOf(rows: ScanEntry[], reason: string): RefusedCode | undefined {
+  const named = rows.filter(({ no = '' }) => no.length > 2 && reason.includes(no));
+  const [entry] = named.sort((a, b) => b.no!.length - a.no!.length);
   return entry && { entry, reason };
 }
 
 /** Lines come in once, also when the answer gets lost. */
-const addOnce = (context: DocumentContext, lines: Row[], before?: Map<LineId, Row>) =>
+const addOnce = (context: DocumentContext, lines: Row[], before?: Map<LineId, AnyDocumentLine>) =>
   callWithRetry(context, () => context.session.addLines(lines, before), context.session.wasCarriedOut);
 
 /** A passive stock is sold, asked about or refused, as the company wants it. What is left of it can still come back or be scrapped. */
@@ -101,7 +102,7 @@ async function answerExtraMaterials(context: DocumentContext, asked: ServerQuest
 async function askedOf(
   { app, session }: DocumentContext,
   reply: Row,
-  before: Map<LineId, Row>,
+  before: Map<LineId, AnyDocumentLine>,
 ): Promise<ServerQuestion[]> {
   if (reply.result || reply.s_warnings) return serverQuestionsIn(reply);
   const added = [...session.linesById()].filter(([id]) => !before.has(id));
@@ -121,7 +122,7 @@ const isOrderQuestion = ({ name }: ServerQuestion) => name === 'yenikalemekle';
 async function answerOrders(
   context: DocumentContext,
   orders: ServerQuestion[],
-  rows: Row[],
+  rows: ScanEntry[],
   onOrder: ScanOptions['onOrder'],
 ): Promise<ServerQuestion[]> {
   const extras: ServerQuestion[] = [];
@@ -148,7 +149,7 @@ async function answerOrders(
  */
 async function enterVariants(
   context: DocumentContext,
-  scan: LineChange,
+  scan: LineChange<AnyDocumentLine>,
   code: string,
   before: Cells = {},
 ): Promise<void> {
@@ -216,7 +217,7 @@ export async function countOn(
 }
 
 /** How much comes from which warehouse: entered where one sees how much is there, in place of what the scan has put in. */
-async function enterWarehouses(context: DocumentContext, scan: LineChange): Promise<void> {
+async function enterWarehouses(context: DocumentContext, scan: LineChange<AnyDocumentLine>): Promise<void> {
   const { setup, app, session } = context;
   const { _key, stokkartkodu, aciklama } = productOrServiceOf(scan.line);
   const { unitKey, units } = lineUnits(scan.line);
@@ -257,7 +258,7 @@ async function enterWarehouses(context: DocumentContext, scan: LineChange): Prom
 }
 
 /** Serials and lots lie where they are, and variants have quantities of their own. */
-export const isPlainStock = (line: Row): boolean => {
+export const isPlainStock = (line: AnyDocumentLine): boolean => {
   const { takip, ozelliksayisi, hizmetkartkodu } = productOrServiceOf(line);
   return !hizmetkartkodu && takip !== 'S' && takip !== 'L' && !Number(ozelliksayisi);
 };
@@ -265,7 +266,7 @@ export const isPlainStock = (line: Row): boolean => {
 async function offerNewCard(
   context: DocumentContext,
   kind: BatchKind,
-  rows: Row[],
+  rows: ScanEntry[],
   again: ScanOptions['again'],
 ): Promise<void> {
   const { setup, app } = context;
@@ -305,8 +306,12 @@ const textOf = ({ amount = '', unit }: ScanLogText): string =>
   `${formatNumber(amount.replace('-', ''))} ${unit}`;
 
 /** The newest word on the screen is about the newest code, also when it worked. */
-function sayAdded(app: AppServices, touched: LineChange[], added: LineChange[]): void {
-  const [first] = (added.length ? added : touched) as [LineChange];
+function sayAdded(
+  app: AppServices,
+  touched: LineChange<AnyDocumentLine>[],
+  added: LineChange<AnyDocumentLine>[],
+): void {
+  const [first] = (added.length ? added : touched) as [LineChange<AnyDocumentLine>];
   const read = describeAddition(first);
   const { previous } = first;
   // A patient's name, or a boat's: the next one's goods come into the same line.
@@ -350,7 +355,7 @@ export interface ScanOptions {
 export async function scanCodes(
   opened: DocumentContext,
   kind: BatchKind,
-  rows: Row[],
+  rows: ScanEntry[],
   options: ScanOptions = {},
 ): Promise<Scanned> {
   const context = audible(opened, options.onCode);
@@ -374,7 +379,8 @@ export async function scanCodes(
   }
   const scanned = await sendCodesOnce(context, kind, rows, options.line);
   if (!scanned) return { taken: false };
-  const { outcome, before, missing: lost = [] } = scanned;
+  const { outcome, missing: lost = [] } = scanned;
+  const before = scanned.before as Map<LineId, AnyDocumentLine>;
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
   // Other codes can have changed more than a quantity: a lot goes to the pieces that stand there.
   const isOut = rows.every(row => toBigOrZero(row.miktar).lt(0));
@@ -423,7 +429,7 @@ export async function scanCodes(
     return isAdded === undefined ? { taken: false } : scanCodes(opened, kind, rows, options);
   }
 
-  const kept: LineChange[] = [];
+  const kept: LineChange<AnyDocumentLine>[] = [];
   for (const scan of touched) {
     if (await passiveStockPasses(setup, app, productOrServiceOf(scan.line))) kept.push(scan);
     else await takeBack(context, scan);
@@ -453,7 +459,7 @@ export async function scanCodes(
       await takeBack(context, kept[0]!);
 
   // What was read is told last, after the materials that came with it: a quantity that is typed now is its.
-  const isRead = ({ id }: LineChange) => Number(kept.some(scan => scan.id === id));
+  const isRead = ({ id }: LineChange<AnyDocumentLine>) => Number(kept.some(scan => scan.id === id));
   const added = session.linesChangedSince(before).sort((one, other) => isRead(one) - isRead(other));
   if (touched.length && !errors.length && !collectTexts(reply.warnings).length) sayAdded(app, touched, added);
   const missing = rows.length === 1 ? errors.join('\n') : '';
@@ -467,7 +473,10 @@ export async function scanCodes(
 }
 
 /** Lines that are all new come in, with the materials that belong to them. */
-export async function addLines(context: DocumentContext, lines: Row[]): Promise<LineChange[]> {
+export async function addLines(
+  context: DocumentContext,
+  lines: Row[],
+): Promise<LineChange<AnyDocumentLine>[]> {
   const { app, session } = context;
   await context.ensureSession();
   const before = session.linesById();

@@ -1,7 +1,8 @@
 import { toBigOrZero } from '@/core/numbers';
+import type { AnyDocumentLine } from '@/core/records/documents';
 import type { DocumentContext } from '@/documents/documentContext';
 import { callWithRetry, showRefusal } from '@/framework/session/editContext';
-import type { LineChange, LineId, Row } from '@/framework/session/editingSession';
+import type { LineChange, LineId } from '@/framework/session/editingSession';
 import { type LineDetail, lineDetails } from '@/framework/session/lineInfo';
 
 /** Leaves so many of these in a line, and no line in which nothing is left. `named`: those of which none is left stay there with 0. */
@@ -35,7 +36,10 @@ export async function leave(
  * "-1" of a size or a lot that isn't there can stand in the document as minus one, and take another one off its total. Such ones go
  * out again.
  */
-export async function levelOut(context: DocumentContext, before: Map<LineId, Row>): Promise<void> {
+export async function levelOut(
+  context: DocumentContext,
+  before: Map<LineId, AnyDocumentLine>,
+): Promise<void> {
   for (const { id, line } of context.session.linesChangedSince(before)) {
     const below = lineDetails(line).filter(({ quantity }) => quantity.lt(0));
     await leave(context, id, below);

@@ -38,11 +38,11 @@ export type { LineId, Row };
  */
 type SessionDocument<R = Row> = R & { _key: Key };
 /** A line that is new or has another quantity than before. */
-export interface LineChange {
+export interface LineChange<L extends Row = Row> {
   id: LineId;
-  line: Row;
+  line: L;
   /** The line before the change. Undefined if it is new. */
-  previous?: Row;
+  previous?: L;
   addedQuantity: Big;
 }
 
@@ -274,7 +274,7 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
    * Returns the lines that are new or have another quantity than in `before`, each with the difference. Leaves out
    * deleted lines, and lines in which only something else has changed, such as the price.
    */
-  linesChangedSince(before: Map<LineId, Row>): LineChange[] {
+  linesChangedSince(before: Map<LineId, L>): LineChange<L>[] {
     return this.state.lineIds.flatMap((id, at) => {
       const line = this.lines[at]!;
       const previous = before.get(id);
@@ -286,7 +286,7 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /** Returns by how much the lines' quantities have grown together since `before`. */
-  quantityAddedSince = (before: Map<LineId, Row>): Big => totalAdded(this.linesChangedSince(before));
+  quantityAddedSince = (before: Map<LineId, any>): Big => totalAdded(this.linesChangedSince(before));
 
   /**
    * Runs `step` once all earlier calls have ended, also if they failed, and returns its result. A `step` that waits for
@@ -377,7 +377,7 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
    * Adds a step that was carried out to the edit log, with the lines that it has created since `before` and the
    * quantity that it has added. Calls `onDoubledAddition` if that is twice what was sent.
    */
-  private logStep(step: EditStep, before: Map<LineId, Row>): void {
+  private logStep(step: EditStep, before: Map<LineId, any>): void {
     this.loggedSteps++;
     if (step.made) this.restoreLineIds(step.made, before);
     const made = this.state.lineIds.filter(id => !before.has(id)).map(this.describeIdentity);
@@ -391,7 +391,7 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
    * Calls `onDoubledAddition` if the lines have grown by exactly twice the quantity that the step had sent: browsers
    * repeat a call by themselves when the connection breaks. Ignores codes that were scanned into one line.
    */
-  private reportIfDoubled({ fields, line }: EditStep, before: Map<LineId, Row>): void {
+  private reportIfDoubled({ fields, line }: EditStep, before: Map<LineId, L>): void {
     if (line !== undefined || Object.keys(fields.params ?? {}).length) return;
     const sentRows: Row[] = fields[CODES_FIELD] ?? fields[CARDS_FIELD];
     const sentQuantity = sentRows.reduce<Big>((sum, row) => sum.plus(quantityOf(row)), new Big(0));
