@@ -1,7 +1,7 @@
 /** What the releases have left of forms, visits and messages. `testReleases` tells how it works. */
 import { visitOutbox } from '@/accounts/routes/visitOutbox';
-import { createTalk, sendLeft } from '@/chat/talk';
-import { draft as halfMessage } from '@/chat/unsent';
+import { createConversation, sendAllUnsent } from '@/chat/talk';
+import { textDrafts as halfMessage } from '@/chat/unsent';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { TaskForm } from '@/crm/tasks/taskForm';
@@ -166,13 +166,13 @@ const things: ReleaseCase[] = [
         convoKey: to,
         channelName: 'satis',
       };
-      void createTalk(of).send({ text: 'Yoldayım' });
+      void createConversation(of).send({ text: 'Yoldayım' });
       await halfMessage.write(chat.conversationId(to, false), 'Birazdan ge');
     },
     async () => {
       const id = chat.conversationId(colleague(), false);
       const newest = () => chat.messagesOf(id)[0];
-      await sendLeft();
+      await sendAllUnsent();
       await chat.state.until(() => !!newest()?.own);
       return [newest()!.text, await halfMessage.read(id)];
     },

@@ -7,7 +7,7 @@ import { createElement } from 'react';
 import { askVisitDetails } from '@/accounts/routes/VisitDialog';
 import { visitOutbox } from '@/accounts/routes/visitOutbox';
 import { fetchDay, saveVisit } from '@/accounts/routes/visitRequests';
-import { createTalk, heldMessages, sendLeft } from '@/chat/talk';
+import { createConversation, messagesInMemory, sendAllUnsent } from '@/chat/talk';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { type ServerCall, webservice } from '@/core/webservice';
@@ -24,9 +24,9 @@ import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { pendingSales } from '@/framework/payment/pendingSales';
 import { describeTakenPayment, takePayment } from '@/framework/payment/takePayment';
-import { remaining } from '@/hotel/reservations/checkOut';
-import { tellUnbooked } from '@/hotel/reservations/leaving';
-import { Ote1000Cout } from '@/hotel/reservations/Ote1000Cout';
+import { totalOpen } from '@/hotel/reservations/checkOut';
+import { showUnbookedBalances } from '@/hotel/reservations/leaving';
+import { CheckOutForm } from '@/hotel/reservations/Ote1000Cout';
 import { withOrders } from '@/restaurant/board/boardTables';
 import type { OrderOpening } from '@/restaurant/order/orderEntry';
 import { orders } from '@/restaurant/order/orderStore';
@@ -115,7 +115,7 @@ async function desk() {
   jest.spyOn(webservice, 'call').mockImplementation(call);
   const stay = demoCompany.find('ote_rezervasyonkarti', 'rezno', '10003');
   const io = { ...createTestServices({ defaults: { currency: data.anadovizkey } }), callServer: through };
-  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data: stay }, io, () => {});
+  const open = new OpenForm(CheckOutForm.def, { mod: 'Modify', data: stay }, io, () => {});
   await open.load();
   return { io, open, form: open.form!, _key: stay._key };
 }
@@ -165,7 +165,7 @@ async function endOfVisit() {
 const colleague = (name = 'satis') => demoCompany.find('sis_kullanici', 'kullaniciadi', name)._key;
 const talkWith = (name?: string) => {
   const to = { aliciKey: colleague(name), convoKey: colleague(name), channelName: 'x' };
-  return createTalk({ selfKey: data.kullaniciKey!, selfName: 'demo', ...to });
+  return createConversation({ selfKey: data.kullaniciKey!, selfName: 'demo', ...to });
 };
 
 const things: ReleaseCase[] = [
@@ -364,7 +364,7 @@ const things: ReleaseCase[] = [
     async () => {
       closed();
       const { form, open, io } = await desk();
-      const left = remaining(form).toFixed();
+      const left = totalOpen(form).toFixed();
       const booked = jest.spyOn(io, 'callServer');
       await open.save();
       const sent = booked.mock.calls.find(([method]) => method === 'ote_cout_yap')?.[1] as Values;
@@ -380,7 +380,7 @@ const things: ReleaseCase[] = [
       demoCompany.send('ote_cout_yap', { kart });
       const io = { ...createTestServices(), callServer: through };
       const { open } = await desk();
-      await tellUnbooked(io);
+      await showUnbookedBalances(io);
       return [open.stage.get(), io.questionTexts];
     },
     // It was this one that has booked the money, so nobody is warned.
@@ -441,7 +441,10 @@ const things: ReleaseCase[] = [
     'messages: one without an answer, a photo behind it, and one that was refused',
     async () => {
       demoCompany.fault({ kind: 'refused', method: 'sis_mesaj_gonder', text: 'Kişi ayrılmış.' });
-      await talkWith('depo').send({ text: 'Merhaba', answered: { _id: 5, text: 'Neredesin?' } as never });
+      await talkWith('depo').send({
+        text: 'Merhaba',
+        answeredMessage: { _id: 5, text: 'Neredesin?' } as never,
+      });
       demoCompany.fault({ kind: 'cut', method: 'sis_mesaj_gonder' });
       goesOfflineAfter('sis_mesaj_gonder');
       const talk = talkWith();
@@ -454,11 +457,11 @@ const things: ReleaseCase[] = [
       const [to, gone] = [colleague(), colleague('depo')];
       const own = { _key_sis_kullanici_gonderici: data.kullaniciKey, _key_sis_kullanici_alici: to };
       demoCompany.send('sis_mesaj_gonder', { params: { mesaj: 'Yoldayım', ...own } });
-      await sendLeft();
+      await sendAllUnsent();
       await written();
       const sent = chat.messagesOf(chat.conversationId(to, false)).slice(0, 3);
       const photo = demoCompany.result('sis_chatdosya_getir', { params: { fileKey: sent[0]!._id } });
-      const [one] = heldMessages(chat.conversationId(gone, false));
+      const [one] = messagesInMemory(chat.conversationId(gone, false));
       const refused = [
         one!.text,
         one!.reason,

@@ -8,7 +8,7 @@ import { OpenForm } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
-import { Ote1071 } from '@/hotel/folio/deposits';
+import { DepositSlipForm } from '@/hotel/folio/deposits';
 import { Scf2191 } from '@/stock/brands/Scf2191';
 import { Scf2101Birimler } from '@/stock/cards/cardLines';
 import { Scf2101 } from '@/stock/cards/Scf2101';
@@ -52,7 +52,7 @@ const things: ReleaseCase[] = [
   [
     'a deposit in dollars, of which somebody has typed the lira',
     async () => {
-      const { record, form, dollar } = await opened(Ote1071.def);
+      const { record, form, dollar } = await opened(DepositSlipForm.def);
       for (const [name, value] of Object.entries({
         _key_sis_doviz: dollar,
         dovizkuru: '40',
@@ -64,7 +64,7 @@ const things: ReleaseCase[] = [
       await (record as any).draft.waitUntilWritten();
     },
     async () => {
-      const { form } = await opened(Ote1071.def);
+      const { form } = await opened(DepositSlipForm.def);
       const before = Number(form.values.tutar);
       // The lira stay: only the dollars were computed.
       form.setAsUser('dovizkuru', '32');

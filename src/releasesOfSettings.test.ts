@@ -20,7 +20,7 @@ import {
 } from '@/framework/drafts/testReleases';
 import { DesignedRow } from '@/framework/rows/DesignedRow';
 import { saveListDesign } from '@/framework/rows/storedDesign';
-import { Ote1900 } from '@/hotel/charts/Ote1900';
+import { HotelChartScreen } from '@/hotel/charts/Ote1900';
 import { RememberedDesign } from '@/labels/remembered';
 import { storage } from '@/platform/storage';
 import { Rpr1306 } from '@/reports/printers/Rpr1306';
@@ -366,7 +366,7 @@ describe('on the server', () => {
   test('the currency that a hotel’s income is compared in', async () => {
     const { _key } = demoCompany.find('sis_doviz', 'adi', 'USD');
     store('1.ote1900.secilikdovizi', { karsilastirmadovizi: _key });
-    await render(createElement(Ote1900, { componentId: 'x' }));
+    await render(createElement(HotelChartScreen, { componentId: 'x' }));
     const filters = { gg_gelirkarislastirmadovizkey: _key, karsilastirmalidovizadi: 'USD' };
     const asked = expect.objectContaining({ selectedFilters: filters });
     await waitFor(() => expect(webservice.call).toHaveBeenCalledWith(expect.anything(), asked));

@@ -5,26 +5,26 @@ import { fonts } from '@/core/fonts';
 import { shownDay } from '@/core/newDay';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { isWeekend, type View as Shown, weekOf, weeksOf } from './days';
+import { daysOfWeek, isWeekend, type CalendarView as Shown, weeksOfMonth } from './days';
 
 const WEEKDAYS = ['Pts', 'Sal', 'Çar', 'Per', 'Cum', 'Cmt', 'Paz'];
 
 interface Props {
   view: Shown;
-  chosen: Day;
+  chosenDay: Day;
   /** The days that have entries. */
-  marked: ReadonlySet<Day>;
+  daysWithEntries: ReadonlySet<Day>;
   onChoose: (day: Day) => void;
 }
 
 /** One week, or the weeks of one month. */
-export function DayPicker({ view, chosen, marked, onChoose }: Props) {
-  const weeks = view === 'week' ? [weekOf(chosen)] : weeksOf(chosen);
+export function DayPicker({ view, chosenDay, daysWithEntries, onChoose }: Props) {
+  const weeks = view === 'week' ? [daysOfWeek(chosenDay)] : weeksOfMonth(chosenDay);
   return (
     <View style={styles.picker}>
       <View style={styles.week}>
         {WEEKDAYS.map(name => (
-          <Text key={name} maxFontSizeMultiplier={MOST} style={styles.name}>
+          <Text key={name} maxFontSizeMultiplier={MAX_FONT_SCALE} style={styles.name}>
             {translate._(name)}
           </Text>
         ))}
@@ -33,11 +33,11 @@ export function DayPicker({ view, chosen, marked, onChoose }: Props) {
         <View key={week.find(Boolean)} style={styles.week}>
           {week.map((day, at) =>
             day ? (
-              <Cell
+              <DayCell
                 key={day}
                 day={day}
-                isChosen={day === chosen}
-                isMarked={marked.has(day)}
+                isChosen={day === chosenDay}
+                isMarked={daysWithEntries.has(day)}
                 onPress={() => onChoose(day)}
               />
             ) : (
@@ -50,7 +50,7 @@ export function DayPicker({ view, chosen, marked, onChoose }: Props) {
   );
 }
 
-function Cell(p: { day: Day; isChosen: boolean; isMarked: boolean; onPress: () => void }) {
+function DayCell(p: { day: Day; isChosen: boolean; isMarked: boolean; onPress: () => void }) {
   const isToday = useObservable(shownDay, today => today === p.day);
   return (
     <Pressable
@@ -62,7 +62,7 @@ function Cell(p: { day: Day; isChosen: boolean; isMarked: boolean; onPress: () =
     >
       <View style={[styles.circle, p.isChosen && styles.chosen, isToday && styles.today]}>
         <Text
-          maxFontSizeMultiplier={MOST}
+          maxFontSizeMultiplier={MAX_FONT_SCALE}
           style={[styles.number, isWeekend(p.day) && styles.weekend, (isToday || p.isChosen) && styles.light]}
         >
           {Number(p.day.slice(8))}
@@ -74,7 +74,7 @@ function Cell(p: { day: Day; isChosen: boolean; isMarked: boolean; onPress: () =
 }
 
 /** Seven stand side by side on the smallest phone. */
-const MOST = 1.4;
+const MAX_FONT_SCALE = 1.4;
 
 const styles = StyleSheet.create({
   picker: {

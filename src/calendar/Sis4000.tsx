@@ -28,23 +28,23 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { DayPicker } from './DayPicker';
 import {
   ALL_DAY,
-  agendaOf,
-  alsoGone,
+  agendaFrom,
   calendarName,
-  dayInMonth,
-  GREEN,
+  DEFAULT_COLOR,
+  dayForMonthView,
+  daysToFetch,
+  describeOtherOwners,
+  firstOfOtherMonth,
+  formatTimes,
   mondayOf,
-  monthFrom,
-  monthOf,
-  rangeOf,
-  type View as Shown,
-  stepped,
-  timesOf,
+  monthIndex,
+  moveDay,
+  type CalendarView as Shown,
   yearOf,
 } from './days';
-import { readEntries } from './read';
+import { fetchEntries } from './read';
 
-const monthName = (day: Day) => translate._(MONTHS[monthOf(day)]!);
+const monthName = (day: Day) => translate._(MONTHS[monthIndex(day)]!);
 
 /** Which calendars are shown; true when the choice has changed. The user's own entries always are. */
 async function chooseCalendars(): Promise<boolean> {
@@ -89,7 +89,7 @@ function MonthPicker({ day, close }: { day: Day; close: (day?: Day) => void }) {
           <NuvButton
             key={name}
             text={translate._(name)}
-            onPress={() => close(monthFrom(`${year}-01-01`, at))}
+            onPress={() => close(firstOfOtherMonth(`${year}-01-01`, at))}
             style={styles.month}
           />
         ))}
@@ -106,57 +106,60 @@ interface Props {
 }
 
 /** The week or the month at a glance, and what stands in it from the chosen day on. */
-export function Sis4000({ componentId, ...opening }: Props) {
+export function CalendarScreen({ componentId, ...opening }: Props) {
   const [day, setDay] = useState(() => opening.eklenenEtkinlikTarihi?.slice(0, 10) ?? today());
   const [view, setView] = useState<Shown>(opening.gorunumDurumuEkledenListeye ? 'month' : 'week');
   /** The entries of the month that was read last; undefined: they couldn't be read. */
   const [entries, setEntries] = useState<CalendarEntryRow[] | undefined>([]);
   const [loading, setLoading] = useState(true);
   /** The entry that the server is taking away. */
-  const [going, setGoing] = useState('');
-  const newest = useTakeLatest();
-  const low = useHasLittleHeight();
+  const [keyBeingDeleted, setKeyBeingDeleted] = useState('');
+  const takeLatest = useTakeLatest();
+  const hasLittleHeight = useHasLittleHeight();
   const showsEntries = !zxcommon.getAuth('gen.sis.sis4100.00');
 
-  const load = () =>
-    newest(readEntries(webservice.call, ...rangeOf(day)), answer => {
+  const fetchAndShow = () =>
+    takeLatest(fetchEntries(webservice.call, ...daysToFetch(day)), answer => {
       setEntries(rowsOf(answer));
       setLoading(false);
     });
   function retry() {
     setLoading(true);
-    void load();
+    void fetchAndShow();
   }
   const month = day.slice(0, 7);
   const onMonth = useEffectEvent(retry);
   useEffect(() => onMonth(), [month]);
-  useOnReappear(componentId, () => void load());
-  useOnAppResume(() => void load());
+  useOnReappear(componentId, () => void fetchAndShow());
+  useOnAppResume(() => void fetchAndShow());
 
   /** Colleagues enter things, too: whoever turns to a day sees what is there now. */
-  function turnTo(next: Day) {
+  function showDay(next: Day) {
     setDay(next);
-    if (next.startsWith(month)) void load();
+    if (next.startsWith(month)) void fetchAndShow();
   }
 
-  async function remove(entry: CalendarEntryRow) {
+  async function confirmAndDelete(entry: CalendarEntryRow) {
     const { _key, metin, tarih } = entry;
     // The same visit can stand here for several days.
-    const what = [`${formatDay(tarih)} · ${metin}`, alsoGone(entry, data.kullaniciKey, data.kullaniciList)];
+    const what = [
+      `${formatDay(tarih)} · ${metin}`,
+      describeOtherOwners(entry, data.kullaniciKey, data.kullaniciList),
+    ];
     if (!(await confirmRemoval(appServices, what.filter(Boolean).join('\n')))) return;
-    setGoing(keyText(_key));
+    setKeyBeingDeleted(keyText(_key));
     const outcome = await webservice.call('sis_takvim_girdi_sil', { key: _key as Key, params: '' });
     if (outcome.state === 'done') infoPanel.updatePanel(outcome.reply.msg ?? 'Silindi', 'Success');
-    await load();
-    setGoing('');
+    await fetchAndShow();
+    setKeyBeingDeleted('');
   }
 
-  async function filter() {
-    if (await chooseCalendars()) await load();
+  async function chooseAndFetch() {
+    if (await chooseCalendars()) await fetchAndShow();
   }
 
   // The entries are read again when this screen comes back.
-  const open = (props: object) => navigation.push('Sis4001', { title: 'Takvim Girdisi', ...props });
+  const openEntry = (props: object) => navigation.push('Sis4001', { title: 'Takvim Girdisi', ...props });
 
   const heading = view === 'week' ? mondayOf(day) : day;
   const title = `${monthName(heading)} ${yearOf(heading)}`;
@@ -171,7 +174,7 @@ export function Sis4000({ componentId, ...opening }: Props) {
                 icon: 'grid',
                 label: 'Ay görünümü',
                 onPress: () => {
-                  setDay(dayInMonth(day));
+                  setDay(dayForMonthView(day));
                   setView('month');
                 },
               }
@@ -181,17 +184,17 @@ export function Sis4000({ componentId, ...opening }: Props) {
                 {
                   icon: 'filter',
                   label: 'Takvim Seç',
-                  onPress: () => void filter(),
+                  onPress: () => void chooseAndFetch(),
                 },
               ]
             : []),
-          { icon: 'date', label: 'Bugün', onPress: () => turnTo(today()) },
+          { icon: 'date', label: 'Bugün', onPress: () => showDay(today()) },
         ]}
       />
-      <View style={[styles.fill, low && styles.beside]}>
-        <ScrollView style={low ? styles.fill : styles.above}>
+      <View style={[styles.fill, hasLittleHeight && styles.beside]}>
+        <ScrollView style={hasLittleHeight ? styles.fill : styles.above}>
           <View style={styles.bar}>
-            <NuvButton icon="chevron-back" label="Önceki" onPress={() => turnTo(stepped(day, view, -1))} />
+            <NuvButton icon="chevron-back" label="Önceki" onPress={() => showDay(moveDay(day, view, -1))} />
             <Pressable
               role={view === 'month' ? 'button' : 'heading'}
               disabled={view === 'week'}
@@ -200,12 +203,16 @@ export function Sis4000({ componentId, ...opening }: Props) {
             >
               <Text style={styles.titleText}>{title}</Text>
             </Pressable>
-            <NuvButton icon="chevron-forward" label="Sonraki" onPress={() => turnTo(stepped(day, view, 1))} />
+            <NuvButton
+              icon="chevron-forward"
+              label="Sonraki"
+              onPress={() => showDay(moveDay(day, view, 1))}
+            />
           </View>
           <DayPicker
             view={view}
-            chosen={day}
-            marked={new Set(showsEntries ? entries?.map(entry => entry.tarih.slice(0, 10)) : [])}
+            chosenDay={day}
+            daysWithEntries={new Set(showsEntries ? entries?.map(entry => entry.tarih.slice(0, 10)) : [])}
             onChoose={setDay}
           />
         </ScrollView>
@@ -218,16 +225,22 @@ export function Sis4000({ componentId, ...opening }: Props) {
             <Agenda
               entries={entries}
               day={day}
-              going={going}
-              onOpen={entry => open({ __mod: 'Modify', date: entry.tarih.slice(0, 10), data: entry })}
-              onRemove={zxcommon.getAuth('gen.sis.sis4100.04') ? entry => void remove(entry) : undefined}
+              keyBeingDeleted={keyBeingDeleted}
+              onOpen={entry => openEntry({ __mod: 'Modify', date: entry.tarih.slice(0, 10), data: entry })}
+              onRemove={
+                zxcommon.getAuth('gen.sis.sis4100.04') ? entry => void confirmAndDelete(entry) : undefined
+              }
             />
           )}
         </View>
       </View>
       {zxcommon.getAuth('gen.sis.sis4100.02') ? (
         <BottomBarButton>
-          <NuvActionButton isInBottomBar label="Yeni" onPress={() => open({ __mod: 'New', date: day })} />
+          <NuvActionButton
+            isInBottomBar
+            label="Yeni"
+            onPress={() => openEntry({ __mod: 'New', date: day })}
+          />
         </BottomBarButton>
       ) : null}
     </View>
@@ -237,26 +250,26 @@ export function Sis4000({ componentId, ...opening }: Props) {
 interface AgendaProps {
   entries: CalendarEntryRow[];
   day: Day;
-  going: string;
+  keyBeingDeleted: string;
   onOpen: (entry: CalendarEntryRow) => void;
   onRemove?: (entry: CalendarEntryRow) => void;
 }
 
-function Agenda({ entries, day, going, onOpen, onRemove }: AgendaProps) {
-  const days = agendaOf(entries, day);
+function Agenda({ entries, day, keyBeingDeleted, onOpen, onRemove }: AgendaProps) {
+  const days = agendaFrom(entries, day);
   return (
     <ScrollView contentContainerStyle={styles.agenda}>
       {days.length ? null : <Text style={styles.none}>{translate._('Etkinlik Yok')}</Text>}
-      {days.map(({ day: on, entries: those }) => (
+      {days.map(({ day: on, entries: entriesOfDay }) => (
         <View key={on}>
           <Text role="heading" style={styles.day}>
             {`${on.slice(8)} ${monthName(on)} ${yearOf(on)}`}
           </Text>
-          {those.map(entry => (
+          {entriesOfDay.map(entry => (
             <EntryRow
               key={keyText(entry._key)}
               entry={entry}
-              isGoing={keyText(entry._key) === going}
+              isGoing={keyText(entry._key) === keyBeingDeleted}
               onPress={() => onOpen(entry)}
               onRemove={onRemove && (() => onRemove(entry))}
             />
@@ -276,7 +289,7 @@ function EntryRow(p: {
   const { entry } = p;
   const { fontScale } = useWindowDimensions();
   const calendar = calendarName(entry);
-  const times = entry.mod_txt === ALL_DAY ? [translate._(ALL_DAY)] : timesOf(entry);
+  const times = entry.mod_txt === ALL_DAY ? [translate._(ALL_DAY)] : formatTimes(entry);
   return (
     <View style={[styles.row, p.isGoing && styles.pressed]}>
       <Pressable
@@ -292,7 +305,7 @@ function EntryRow(p: {
             </Text>
           ))}
         </View>
-        <View style={[styles.color, { backgroundColor: entry.renk || GREEN }]} />
+        <View style={[styles.color, { backgroundColor: entry.renk || DEFAULT_COLOR }]} />
         <View style={styles.texts}>
           {calendar ? <Text style={styles.calendar}>{calendar}</Text> : null}
           <Text style={styles.text}>{entry.metin || translate._('Etkinlik Yok')}</Text>

@@ -20,26 +20,26 @@ import { calendarChoice } from '@/shell/calendar';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvMultiCombo } from '@/ui/fields/NuvCombo';
 import {
-  type CalendarForm,
+  type CalendarEntryValues,
   calendarName,
-  cardOf,
-  cellPhone,
-  firstTimes,
-  GREEN,
-  heldOf,
-  lengthOf,
+  createEntryToSend,
+  DEFAULT_COLOR,
+  endsNextDay,
+  entryLength,
+  formatReminderNumber,
+  formValuesOf,
+  initialTimes,
   MAIL,
-  movedTo,
-  runsOver,
   SMS,
+  valuesAfterNewStart,
 } from './days';
-import { readEntries } from './read';
+import { fetchEntries } from './read';
 
 const PALETTE = [
   '#C0392B #E74C3C #9B59B6 #8E44AD #2980B9 #3498DB #00aa00 #008000 #27AE60 #2ECC71',
   '#F1C40F #F39C12 #E67E22 #D35400 #ffffff #BDC3C7 #95A5A6 #34495E #2C3E50 #000000',
 ].flatMap(row => row.split(' '));
-const PALE = ['#ffffff', '#BDC3C7', '#F1C40F'];
+const PALE_COLORS = ['#ffffff', '#BDC3C7', '#F1C40F'];
 
 function ColorPalette({ label, value, readonly, onChange, onDone }: ControlProps) {
   return (
@@ -63,7 +63,7 @@ function ColorPalette({ label, value, readonly, onChange, onDone }: ControlProps
               <Icon
                 name="checkmark"
                 size={24}
-                color={PALE.includes(color) ? colors.TEXTDARK : colors.TEXTLIGHT}
+                color={PALE_COLORS.includes(color) ? colors.TEXTDARK : colors.TEXTLIGHT}
               />
             ) : null}
           </Pressable>
@@ -74,7 +74,7 @@ function ColorPalette({ label, value, readonly, onChange, onDone }: ControlProps
 }
 
 /** The user is always among them, and so isn't offered. */
-const People = ({ field: _, form: __, ...p }: ControlProps) => (
+const ColleaguePicker = ({ field: _, form: __, ...p }: ControlProps) => (
   <NuvMultiCombo
     {...p}
     placeholder="Kişi Seç"
@@ -90,49 +90,49 @@ const People = ({ field: _, form: __, ...p }: ControlProps) => (
 );
 
 /** Nobody waits long for these to write an appointment down. */
-const PATIENCE = { ms: 10_000 };
+const TIMEOUT = { ms: 10_000 };
 
-const listOf = async <R,>(app: AppServices, method: string): Promise<R[]> => {
+const fetchList = async <R,>(app: AppServices, method: string): Promise<R[]> => {
   const query = { filters: [], sorts: {}, params: {}, limit: 500, offset: 0 };
-  const rows = resultOf(await app.callServer<R[]>(method, query, PATIENCE));
+  const rows = resultOf(await app.callServer<R[]>(method, query, TIMEOUT));
   return Array.isArray(rows) ? rows : [];
 };
 
-const calendarsOf = async (app: AppServices): Promise<[string, string][]> => [
+const fetchCalendarChoices = async (app: AppServices): Promise<[string, string][]> => [
   ['', 'Takvim yok'],
-  ...(await listOf<CalendarRow>(app, 'sis_takvim_listele')).map((row): [string, string] => [
+  ...(await fetchList<CalendarRow>(app, 'sis_takvim_listele')).map((row): [string, string] => [
     keyText(row._key),
     row.aciklama,
   ]),
 ];
 
-const choices = (...labels: string[]) => ({ widgetinit: labels.map((label, key) => [key, label]) as any });
-const EVERY = ['Kaç günde bir', 'Kaç haftada bir', 'Kaç ayda bir', 'Kaç yılda bir'];
+const choicesOf = (...labels: string[]) => ({ widgetinit: labels.map((label, key) => [key, label]) as any });
+const INTERVAL_TITLES = ['Kaç günde bir', 'Kaç haftada bir', 'Kaç ayda bir', 'Kaç yılda bir'];
 /** Minutes that a new entry lasts where the company says nothing. */
-const USUAL = 30;
+const DEFAULT_MINUTES = 30;
 
-function usualLength(): number {
-  const length = Number(commonParameter('sis.sistem.takvim') ?? USUAL);
-  return Number.isInteger(length) && length >= 0 ? length : USUAL;
+function initialLength(): number {
+  const length = Number(commonParameter('sis.sistem.takvim') ?? DEFAULT_MINUTES);
+  return Number.isInteger(length) && length >= 0 ? length : DEFAULT_MINUTES;
 }
 
-function wrongReminder({ values }: Form<CalendarForm>): string | undefined {
+function findReminderProblem({ values }: Form<CalendarEntryValues>): string | undefined {
   const kind = Number(values.hatirlatmatipi1);
   const to = String(values.hatirlatmaprm1 ?? '').trim();
   if (kind === MAIL && (!to || to.includes(',') || !isValidEmailFormat(to))) return 'E-Posta adresi hatalı';
-  if (kind === SMS && data.lang === 'tr' && !cellPhone(to))
+  if (kind === SMS && data.lang === 'tr' && !formatReminderNumber(to))
     return `Geçersiz cep telefonu numarası (${to}). Örnek: 05329876543/5329876543`;
   return undefined;
 }
 
 /** The entry as the server has it now: others may have moved it since the calendar was read. */
-async function readEntry({ key, row }: FormTarget, call: ServerCall): Promise<CallOutcome> {
+async function fetchEntry({ key, row }: FormTarget, call: ServerCall): Promise<CallOutcome> {
   const day = String(row.tarih).slice(0, 10);
-  const outcome = await readEntries(call, day, day);
+  const outcome = await fetchEntries(call, day, day);
   if (outcome.state !== 'done') return outcome;
   const entry = rowsOf(outcome)?.find(one => sameKey(one._key, key));
   return entry
-    ? { state: 'done', reply: { code: 200, result: heldOf(entry, data.kullaniciKey) } }
+    ? { state: 'done', reply: { code: 200, result: formValuesOf(entry, data.kullaniciKey) } }
     : {
         state: 'refused',
         reply: outcome.reply,
@@ -140,7 +140,7 @@ async function readEntry({ key, row }: FormTarget, call: ServerCall): Promise<Ca
       };
 }
 
-const OLD = 'Eski tarihli bir takvim girdisi giriyorsunuz,devam edilsin mi?';
+const DAY_IS_OVER = 'Eski tarihli bir takvim girdisi giriyorsunuz,devam edilsin mi?';
 
 /** What can be changed in an entry, apart from its day. */
 const CHANGEABLE = [
@@ -160,13 +160,13 @@ const CHANGEABLE = [
   'hatirlatmaprm1',
 ] as const;
 
-const entryForm: FormDefinition<CalendarForm> = {
+const entryForm: FormDefinition<CalendarEntryValues> = {
   code: 'Sis4001',
   leadingFields: ['metin'],
   title: 'Takvim Girdisi',
   saveQuestion: false,
   async template({ row }, app) {
-    const calendars = await calendarsOf(app);
+    const calendars = await fetchCalendarChoices(app);
     const own = keyText(row._key_sis_takvim);
     if (own && !calendars.some(([key]) => key === own)) calendars.push([own, calendarName(row)]);
     return [
@@ -180,10 +180,10 @@ const entryForm: FormDefinition<CalendarForm> = {
           'hatirlatmatipi1',
           'Hatırlatma',
           'combo',
-          choices('Hatırlatma Şekli', 'Popup Pencere', 'E-Posta', 'SMS', 'Mobil Bildirim'),
+          choicesOf('Hatırlatma Şekli', 'Popup Pencere', 'E-Posta', 'SMS', 'Mobil Bildirim'),
         ),
         field('hatirlatmazamani1', 'Ne Kadar Önce', 'numeric', { precision: 0, minMaxlen: 8 }),
-        field('hatirlatmazamanicinsi1', 'Zamanı', 'combo', choices('Dakika', 'Saat', 'Gün', 'Hafta', 'Ay')),
+        field('hatirlatmazamanicinsi1', 'Zamanı', 'combo', choicesOf('Dakika', 'Saat', 'Gün', 'Hafta', 'Ay')),
         field('hatirlatmaprm1', 'Kime', 'text', { autoCapitalize: 'none' }),
         field('paylas', 'Paylaş', 'mcombo'),
         field('_key_sis_takvim', 'Takvim', 'combo', { widgetinit: calendars as any }),
@@ -192,17 +192,17 @@ const entryForm: FormDefinition<CalendarForm> = {
           callbackMessage: 'takvimekle',
         }),
         field('cogalt', 'Çoğalt', 'check'),
-        field('tekrarperyoduturu', 'Tekrar Birimi', 'combo', choices('Gün', 'Hafta', 'Ay', 'Yıl')),
-        field('tekrarperyodu', EVERY[0]!, 'numeric', { precision: 0, minMaxlen: 8 }),
+        field('tekrarperyoduturu', 'Tekrar Birimi', 'combo', choicesOf('Gün', 'Hafta', 'Ay', 'Yıl')),
+        field('tekrarperyodu', INTERVAL_TITLES[0]!, 'numeric', { precision: 0, minMaxlen: 8 }),
         field('tekrarsayisi', 'Kaç girdi oluşturulsun', 'numeric', { precision: 0, minMaxlen: 8 }),
         field('renk', 'Renk Seçimi', 'text'),
       ]),
     ];
   },
-  controls: { paylas: People, renk: ColorPalette },
+  controls: { paylas: ColleaguePicker, renk: ColorPalette },
   api: {
-    read: readEntry,
-    readLatest: readEntry,
+    read: fetchEntry,
+    readLatest: fetchEntry,
     add: 'sis_takvim_girdi_ekle',
     change: 'sis_takvim_girdi_guncelle',
   },
@@ -213,10 +213,10 @@ const entryForm: FormDefinition<CalendarForm> = {
     'hatirlatmatipi1 hatirlatmazamani1 hatirlatmazamanicinsi1 hatirlatmaprm1',
   ],
   initialValues: ({ screenParams }) => ({
-    ...firstTimes(currentTime(), usualLength()),
+    ...initialTimes(currentTime(), initialLength()),
     tarih: parseDay(String(screenParams.date ?? '')) ?? today(),
     metin: screenParams.duzenleAciklama ?? '',
-    renk: screenParams.duzenleRenk ?? GREEN,
+    renk: screenParams.duzenleRenk ?? DEFAULT_COLOR,
     paylas: [],
     _key_sis_takvim: '',
     hatirlatmatipi1: 0,
@@ -226,11 +226,11 @@ const entryForm: FormDefinition<CalendarForm> = {
   fieldStates({ values, mode, hasRight, screenParams }) {
     const kind = Number(values.hatirlatmatipi1);
     const when = (shown: boolean): FieldState => ({ shown });
-    const looks: FieldStates<CalendarForm> = {
+    const looks: FieldStates<CalendarEntryValues> = {
       // In the calendar a day was chosen; whoever comes from a note chooses it here.
       tarih: { locked: mode !== 'New' || !screenParams.duzenleAciklama, clearable: false },
       bas: when(!values.tumgun),
-      bit: { shown: !values.tumgun, ...(runsOver(values) && { title: 'Bitiş Saati (ertesi gün)' }) },
+      bit: { shown: !values.tumgun, ...(endsNextDay(values) && { title: 'Bitiş Saati (ertesi gün)' }) },
       hatirlatmazamani1: when(kind > 0),
       hatirlatmazamanicinsi1: when(kind > 0),
       hatirlatmaprm1: when(kind > 1),
@@ -243,7 +243,7 @@ const entryForm: FormDefinition<CalendarForm> = {
       tekrarperyodu: {
         shown: !!values.cogalt,
         required: true,
-        title: EVERY[Number(values.tekrarperyoduturu)],
+        title: INTERVAL_TITLES[Number(values.tekrarperyoduturu)],
       },
       tekrarsayisi: { shown: !!values.cogalt, required: true },
     };
@@ -255,11 +255,11 @@ const entryForm: FormDefinition<CalendarForm> = {
     {
       on: ['bas', 'tumgun'],
       run(form) {
-        const length = Number(form.values.$sure ?? form.record.sure) || usualLength() || USUAL;
-        return { set: movedTo(form.values, length, !!form.lastSetByUser('bit')) };
+        const length = Number(form.values.$sure ?? form.record.sure) || initialLength() || DEFAULT_MINUTES;
+        return { set: valuesAfterNewStart(form.values, length, !!form.lastSetByUser('bit')) };
       },
     },
-    { on: 'bit', run: ({ values }) => ({ set: { $sure: lengthOf(values, {}) } }) },
+    { on: 'bit', run: ({ values }) => ({ set: { $sure: entryLength(values, {}) } }) },
     {
       on: 'hatirlatmatipi1',
       run({ values }) {
@@ -278,26 +278,27 @@ const entryForm: FormDefinition<CalendarForm> = {
     {
       on: 'press:takvimekle',
       async run(_, app) {
-        if (await app.openScreen('Sis4001Takvim')) return { set: { $takvimler: await calendarsOf(app) } };
+        if (await app.openScreen('Sis4001Takvim'))
+          return { set: { $takvimler: await fetchCalendarChoices(app) } };
       },
     },
   ],
   saveChecks: [
     ({ values }) => (String(values.metin ?? '').trim() ? undefined : 'Açıklama girmelisiniz!'),
     ({ values, record }) =>
-      values.tumgun || lengthOf(values, record) > 0 ? undefined : 'Başlangıç ve bitiş saati aynı olamaz!',
-    wrongReminder,
+      values.tumgun || entryLength(values, record) > 0 ? undefined : 'Başlangıç ve bitiş saati aynı olamaz!',
+    findReminderProblem,
     'requiredFields',
     async ({ values, mode }, app) =>
       mode !== 'New' ||
       values.tarih! >= today() ||
-      (await app.askUser('Uyarı', OLD, ['Evet', 'Hayır'])) === 'Evet'
+      (await app.askUser('Uyarı', DAY_IS_OVER, ['Evet', 'Hayır'])) === 'Evet'
         ? undefined
         : true,
   ],
   prepareBody: ({ _key }, { values, record, mode }) => ({
     ...(mode !== 'New' && { _key }),
-    ...cardOf(values, record, data.kullaniciKey, mode === 'New'),
+    ...createEntryToSend(values, record, data.kullaniciKey, mode === 'New'),
   }),
 };
 
@@ -314,7 +315,13 @@ interface Props {
 }
 
 /** An appointment, with its reminder, the colleagues who see it, and its repetitions. */
-export function Sis4001({ componentId, __mod: mod = 'New', title, data: entry, ...given }: Props) {
+export function CalendarEntryScreen({
+  componentId,
+  __mod: mod = 'New',
+  title,
+  data: entry,
+  ...given
+}: Props) {
   return (
     <NuvDynamicView
       def={entryForm}
@@ -329,12 +336,12 @@ export function Sis4001({ componentId, __mod: mod = 'New', title, data: entry, .
 
 const NO_GROUPS = 'Gruba özel bir takvim oluşturabilmek için öncelikle kullanıcı grubu oluşturmalısınız';
 
-export const Sis4001Takvim = defineForm({
+export const NewCalendarForm = defineForm({
   code: 'Sis4001Takvim',
   title: 'Takvim Ekleme',
   saveQuestion: false,
   async template(_, app) {
-    const groups = await listOf<UserGroupRow>(app, 'sis_kullanici_grup_listele');
+    const groups = await fetchList<UserGroupRow>(app, 'sis_kullanici_grup_listele');
     return [
       page('Genel', [
         field('kodu', 'Kodu', 'text', { minMaxlen: 16 }),

@@ -1,18 +1,18 @@
 import type { CalendarEntryRow } from '@/core/records/system';
 import {
-  agendaOf,
-  alsoGone,
-  cardOf,
-  cellPhone,
-  dayInMonth,
-  firstTimes,
-  heldOf,
-  lengthOf,
-  movedTo,
-  rangeOf,
-  stepped,
-  weekOf,
-  weeksOf,
+  agendaFrom,
+  createEntryToSend,
+  dayForMonthView,
+  daysOfWeek,
+  daysToFetch,
+  describeOtherOwners,
+  entryLength,
+  formatReminderNumber,
+  formValuesOf,
+  initialTimes,
+  moveDay,
+  valuesAfterNewStart,
+  weeksOfMonth,
 } from './days';
 
 const entry = (change: Partial<CalendarEntryRow> = {}): CalendarEntryRow =>
@@ -31,14 +31,14 @@ test.each([
   ['2024-09-01', 6, 6, 6],
   ['2024-03-31', 5, 4, 0],
 ])('the month of %s has %d weeks', (day, count, blankBefore, blankAfter) => {
-  const weeks = weeksOf(day);
+  const weeks = weeksOfMonth(day);
   expect(weeks).toHaveLength(count);
   expect(weeks[0]!.filter(one => !one)).toHaveLength(blankBefore);
   expect(weeks.at(-1)!.filter(one => !one)).toHaveLength(blankAfter);
 });
 
 test('a week crosses the year', () => {
-  expect(weekOf('2026-01-02').map(day => day.slice(2))).toEqual([
+  expect(daysOfWeek('2026-01-02').map(day => day.slice(2))).toEqual([
     '25-12-29',
     '25-12-30',
     '25-12-31',
@@ -56,21 +56,24 @@ test.each([
   ['2024-03-04', 'week', -1, '2024-02-26'],
   ['2025-12-31', 'month', 1, '2026-01-01'],
 ] as const)('from %s one %s on (%d) is %s', (day, view, by, expected) => {
-  expect(stepped(day, view, by)).toBe(expected);
+  expect(moveDay(day, view, by)).toBe(expected);
 });
 
 test('the weeks at both ends of a month are read whole', () => {
-  expect(rangeOf('2024-03-15')).toEqual(['2024-02-26', '2024-04-06']);
-  expect(rangeOf('2025-12-31')).toEqual(['2025-12-01', '2026-01-06']);
+  expect(daysToFetch('2024-03-15')).toEqual(['2024-02-26', '2024-04-06']);
+  expect(daysToFetch('2025-12-31')).toEqual(['2025-12-01', '2026-01-06']);
 });
 
 test('a week that began in the month before shows the new month from its first day', () => {
-  expect([dayInMonth('2024-02-02'), dayInMonth('2024-02-14')]).toEqual(['2024-02-01', '2024-02-14']);
+  expect([dayForMonthView('2024-02-02'), dayForMonthView('2024-02-14')]).toEqual([
+    '2024-02-01',
+    '2024-02-14',
+  ]);
 });
 
 test('the agenda runs from the chosen day to the end of its month', () => {
   const days = ['2024-03-14', '2024-03-15', '2024-03-15', '2024-03-31', '2024-04-01'];
-  const shown = agendaOf(
+  const shown = agendaFrom(
     days.map(tarih => entry({ tarih })),
     '2024-03-15',
   );
@@ -86,20 +89,20 @@ test.each([
   ['10:30', 0, { tumgun: true, bas: '10:30', bit: '10:30' }],
   ['23:50', 30, { tumgun: false, bas: '23:50', bit: '00:20' }],
 ])('a new entry at %s with a usual length of %d', (time, length, expected) => {
-  expect(firstTimes(new Date(`2024-03-15T${time}`), length)).toEqual(expected);
+  expect(initialTimes(new Date(`2024-03-15T${time}`), length)).toEqual(expected);
 });
 
 test('an entry past midnight can be changed without touching its times', () => {
-  const record = heldOf(entry(), 7n);
+  const record = formValuesOf(entry(), 7n);
   expect(record).toMatchObject({ bas: '23:00', bit: '01:00' });
-  expect(lengthOf({ ...record, metin: 'Başka' }, record)).toBe(120);
+  expect(entryLength({ ...record, metin: 'Başka' }, record)).toBe(120);
 });
 
 test.each([
   ['23:00', '01:00', 120],
   ['10:00', '10:45', 45],
   ['10:00', '10:00', 0],
-])('from %s to %s: %s minutes', (bas, bit, length) => expect(lengthOf({ bas, bit }, {})).toBe(length));
+])('from %s to %s: %s minutes', (bas, bit, length) => expect(entryLength({ bas, bit }, {})).toBe(length));
 
 test.each([
   ['moved to the afternoon', { bas: '14:00', bit: '11:00' }, 60, false, '15:00'],
@@ -107,7 +110,7 @@ test.each([
   ['begun earlier than its given end', { bas: '13:00', bit: '15:30' }, 90, true, '15:30'],
   ['given its end after midnight before its start', { bas: '23:00', bit: '01:00' }, 890, true, '01:00'],
 ])('an appointment %s', (_, held, length, isEndGiven, end) =>
-  expect({ ...held, ...movedTo(held, length, isEndGiven) }.bit).toBe(end),
+  expect({ ...held, ...valuesAfterNewStart(held, length, isEndGiven) }.bit).toBe(end),
 );
 
 const me = 9007199254740993n;
@@ -142,7 +145,9 @@ test.each([
   ],
   ['repeated without a count', { ...held, cogalt: true, tekrarperyodu: '2' }, true, { cogalt: undefined }],
 ])('an entry is sent %s', (_, values, isNew, expected) => {
-  expect({ tarih: undefined, cogalt: undefined, ...cardOf(values, {}, me, isNew) }).toMatchObject(expected);
+  expect({ tarih: undefined, cogalt: undefined, ...createEntryToSend(values, {}, me, isNew) }).toMatchObject(
+    expected,
+  );
 });
 
 test.each([
@@ -152,8 +157,13 @@ test.each([
   ['5129876543', undefined],
   ['0532987654', undefined],
 ])('a reminder for %s goes to %s', (hatirlatmaprm1, number) => {
-  expect(cellPhone(hatirlatmaprm1)).toBe(number);
-  const { hatirlatmaprm1: sent } = cardOf({ ...held, hatirlatmatipi1: 3, hatirlatmaprm1 }, {}, me, true);
+  expect(formatReminderNumber(hatirlatmaprm1)).toBe(number);
+  const { hatirlatmaprm1: sent } = createEntryToSend(
+    { ...held, hatirlatmatipi1: 3, hatirlatmaprm1 },
+    {},
+    me,
+    true,
+  );
   expect(sent).toBe(number ?? hatirlatmaprm1);
 });
 
@@ -164,6 +174,6 @@ test.each<[string, Partial<CalendarEntryRow>, string | undefined]>([
   ['one of people whom he may not list', { kullanicikeys: '7,8,5' }, '2 kişi'],
   ['one of a calendar', { kullanicikeys: '', takvimaciklama: 'SAT-Satış ekibi' }, 'Satış ekibi'],
 ])('whoever deletes %s reads who loses it as well', (_, more, who) => {
-  const text = alsoGone(entry(more), 5n, staff);
+  const text = describeOtherOwners(entry(more), 5n, staff);
   expect(who ? text?.endsWith(`: ${who}`) : text === undefined).toBe(true);
 });

@@ -9,47 +9,52 @@ import type { FormValues } from '@/framework/form/types';
 export const [MAIL, SMS] = [2, 3];
 
 export const ALL_DAY = 'Tüm Gün';
-export const GREEN = '#00aa00';
+export const DEFAULT_COLOR = '#00aa00';
 
-export type View = 'week' | 'month';
+export type CalendarView = 'week' | 'month';
 
 /** A weekday's column: Monday is 0. */
-const column = (day: Day): number => (dateOf(day)!.getDay() + 6) % 7;
-export const isWeekend = (day: Day): boolean => column(day) > 4;
-const firstOf = (day: Day): Day => `${day.slice(0, 7)}-01`;
-export const mondayOf = (day: Day): Day => addDays(day, -column(day));
-export const monthOf = (day: Day): number => Number(day.slice(5, 7)) - 1;
+const weekdayIndex = (day: Day): number => (dateOf(day)!.getDay() + 6) % 7;
+export const isWeekend = (day: Day): boolean => weekdayIndex(day) > 4;
+const firstOfMonth = (day: Day): Day => `${day.slice(0, 7)}-01`;
+export const mondayOf = (day: Day): Day => addDays(day, -weekdayIndex(day));
+export const monthIndex = (day: Day): number => Number(day.slice(5, 7)) - 1;
 export const yearOf = (day: Day): number => Number(day.slice(0, 4));
 
 /** The first day of another month. */
-export const monthFrom = (day: Day, count: number): Day =>
-  dayOf(new Date(yearOf(day), monthOf(day) + count, 1, 12));
+export const firstOfOtherMonth = (day: Day, count: number): Day =>
+  dayOf(new Date(yearOf(day), monthIndex(day) + count, 1, 12));
 
-export const weekOf = (day: Day): Day[] => Array.from({ length: 7 }, (_, i) => addDays(mondayOf(day), i));
+export const daysOfWeek = (day: Day): Day[] => Array.from({ length: 7 }, (_, i) => addDays(mondayOf(day), i));
 
 /** The weeks of a month; cells of other months are empty. */
-export function weeksOf(day: Day): (Day | undefined)[][] {
+export function weeksOfMonth(day: Day): (Day | undefined)[][] {
   const weeks: (Day | undefined)[][] = [];
-  for (let monday = mondayOf(firstOf(day)); monday < monthFrom(day, 1); monday = addDays(monday, 7))
-    weeks.push(weekOf(monday).map(one => (monthOf(one) === monthOf(day) ? one : undefined)));
+  for (
+    let monday = mondayOf(firstOfMonth(day));
+    monday < firstOfOtherMonth(day, 1);
+    monday = addDays(monday, 7)
+  )
+    weeks.push(daysOfWeek(monday).map(one => (monthIndex(one) === monthIndex(day) ? one : undefined)));
   return weeks;
 }
 
 /** What is read for a day: its month, with the days that its first and last week borrow from others. */
-export const rangeOf = (day: Day): [Day, Day] => [
-  mondayOf(firstOf(day)),
-  `${monthFrom(day, 1).slice(0, 8)}06`,
+export const daysToFetch = (day: Day): [Day, Day] => [
+  mondayOf(firstOfMonth(day)),
+  `${firstOfOtherMonth(day, 1).slice(0, 8)}06`,
 ];
 
 /** The day that is chosen after a step back or ahead. */
-export const stepped = (day: Day, view: View, by: number): Day =>
-  view === 'month' ? monthFrom(day, by) : addDays(mondayOf(day), 7 * by);
+export const moveDay = (day: Day, view: CalendarView, by: number): Day =>
+  view === 'month' ? firstOfOtherMonth(day, by) : addDays(mondayOf(day), 7 * by);
 
 /** A week that began in the month before shows this month from its first day. */
-export const dayInMonth = (day: Day): Day => (mondayOf(day) < firstOf(day) ? firstOf(day) : day);
+export const dayForMonthView = (day: Day): Day =>
+  mondayOf(day) < firstOfMonth(day) ? firstOfMonth(day) : day;
 
 /** From the chosen day to the end of its month, by day. */
-export function agendaOf(
+export function agendaFrom(
   entries: readonly CalendarEntryRow[],
   day: Day,
 ): { day: Day; entries: CalendarEntryRow[] }[] {
@@ -66,20 +71,20 @@ export const calendarName = ({ takvimaciklama }: Partial<CalendarEntryRow>): str
   takvimaciklama?.slice(takvimaciklama.indexOf('-') + 1) ?? '';
 
 /** Keys of the colleagues who see it as well. */
-const sharedWith = ({ kullanicikeys }: CalendarEntryRow, user: unknown): string[] =>
+const colleaguesOf = ({ kullanicikeys }: CalendarEntryRow, user: unknown): string[] =>
   String(kullanicikeys ?? '')
     .split(',')
     .filter(key => keyText(key) && !sameKey(key, user));
 
 /** Whoever deletes a shared entry takes it from these as well; undefined for one of his own. */
-export function alsoGone(
+export function describeOtherOwners(
   entry: CalendarEntryRow,
   user: unknown,
   users: readonly Partial<UserRow>[],
 ): string | undefined {
   const calendar = calendarName(entry);
   if (calendar) return `${translate._('Ortak takvimden silinir')}: ${calendar}`;
-  const others = sharedWith(entry, user);
+  const others = colleaguesOf(entry, user);
   if (!others.length) return undefined;
   const names = others.map(key => findRowByKey(users, key)).map(one => one?.gercekadi || one?.kullaniciadi);
   // Not everybody may list the users.
@@ -88,35 +93,35 @@ export function alsoGone(
 }
 
 /** "9:05", also beyond midnight: "25:00". */
-export const timesOf = ({ baslangic, sure }: CalendarEntryRow): [string, string] => [
+export const formatTimes = ({ baslangic, sure }: CalendarEntryRow): [string, string] => [
   formatMinutes(Number(baslangic)),
   formatMinutes(Number(baslangic) + Number(sure)),
 ];
 
 /** Minutes as a time of day, which begins anew at midnight. */
-const timeAt = (minutes: number): string =>
+const formatMinute = (minutes: number): string =>
   `${twoDigits(Math.floor(minutes / 60) % 24)}:${twoDigits(minutes % 60)}`;
 
-const timeAfter = (time: string | null | undefined, length: number): string =>
-  timeAt(minutesOf(time) + length);
+const addMinutes = (time: string | null | undefined, length: number): string =>
+  formatMinute(parseMinutes(time) + length);
 
-const DAY = 24 * 60;
-const between = (from: string | null | undefined, to: string | null | undefined): number =>
-  (minutesOf(to) - minutesOf(from) + DAY) % DAY;
-const minutesOf = (time: string | null | undefined): number => {
+const MINUTES_OF_DAY = 24 * 60;
+const minutesBetween = (from: string | null | undefined, to: string | null | undefined): number =>
+  (parseMinutes(to) - parseMinutes(from) + MINUTES_OF_DAY) % MINUTES_OF_DAY;
+const parseMinutes = (time: string | null | undefined): number => {
   const [hours, minutes] = (time ?? '').split(':').map(Number);
   return (hours || 0) * 60 + (minutes || 0);
 };
 
 /** A new entry's times; a company whose entries have no usual length enters whole days. */
-export function firstTimes(now: Date, length: number): { tumgun: boolean; bas: string; bit: string } {
+export function initialTimes(now: Date, length: number): { tumgun: boolean; bas: string; bit: string } {
   const minute = minuteOfDay(now);
   const start = length ? minute : Math.ceil(minute / 15) * 15;
-  return { tumgun: !length, bas: timeAt(start), bit: timeAt(start + length) };
+  return { tumgun: !length, bas: formatMinute(start), bit: formatMinute(start + length) };
 }
 
 /** What the form holds of an entry. */
-export interface CalendarForm {
+export interface CalendarEntryValues {
   _key: Key;
   /** The day of the entry. */
   tarih: Day;
@@ -154,75 +159,87 @@ export interface CalendarForm {
   /** Button for a new calendar. */
   takvimekle?: never;
 }
-export type Held = FormValues<CalendarForm>;
+export type EntryFormValues = FormValues<CalendarEntryValues>;
 
-export const heldOf = (entry: CalendarEntryRow, user: unknown): Held => {
+export const formValuesOf = (entry: CalendarEntryRow, user: unknown): EntryFormValues => {
   const start = Number(entry.baslangic);
   return {
     ...entry,
     tumgun: entry.mod_txt === ALL_DAY,
-    bas: timeAt(start),
-    bit: timeAt(start + Number(entry.sure)),
+    bas: formatMinute(start),
+    bit: formatMinute(start + Number(entry.sure)),
     _key_sis_takvim: keyText(entry._key_sis_takvim),
-    paylas: sharedWith(entry, user),
+    paylas: colleaguesOf(entry, user),
     hatirlatmatipi1: Number(entry.hatirlatmatipi1) || 0,
     hatirlatmazamanicinsi1: Number(entry.hatirlatmazamanicinsi1) || 0,
   };
 };
 
 /** Its length in minutes; what ends before it begins ends on the next day. A longer one keeps its length until its times are changed. */
-export function lengthOf(held: Held, record: Held): number {
-  const isAsRead = !record.tumgun && held.bas === record.bas && held.bit === record.bit;
+export function entryLength(values: EntryFormValues, record: EntryFormValues): number {
+  const isAsRead = !record.tumgun && values.bas === record.bas && values.bit === record.bit;
   if (isAsRead && Number(record.sure)) return Number(record.sure);
-  return between(held.bas, held.bit);
+  return minutesBetween(values.bas, values.bit);
 }
 
 /**
  * What follows from another start: an appointment that is moved keeps its length. An end that somebody gave stays, unless
  * the start has moved behind it.
  */
-export function movedTo({ bas, bit }: Held, length: number, isEndGiven: boolean): Held {
-  const ranOver = minutesOf(bit) < length;
-  const stays = isEndGiven && (ranOver || minutesOf(bas) < minutesOf(bit));
-  return stays ? { $sure: between(bas, bit) } : { bit: timeAfter(bas, length), $sure: length };
+export function valuesAfterNewStart(
+  { bas, bit }: EntryFormValues,
+  length: number,
+  isEndGiven: boolean,
+): EntryFormValues {
+  const ranOver = parseMinutes(bit) < length;
+  const stays = isEndGiven && (ranOver || parseMinutes(bas) < parseMinutes(bit));
+  return stays ? { $sure: minutesBetween(bas, bit) } : { bit: addMinutes(bas, length), $sure: length };
 }
 
 /** Whether the entry ends on another day than it begins. */
-export const runsOver = ({ tumgun, bas, bit }: Held): boolean => !tumgun && minutesOf(bit) < minutesOf(bas);
+export const endsNextDay = ({ tumgun, bas, bit }: EntryFormValues): boolean =>
+  !tumgun && parseMinutes(bit) < parseMinutes(bas);
 
-const REPEATS = ['gün', 'hafta', 'ay', 'yıl'];
+const INTERVALS = ['gün', 'hafta', 'ay', 'yıl'];
 
 /** What the server is sent. A stored entry keeps its day. */
-export function cardOf(held: Held, record: Held, user: unknown, isNew: boolean): Record<string, unknown> {
-  const calendar = keyNumber(held._key_sis_takvim);
-  const kind = Number(held.hatirlatmatipi1);
-  const repeats = held.cogalt && held.tekrarperyodu && held.tekrarsayisi;
+export function createEntryToSend(
+  values: EntryFormValues,
+  record: EntryFormValues,
+  user: unknown,
+  isNew: boolean,
+): Record<string, unknown> {
+  const calendar = keyNumber(values._key_sis_takvim);
+  const kind = Number(values.hatirlatmatipi1);
+  const repeats = values.cogalt && values.tekrarperyodu && values.tekrarsayisi;
   return {
-    ...(isNew && { tarih: held.tarih }),
-    metin: held.metin,
-    baslangic: held.tumgun ? 0 : minutesOf(held.bas),
-    sure: held.tumgun ? 0 : lengthOf(held, record),
-    mod: held.tumgun ? 2 : 1,
-    mod_txt: held.tumgun ? ALL_DAY : 'Normal',
-    renk: held.renk,
-    kullanicikeys: calendar ? [] : [user, ...(held.paylas ?? [])].filter(hasKey).map(keyNumber),
+    ...(isNew && { tarih: values.tarih }),
+    metin: values.metin,
+    baslangic: values.tumgun ? 0 : parseMinutes(values.bas),
+    sure: values.tumgun ? 0 : entryLength(values, record),
+    mod: values.tumgun ? 2 : 1,
+    mod_txt: values.tumgun ? ALL_DAY : 'Normal',
+    renk: values.renk,
+    kullanicikeys: calendar ? [] : [user, ...(values.paylas ?? [])].filter(hasKey).map(keyNumber),
     _key_sis_takvim: calendar || (isNew ? '' : 0),
     hatirlatmatipi1: kind,
-    hatirlatmazamani1: kind ? String(held.hatirlatmazamani1 || 0) : '',
-    hatirlatmazamanicinsi1: kind ? Number(held.hatirlatmazamanicinsi1) : 0,
+    hatirlatmazamani1: kind ? String(values.hatirlatmazamani1 || 0) : '',
+    hatirlatmazamanicinsi1: kind ? Number(values.hatirlatmazamanicinsi1) : 0,
     hatirlatmaprm1:
-      kind > 1 ? (kind === SMS && cellPhone(held.hatirlatmaprm1)) || (held.hatirlatmaprm1 ?? '') : '',
+      kind > 1
+        ? (kind === SMS && formatReminderNumber(values.hatirlatmaprm1)) || (values.hatirlatmaprm1 ?? '')
+        : '',
     ...(repeats && {
       cogalt: true,
-      tekrarperyoduturu: REPEATS[Number(held.tekrarperyoduturu)] ?? REPEATS[0],
-      tekrarperyodu: String(held.tekrarperyodu),
-      tekrarsayisi: String(held.tekrarsayisi),
+      tekrarperyoduturu: INTERVALS[Number(values.tekrarperyoduturu)] ?? INTERVALS[0],
+      tekrarperyodu: String(values.tekrarperyodu),
+      tekrarsayisi: String(values.tekrarsayisi),
     }),
   };
 }
 
 /** "+90 (532) 987 65 43" as reminders want it: 05329876543. Undefined for what is no cell phone's number. */
-export function cellPhone(text: unknown): string | undefined {
+export function formatReminderNumber(text: unknown): string | undefined {
   const number = parseMobileNumber(String(text ?? ''))?.replace('+90', '0');
   return number && /^05(0[567]|[345])/.test(number) ? number : undefined;
 }

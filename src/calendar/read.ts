@@ -4,7 +4,7 @@ import { type CallOutcome, listArguments, type ServerCall } from '@/core/webserv
 import { calendarChoice } from '@/shell/calendar';
 
 /** What stands in the calendars that the user sees, from one day to another. */
-export async function readEntries(
+export async function fetchEntries(
   call: ServerCall,
   from: Day,
   to: Day,

@@ -9,44 +9,57 @@ import { ChatText } from '@/shell/ChatText';
 import { personName } from '@/shell/chat';
 import { Icon } from '@/ui/buttons/Icon';
 import { type Attachment, attachments } from '@/ui/files/attachments';
-import { type ChatMessageItem, isLost, NOT_LOADED } from './messages';
+import { type ChatMessageItem, isContentLost, NOT_LOADED } from './messages';
 import { Portrait } from './Portrait';
-import type { Talk } from './talk';
+import type { OpenConversation } from './talk';
 
 interface Props {
   message: ChatMessageItem;
-  talk: Talk;
+  conversation: OpenConversation;
   /** Who wrote what this one answers, as far as it is known. */
-  answered?: string;
-  photo?: string;
-  group: boolean;
-  onHold: () => void;
-  onAgain: () => void;
+  quotedSender?: string;
+  photoAddress?: string;
+  isGroup: boolean;
+  onOpenMenu: () => void;
+  onSendAgain: () => void;
 }
 
 /** One message: one's own at the right, the others' at the left with a picture. */
-export function Bubble({ message, talk, answered, photo, group, onHold, onAgain }: Props) {
+export function MessageBubble({
+  message,
+  conversation,
+  quotedSender,
+  photoAddress,
+  isGroup,
+  onOpenMenu,
+  onSendAgain,
+}: Props) {
   if (message.system) return <ChatText text={message.text} style={styles.system} />;
   const { own, sent, state } = message;
   return (
     <View style={[styles.line, own && styles.ownLine]}>
-      {own ? null : <Portrait address={photo} size={32} />}
+      {own ? null : <Portrait address={photoAddress} size={32} />}
       <Pressable
-        onLongPress={onHold}
-        onPress={state === 'failed' ? onAgain : undefined}
+        onLongPress={onOpenMenu}
+        onPress={state === 'failed' ? onSendAgain : undefined}
         accessibilityActions={[{ name: 'longpress', label: translate._('İşlemler') }]}
-        onAccessibilityAction={onHold}
+        onAccessibilityAction={onOpenMenu}
         style={[styles.bubble, own && styles.own]}
       >
-        {group && !own ? <Text style={styles.name}>{personName(message.name)}</Text> : null}
+        {isGroup && !own ? <Text style={styles.name}>{personName(message.name)}</Text> : null}
         {message.cevaplananMesaj ? (
           <View style={styles.quote}>
-            {answered ? <Text style={styles.name}>{personName(answered)}</Text> : null}
+            {quotedSender ? <Text style={styles.name}>{personName(quotedSender)}</Text> : null}
             <ChatText text={message.cevaplananMesaj} lines={2} style={styles.quoted} />
           </View>
         ) : null}
         {message.dosya ? (
-          <ChatFileBubble message={message} talk={talk} onHold={onHold} onAgain={onAgain} />
+          <ChatFileBubble
+            message={message}
+            conversation={conversation}
+            onOpenMenu={onOpenMenu}
+            onSendAgain={onSendAgain}
+          />
         ) : (
           <ChatText text={message.text} style={styles.text} />
         )}
@@ -55,7 +68,7 @@ export function Bubble({ message, talk, answered, photo, group, onHold, onAgain 
           {state === 'failed' ? (
             <Text style={styles.failed}>
               {translate._(
-                isLost(message)
+                isContentLost(message)
                   ? 'Gönderilemedi. Dosyayı yeniden ekleyin.'
                   : 'Gönderilemedi. Yeniden göndermek için dokunun.',
               )}
@@ -80,17 +93,20 @@ export function Bubble({ message, talk, answered, photo, group, onHold, onAgain 
   );
 }
 
-const PICTURES = ['image/png', 'image/jpg', 'image/jpeg'];
+const PICTURE_TYPES = ['image/png', 'image/jpg', 'image/jpeg'];
 
-const fileOf = ({ text }: ChatMessageItem, loaded: { image: string; dataType: string }): Attachment => ({
+const createAttachment = (
+  { text }: ChatMessageItem,
+  loaded: { image: string; dataType: string },
+): Attachment => ({
   name: safeFileName(text),
   type: loaded.dataType,
   content: loaded.image.slice(loaded.image.indexOf(',') + 1),
 });
 
-function open(message: ChatMessageItem, loaded: { image: string; dataType: string }) {
-  const file = fileOf(message, loaded);
-  if (PICTURES.includes(file.type)) navigation.push('NuvImagePreview', { title: file.name, file });
+function openFile(message: ChatMessageItem, loaded: { image: string; dataType: string }) {
+  const file = createAttachment(message, loaded);
+  if (PICTURE_TYPES.includes(file.type)) navigation.push('NuvImagePreview', { title: file.name, file });
   else if (file.type === 'application/pdf')
     navigation.push('Sis5501Dosya', {
       title: file.name,
@@ -104,30 +120,32 @@ function open(message: ChatMessageItem, loaded: { image: string; dataType: strin
 /** Pictures come by themselves, other files when they are wanted. */
 function ChatFileBubble({
   message,
-  talk,
-  onHold,
-  onAgain,
-}: Pick<Props, 'message' | 'talk' | 'onHold' | 'onAgain'>) {
+  conversation,
+  onOpenMenu,
+  onSendAgain,
+}: Pick<Props, 'message' | 'conversation' | 'onOpenMenu' | 'onSendAgain'>) {
   const isLoaded = !!message.image && message.image !== NOT_LOADED;
-  const picture = isLoaded ? PICTURES.includes(message.dataType ?? '') : /\.(png|jpe?g)$/i.test(message.text);
-  const [waiting, setWaiting] = useState(false);
+  const isPicture = isLoaded
+    ? PICTURE_TYPES.includes(message.dataType ?? '')
+    : /\.(png|jpe?g)$/i.test(message.text);
+  const [isLoading, setIsLoading] = useState(false);
 
-  async function load() {
-    setWaiting(true);
-    const loaded = await talk.content(message);
-    setWaiting(false);
+  async function fetchContent() {
+    setIsLoading(true);
+    const loaded = await conversation.fetchContent(message);
+    setIsLoading(false);
     return loaded;
   }
   useEffect(() => {
-    if (picture && !isLoaded && message.sent) void load();
+    if (isPicture && !isLoaded && message.sent) void fetchContent();
     // Once: what failed is asked for again by a tap.
   }, []);
 
-  async function press() {
-    if (waiting) return;
-    if (message.state === 'failed') return onAgain();
-    const loaded = await load();
-    if (loaded) open(message, loaded);
+  async function openOrSendAgain() {
+    if (isLoading) return;
+    if (message.state === 'failed') return onSendAgain();
+    const loaded = await fetchContent();
+    if (loaded) openFile(message, loaded);
     else infoPanel.updatePanel('Dosya alınamadı, lütfen tekrar deneyiniz.', 'Warning');
   }
   const name = safeFileName(message.text);
@@ -135,18 +153,18 @@ function ChatFileBubble({
     <Pressable
       role="button"
       accessibilityLabel={name}
-      onPress={() => void press()}
-      onLongPress={onHold}
-      style={picture ? styles.picture : styles.file}
+      onPress={() => void openOrSendAgain()}
+      onLongPress={onOpenMenu}
+      style={isPicture ? styles.picture : styles.file}
     >
-      {waiting ? (
+      {isLoading ? (
         <ActivityIndicator color={colors.ACTIONBUTTONCOLOR} />
-      ) : picture && isLoaded ? (
+      ) : isPicture && isLoaded ? (
         <Image source={{ uri: message.image }} style={styles.picture} />
       ) : (
-        <Icon name={picture ? 'image' : /\.pdf$/i.test(name) ? 'document-text' : 'download'} size={26} />
+        <Icon name={isPicture ? 'image' : /\.pdf$/i.test(name) ? 'document-text' : 'download'} size={26} />
       )}
-      {picture ? null : (
+      {isPicture ? null : (
         <Text numberOfLines={2} style={styles.fileName}>
           {name}
         </Text>

@@ -10,15 +10,15 @@ import { askForText } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { Portrait } from './Portrait';
-import { ChatPresence, PresenceDot, presenceOf } from './presence';
+import { chatPresences, findPresence, PresenceDot } from './presence';
 
 /** How the others see the user: a card, and what it can be changed to. */
-export function NuvSideMenu({ componentId }: { componentId: string }) {
+export function MyStatusScreen({ componentId }: { componentId: string }) {
   const [user, setUser] = useState(data.kullaniciDict ?? {});
-  const status = presenceOf(user.chat_durum || 0);
+  const status = findPresence(user.chat_durum || 0);
 
   /** The card shows what the others see: it changes when the server has taken the change. */
-  async function change(params: { chat_durum: string } | { chat_durum_mesaj: string }) {
+  async function sendStatus(params: { chat_durum: string } | { chat_durum_mesaj: string }) {
     const outcome = await waitWithProgress(
       'Durum Gönderiliyor',
       webservice.call('sis_chatdurum_guncelle', { params }),
@@ -28,14 +28,14 @@ export function NuvSideMenu({ componentId }: { componentId: string }) {
     setUser(data.kullaniciDict);
   }
 
-  async function edit() {
+  async function askAndSendText() {
     const text = await askForText({
       title: 'Durumu Seç',
       label: 'Durumu giriniz',
       value: user.chat_durum_mesaj ?? '',
       maxLength: 32,
     });
-    if (text !== undefined) await change({ chat_durum_mesaj: text });
+    if (text !== undefined) await sendStatus({ chat_durum_mesaj: text });
   }
 
   return (
@@ -54,11 +54,11 @@ export function NuvSideMenu({ componentId }: { componentId: string }) {
           ) : null}
           {user.chat_durum_mesaj ? <Text style={styles.text}>{user.chat_durum_mesaj}</Text> : null}
         </View>
-        {ChatPresence.map(({ text }, at) => (
+        {chatPresences.map(({ text }, at) => (
           <Pressable
             key={text}
             role="button"
-            onPress={() => void change({ chat_durum: String(at) })}
+            onPress={() => void sendStatus({ chat_durum: String(at) })}
             style={({ pressed }) => [styles.row, pressed && styles.pressed]}
           >
             <PresenceDot value={at} size={20} />
@@ -67,7 +67,7 @@ export function NuvSideMenu({ componentId }: { componentId: string }) {
         ))}
         <Pressable
           role="button"
-          onPress={() => void edit()}
+          onPress={() => void askAndSendText()}
           style={({ pressed }) => [styles.row, pressed && styles.pressed]}
         >
           <Icon name="edit" size={20} />

@@ -4,16 +4,16 @@ import { Icon } from '@/ui/buttons/Icon';
 
 interface Props {
   address?: string;
-  group?: boolean;
+  isGroup?: boolean;
   size: number;
 }
 
-export const Portrait = ({ address, group = false, size }: Props) => (
+export const Portrait = ({ address, isGroup = false, size }: Props) => (
   <View style={[styles.round, { width: size, height: size, borderRadius: size / 2 }]}>
     {address ? (
       <Image source={{ uri: address }} style={{ width: size, height: size }} />
     ) : (
-      <Icon name={group ? 'people' : 'user'} size={size * 0.6} color={colors.LISTGRAYDARK} />
+      <Icon name={isGroup ? 'people' : 'user'} size={size * 0.6} color={colors.LISTGRAYDARK} />
     )}
   </View>
 );

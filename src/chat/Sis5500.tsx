@@ -24,32 +24,34 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { Portrait } from './Portrait';
-import { whenText } from './when';
+import { formatMessageTime } from './when';
 
 const REFRESH_MS = 10_000;
 const NONE: readonly Conversation[] = [];
 
-const idOf = ({ _key, turu }: Conversation) => chat.conversationId(_key, turu);
-const nameOf = (row: Conversation): string =>
+const conversationIdOf = ({ _key, turu }: Conversation) => chat.conversationId(_key, turu);
+const conversationName = (row: Conversation): string =>
   (row.turu ? row.grupadi : row.gercekadi || row.kullaniciadi) ?? '';
 /** Behind the name, where it says something else. */
-const loginOf = (row: Conversation): string =>
-  row.turu || row.kullaniciadi === nameOf(row) ? '' : (row.kullaniciadi ?? '');
+const loginNameBesideName = (row: Conversation): string =>
+  row.turu || row.kullaniciadi === conversationName(row) ? '' : (row.kullaniciadi ?? '');
 
-function clearUnread(row: Conversation) {
+function showAsRead(row: Conversation) {
   const rows = chat.state.get().conversations ?? NONE;
   chat.setConversations(
-    rows.map(other => (idOf(other) === idOf(row) ? { ...other, okunmayanmesaj: 0 } : other)),
+    rows.map(other =>
+      conversationIdOf(other) === conversationIdOf(row) ? { ...other, okunmayanmesaj: 0 } : other,
+    ),
   );
 }
 
 /** Does it on the server; what it answers otherwise is said. */
-async function carryOut(method: string, args: Record<string, unknown>): Promise<boolean> {
+async function sendChange(method: string, args: Record<string, unknown>): Promise<boolean> {
   return (await showWhileSending(webservice.call(method, args))).state === 'done';
 }
 
 /** Null: nobody knows. */
-async function isMuted({ kullaniciadi }: Conversation): Promise<boolean | null> {
+async function fetchIsMuted({ kullaniciadi }: Conversation): Promise<boolean | null> {
   const outcome = await webservice.call(
     'sis_bildirim_tercihi_getir',
     {
@@ -63,9 +65,9 @@ async function isMuted({ kullaniciadi }: Conversation): Promise<boolean | null> 
   return outcome.state === 'done' ? isYes(outcome.reply.result) : null;
 }
 
-async function openOptions(row: Conversation) {
+async function openConversationMenu(row: Conversation) {
   const group = !!row.turu;
-  const muted = group ? null : await waitWithProgress('Sohbet Ayarları Yükleniyor', isMuted(row));
+  const muted = group ? null : await waitWithProgress('Sohbet Ayarları Yükleniyor', fetchIsMuted(row));
   if (muted === undefined) return;
   const chosen = await pickOption({
     title: 'Sohbet Ayarları',
@@ -79,7 +81,7 @@ async function openOptions(row: Conversation) {
   const kullanicikey = data.kullaniciKey;
   if (chosen === 'read') {
     const whose = group ? { grupadi: row.grupadi, grupkey: row._key } : { alicikey: row._key };
-    if (await carryOut('sis_okundu_isaretle', { params: { kullanicikey, ...whose } })) clearUnread(row);
+    if (await sendChange('sis_okundu_isaretle', { params: { kullanicikey, ...whose } })) showAsRead(row);
   } else if (chosen === 'info')
     navigation.push(group ? 'Sis5500GrupDetay' : 'Sis5500Detay', {
       channelInfo: row,
@@ -91,9 +93,9 @@ async function openOptions(row: Conversation) {
       tercih: muted ? 'H' : 'E',
       _key_sis_kullanici: kullanicikey,
     };
-    if (await carryOut('sis_bildirim_tercihi_degistir', { kart }))
+    if (await sendChange('sis_bildirim_tercihi_degistir', { kart }))
       infoPanel.updatePanel(
-        `${nameOf(row)}: ${translate._(muted ? 'Bildirimler açıldı.' : 'Sessize alındı.')}`,
+        `${conversationName(row)}: ${translate._(muted ? 'Bildirimler açıldı.' : 'Sessize alındı.')}`,
         'Success',
       );
   } else if (chosen === 'leave') {
@@ -107,26 +109,26 @@ async function openOptions(row: Conversation) {
       kullaniciadi: data.user_name,
       kullanicikey,
     };
-    if (await carryOut('sis_grup_sil', { params })) await refreshConversations();
+    if (await sendChange('sis_grup_sil', { params })) await refreshConversations();
   }
 }
 
 /** All conversations, the latest first. */
-export function Sis5500({ componentId }: { componentId: string }) {
+export function ConversationsScreen({ componentId }: { componentId: string }) {
   const rows = useObservable(chat.state, state => state.conversations);
   const [text, setText] = useState('');
   const [problem, setProblem] = useState<string>();
-  async function load() {
+  async function fetchAndShow() {
     const outcome = await refreshConversations();
     setProblem(outcome.state === 'done' ? undefined : failureReason(outcome));
   }
-  useEffect(() => void load(), []);
-  useOnReappear(componentId, () => void load());
-  usePolling(load, REFRESH_MS);
+  useEffect(() => void fetchAndShow(), []);
+  useOnReappear(componentId, () => void fetchAndShow());
+  usePolling(fetchAndShow, REFRESH_MS);
 
   const wanted = normalizeForSearch(text.trim());
   const shown = (rows ?? NONE).filter(row =>
-    normalizeForSearch(`${nameOf(row)} ${loginOf(row)}`).includes(wanted),
+    normalizeForSearch(`${conversationName(row)} ${loginNameBesideName(row)}`).includes(wanted),
   );
   return (
     <View style={styles.page}>
@@ -151,7 +153,7 @@ export function Sis5500({ componentId }: { componentId: string }) {
           {shown.length ? (
             <VirtualList
               data={shown}
-              keyOf={idOf}
+              keyOf={conversationIdOf}
               renderItem={row => <ChatConversationRow row={row} />}
               rowHeight={70}
             />
@@ -162,7 +164,7 @@ export function Sis5500({ componentId }: { componentId: string }) {
       ) : problem ? (
         <View style={styles.problem}>
           <Text style={styles.none}>{problem}</Text>
-          <NuvButton text={translate._('Tekrar Dene')} onPress={() => void load()} />
+          <NuvButton text={translate._('Tekrar Dene')} onPress={() => void fetchAndShow()} />
         </View>
       ) : (
         <NuvSpinnerWithoutModal _text="Sohbetler" />
@@ -172,27 +174,27 @@ export function Sis5500({ componentId }: { componentId: string }) {
 }
 
 function ChatConversationRow({ row }: { row: Conversation }) {
-  const name = nameOf(row);
+  const name = conversationName(row);
   const unread = Number(row.okunmayanmesaj) || 0;
   const isWaiting = useObservable(chat.state, ({ messages }) =>
-    messages[idOf(row)]?.some(({ sent, state }) => !sent && state !== 'new'),
+    messages[conversationIdOf(row)]?.some(({ sent, state }) => !sent && state !== 'new'),
   );
   return (
     <View style={styles.row}>
       <Pressable
         role="button"
         onPress={() => {
-          clearUnread(row);
+          showAsRead(row);
           openConversation(row);
         }}
-        onLongPress={() => void openOptions(row)}
+        onLongPress={() => void openConversationMenu(row)}
         style={({ pressed }) => [styles.main, pressed && styles.pressed]}
       >
-        <Portrait address={row.aws_url} group={!!row.turu} size={50} />
+        <Portrait address={row.aws_url} isGroup={!!row.turu} size={50} />
         <View style={styles.texts}>
           <Text numberOfLines={2} style={styles.name}>
             {name}
-            <Text style={styles.login}>{`  ${loginOf(row)}`}</Text>
+            <Text style={styles.login}>{`  ${loginNameBesideName(row)}`}</Text>
           </Text>
           {row.lastmessage ? (
             <View style={styles.last}>
@@ -205,7 +207,7 @@ function ChatConversationRow({ row }: { row: Conversation }) {
         </View>
         <View style={styles.side}>
           {row.lastmessage ? (
-            <Text style={styles.time}>{translate._(whenText(row.lastmessagetime, today()))}</Text>
+            <Text style={styles.time}>{translate._(formatMessageTime(row.lastmessagetime, today()))}</Text>
           ) : null}
           {isWaiting ? (
             <View role="img" accessibilityLabel={translate._('Gönderilmeyen mesaj var')}>
@@ -219,7 +221,7 @@ function ChatConversationRow({ row }: { row: Conversation }) {
           ) : null}
         </View>
       </Pressable>
-      <MoreButton rowName={name} onPress={() => void openOptions(row)} />
+      <MoreButton rowName={name} onPress={() => void openConversationMenu(row)} />
     </View>
   );
 }

@@ -30,14 +30,14 @@ import { hasMouse } from '@/ui/fields/visibility';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { pickPhotoFiles } from '@/ui/photos/pickPhotos';
-import { Bubble } from './Bubble';
-import { type ChatMessageItem, isLost, mayDelete, mayWrite } from './messages';
+import { MessageBubble } from './Bubble';
+import { type ChatMessageItem, isContentLost, mayDelete, mayWrite } from './messages';
 import { PresenceDot } from './presence';
-import { createTalk, PAGE, type TalkProps } from './talk';
-import { draft } from './unsent';
-import { dayText } from './when';
+import { type ConversationProps, createConversation, PAGE_SIZE } from './talk';
+import { textDrafts } from './unsent';
+import { formatMessageDay } from './when';
 
-interface Props extends TalkProps {
+interface Props extends ConversationProps {
   componentId: string;
   channelPhoto?: string;
   readOnly?: unknown;
@@ -46,11 +46,11 @@ interface Props extends TalkProps {
 }
 
 const POLL_MS = 8000;
-const LIMIT = 2 * 1024 * 1024;
+const MAX_FILE_BYTES = 2 * 1024 * 1024;
 const NONE: ChatMessageItem[] = [];
 
 /** Pictures or a file as they will be sent; none when the user thinks better of it. */
-async function chooseFiles(): Promise<PickedFile[]> {
+async function pickFiles(): Promise<PickedFile[]> {
   const source = await pickOption({
     title: 'Dosya Ekle',
     options: [
@@ -58,16 +58,16 @@ async function chooseFiles(): Promise<PickedFile[]> {
       ['file', 'Dosya'],
     ],
   });
-  if (source === 'gallery') return choosePictures();
+  if (source === 'gallery') return pickPictures();
   const showFailure = () => infoPanel.updatePanel('Dosya açılamadı!', 'Error');
   const file = source && (await files.pick().catch(showFailure));
   if (!file) return [];
-  if (file.size <= LIMIT) return [file];
+  if (file.size <= MAX_FILE_BYTES) return [file];
   await showWarningDialog("Dosya Boyutu 2MB'dan az olmalıdır.");
   return [];
 }
 
-async function choosePictures(): Promise<PickedFile[]> {
+async function pickPictures(): Promise<PickedFile[]> {
   const pictures = await pickPhotoFiles('gallery');
   if (!pictures.length) return [];
   const sends = await openDialog<true>('Fotoğraf', close => (
@@ -93,70 +93,77 @@ async function choosePictures(): Promise<PickedFile[]> {
 }
 
 /** One conversation, the newest message at the bottom. */
-export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat_durum, ...of }: Props) {
-  const { selfKey, turu } = of;
-  const id = chat.conversationId(of.convoKey, of.isGroup);
-  const [talk] = useState(() => createTalk(of));
-  const held = useObservable(chat.state, state => state.messages[id]) as
+export function ConversationScreen({
+  componentId,
+  channelPhoto,
+  readOnly,
+  yoneticiler,
+  chat_durum,
+  ...conversationProps
+}: Props) {
+  const { selfKey, turu } = conversationProps;
+  const id = chat.conversationId(conversationProps.convoKey, conversationProps.isGroup);
+  const [conversation] = useState(() => createConversation(conversationProps));
+  const storedMessages = useObservable(chat.state, state => state.messages[id]) as
     | readonly ChatMessageItem[]
     | undefined;
-  const messages = (held ?? NONE).filter(({ state }) => state !== 'new').reverse();
+  const messages = (storedMessages ?? NONE).filter(({ state }) => state !== 'new').reverse();
   const [loaded, setLoaded] = useState<boolean>();
-  const [more, setMore] = useState(true);
+  const [hasOlder, setHasOlder] = useState(true);
   const [text, setText] = useState('');
-  const [answered, setAnswered] = useState<ChatMessageItem>();
+  const [answeredMessage, setAnswered] = useState<ChatMessageItem>();
   const { width } = useWindowDimensions();
   const list = useRef<LegendListRef>(null);
-  const [away, setAway] = useState(false);
+  const [isScrolledUp, setIsScrolledUp] = useState(false);
   /** The newest message that was seen. */
-  const [seen, setSeen] = useState<Key>();
+  const [lastSeenKey, setLastSeenKey] = useState<Key>();
   const loadingOlder = useRef(false);
 
-  async function look() {
-    setLoaded(await talk.look());
+  async function refresh() {
+    setLoaded(await conversation.fetchNewAndMarkRead());
   }
   useEffect(() => {
-    void look();
-    void draft.read(id).then(left => left && setText(typed => typed || left));
+    void refresh();
+    void textDrafts.read(id).then(left => left && setText(typed => typed || left));
   }, []);
-  usePolling(look, POLL_MS);
-  const written = messages.findLast(({ sent }) => !sent)?._id;
+  usePolling(refresh, POLL_MS);
+  const newestUnsentId = messages.findLast(({ sent }) => !sent)?._id;
   useEffect(() => {
     // What one has written is seen, wherever one was reading.
-    if (written) void list.current?.scrollToEnd({ animated: false });
-  }, [written]);
+    if (newestUnsentId) void list.current?.scrollToEnd({ animated: false });
+  }, [newestUnsentId]);
 
-  async function loadOlder() {
-    if (loadingOlder.current || !loaded || !more) return;
+  async function fetchOlder() {
+    if (loadingOlder.current || !loaded || !hasOlder) return;
     loadingOlder.current = true;
-    if ((await talk.older()) === false) setMore(false);
+    if ((await conversation.fetchOlder()) === false) setHasOlder(false);
     loadingOlder.current = false;
   }
 
-  function write(typed: string) {
+  function changeText(typed: string) {
     setText(typed);
-    void draft.write(id, typed);
+    void textDrafts.write(id, typed);
   }
 
-  function send() {
+  function sendText() {
     if (!text.trim()) return;
-    void talk.send({ text: text.trim(), answered });
-    write('');
+    void conversation.send({ text: text.trim(), answeredMessage });
+    changeText('');
     setAnswered(undefined);
   }
 
-  async function attach() {
-    const chosen = await chooseFiles();
-    for (const file of chosen) void talk.send({ text: '', file, answered });
+  async function pickAndSendFiles() {
+    const chosen = await pickFiles();
+    for (const file of chosen) void conversation.send({ text: '', file, answeredMessage });
     if (chosen.length) setAnswered(undefined);
     const areShown = chat.state.until(({ messages }) => !messages[id]?.some(({ state }) => state === 'new'));
     await showWhileSending(areShown, 'Dosya ekleniyor ...');
   }
 
-  const writable = mayWrite({ selfKey, readOnly, yoneticiler });
+  const isWritable = mayWrite({ selfKey, readOnly, yoneticiler });
 
-  async function openOptions(message: ChatMessageItem) {
-    if (!writable || message.system || message.state === 'sending') return;
+  async function openMessageMenu(message: ChatMessageItem) {
+    if (!isWritable || message.system || message.state === 'sending') return;
     const deletable =
       !message.sent ||
       mayDelete(message, {
@@ -169,28 +176,30 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
     const chosen = await pickOption({
       title: 'Mesaj',
       options: [
-        ...(isLost(message)
+        ...(isContentLost(message)
           ? []
           : [message.sent ? (['answer', 'Yanıtla'] as const) : (['again', 'Yeniden Gönder'] as const)]),
         ...(deletable ? [['delete', 'Mesajı Sil'] as const] : []),
       ],
     });
     if (chosen === 'answer') setAnswered(message);
-    else if (chosen === 'again') void talk.again(message._id);
+    else if (chosen === 'again') void conversation.sendAgain(message._id);
     else if (chosen === 'delete') {
       const choices = ['Evet', 'Hayır'] as const;
       if ((await askUser({ type: 'Warning', title: 'Uyarı', text: 'sis01039', choices })) !== 'Evet') return;
-      await showWhileSending(talk.remove(message), 'Siliniyor ...');
+      await showWhileSending(conversation.removeMessage(message), 'Siliniyor ...');
     }
   }
 
   const newest = messages.findLast(message => message.sent)?._id;
-  const behind = away ? messages.slice(messages.findLastIndex(({ _id }) => sameKey(_id, seen)) + 1) : NONE;
-  const fresh = behind.filter(({ own }) => !own).length;
+  const messagesBelow = isScrolledUp
+    ? messages.slice(messages.findLastIndex(({ _id }) => sameKey(_id, lastSeenKey)) + 1)
+    : NONE;
+  const newCount = messagesBelow.filter(({ own }) => !own).length;
 
   return (
     <View style={styles.page}>
-      <NuvNavbar title={of.channelName} onBack={() => navigation.pop(componentId)}>
+      <NuvNavbar title={conversationProps.channelName} onBack={() => navigation.pop(componentId)}>
         <View style={styles.presence}>
           <PresenceDot value={chat_durum} size={16} />
         </View>
@@ -201,7 +210,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
         ) : loaded === false && !messages.length ? (
           <View style={styles.problem}>
             <Text style={styles.note}>{translate._('Mesajlar alınamadı.')}</Text>
-            <NuvButton text={translate._('Tekrar Dene')} onPress={() => void look()} />
+            <NuvButton text={translate._('Tekrar Dene')} onPress={() => void refresh()} />
           </View>
         ) : (
           <LegendList
@@ -216,42 +225,42 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
             // With the keyboard open one's own message can take half of what is left. Who reads further up stays there.
             maintainScrollAtEndThreshold={messages.at(-1)?.state === 'sending' ? 1 : 0.1}
             maintainVisibleContentPosition
-            onStartReached={() => void loadOlder()}
+            onStartReached={() => void fetchOlder()}
             onStartReachedThreshold={1}
             onScroll={() => {
               const isAway = !list.current?.getState().isNearEnd;
-              if (isAway && !away) setSeen(newest);
-              setAway(isAway);
+              if (isAway && !isScrolledUp) setLastSeenKey(newest);
+              setIsScrolledUp(isAway);
             }}
             ListHeaderComponent={
-              more && messages.length >= PAGE ? (
-                <NuvButton text={translate._('Daha Fazla Yükle')} onPress={() => void loadOlder()} />
+              hasOlder && messages.length >= PAGE_SIZE ? (
+                <NuvButton text={translate._('Daha Fazla Yükle')} onPress={() => void fetchOlder()} />
               ) : null
             }
             renderItem={({ item, index }: { item: ChatMessageItem; index: number }) => (
               <>
                 {item.createdAt.slice(0, 10) === messages[index - 1]?.createdAt.slice(0, 10) ? null : (
-                  <Text style={styles.day}>{translate._(dayText(item.createdAt, today()))}</Text>
+                  <Text style={styles.day}>{translate._(formatMessageDay(item.createdAt, today()))}</Text>
                 )}
-                <Bubble
+                <MessageBubble
                   message={item}
-                  talk={talk}
-                  answered={
+                  conversation={conversation}
+                  quotedSender={
                     keyText(item.yanitMesajkey)
                       ? messages.find(({ _id }) => sameKey(_id, item.yanitMesajkey))?.name
                       : undefined
                   }
-                  photo={channelPhoto}
-                  group={!!of.isGroup}
-                  onHold={() => void openOptions(item)}
-                  onAgain={() => void talk.again(item._id)}
+                  photoAddress={channelPhoto}
+                  isGroup={!!conversationProps.isGroup}
+                  onOpenMenu={() => void openMessageMenu(item)}
+                  onSendAgain={() => void conversation.sendAgain(item._id)}
                 />
               </>
             )}
             style={styles.fill}
           />
         )}
-        {away ? (
+        {isScrolledUp ? (
           <Pressable
             role="button"
             accessibilityLabel={translate._('En yeni mesaja git')}
@@ -259,43 +268,43 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
             style={styles.down}
           >
             <Icon name="arrow-down" size={24} color={colors.BUTTONDARK} />
-            {fresh > 0 ? <Text style={styles.fresh}>{fresh}</Text> : null}
+            {newCount > 0 ? <Text style={styles.fresh}>{newCount}</Text> : null}
           </Pressable>
         ) : null}
       </View>
-      {answered ? (
+      {answeredMessage ? (
         <View style={styles.answer}>
           <View style={styles.fill}>
-            <Text style={styles.answerName}>{personName(answered.name)}</Text>
-            <ChatText text={answered.text} lines={2} style={styles.answerText} />
+            <Text style={styles.answerName}>{personName(answeredMessage.name)}</Text>
+            <ChatText text={answeredMessage.text} lines={2} style={styles.answerText} />
           </View>
           <BarButton icon="close" label="Yanıtı Kaldır" onPress={() => setAnswered(undefined)} />
         </View>
       ) : null}
-      {writable ? (
+      {isWritable ? (
         <View style={styles.input}>
           {zxcommon.getAuth('gen.sis.sis5500.05') ? (
-            <BarButton icon="attach" label="Dosya Ekle" onPress={() => void attach()} />
+            <BarButton icon="attach" label="Dosya Ekle" onPress={() => void pickAndSendFiles()} />
           ) : null}
           <TextInput
             multiline
             {...(Platform.OS === 'web' && {
               // A browser doesn't let it grow with its text.
-              rows: rowsOf(text, width),
+              rows: countTextRows(text, width),
               onKeyPress: event => {
-                if (!isSending(event.nativeEvent)) return;
+                if (!isSendKey(event.nativeEvent)) return;
                 event.preventDefault();
-                send();
+                sendText();
               },
             })}
             value={text}
-            onChangeText={write}
+            onChangeText={changeText}
             placeholder={translate._('Mesaj yazın')}
             placeholderTextColor={colors.TEXTINPUTPPLACEHOLDER}
             accessibilityLabel={translate._('Mesaj')}
             style={styles.text}
           />
-          <BarButton icon="arrow-up" label="Gönder" onPress={send} strong />
+          <BarButton icon="arrow-up" label="Gönder" onPress={sendText} isMain />
         </View>
       ) : (
         <Text style={styles.note}>{translate._('Bu gruba yalnızca yöneticiler yazabilir.')}</Text>
@@ -305,37 +314,37 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
 }
 
 /** At most five, however many the text takes beside the buttons of a screen of this width. */
-const rowsOf = (text: string, width: number) =>
+const countTextRows = (text: string, width: number) =>
   Math.min(
     5,
     text.split('\n').reduce((rows, line) => rows + 1 + Math.floor((line.length * 8) / (width - 150)), 0),
   );
 
 /** At a desk Enter sends, and with Shift it begins a new line. On glass it always does the latter. */
-const isSending = ({ key, shiftKey }: { key: string; shiftKey?: boolean }) =>
+const isSendKey = ({ key, shiftKey }: { key: string; shiftKey?: boolean }) =>
   key === 'Enter' && !shiftKey && hasMouse();
 
 interface BarButtonProps {
   icon: string;
   label: string;
   onPress: () => void;
-  strong?: boolean;
+  isMain?: boolean;
 }
 
 /** In a browser a pressed button takes the focus: the first words of the next message would be lost. */
-const leavesFocus = Platform.OS === 'web' && {
+const keepFocusInText = Platform.OS === 'web' && {
   onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
 };
 
-const BarButton = ({ icon, label, onPress, strong = false }: BarButtonProps) => (
+const BarButton = ({ icon, label, onPress, isMain = false }: BarButtonProps) => (
   <Pressable
     role="button"
     accessibilityLabel={translate._(label)}
     onPress={onPress}
-    {...leavesFocus}
-    style={({ pressed }) => [styles.button, strong && styles.strong, pressed && styles.pressed]}
+    {...keepFocusInText}
+    style={({ pressed }) => [styles.button, isMain && styles.strong, pressed && styles.pressed]}
   >
-    <Icon name={icon} size={26} color={strong ? colors.TEXTLIGHT : colors.BUTTONDARK} />
+    <Icon name={icon} size={26} color={isMain ? colors.TEXTLIGHT : colors.BUTTONDARK} />
   </Pressable>
 );
 

@@ -15,7 +15,7 @@ interface Props {
 }
 
 /** Who somebody is, and whether they can be reached now. */
-export function Sis5500Detay({ componentId, channelInfo: person }: Props) {
+export function PersonScreen({ componentId, channelInfo: person }: Props) {
   const { width, height } = useWindowDimensions();
   return (
     <View style={styles.page}>
@@ -42,7 +42,7 @@ export function Sis5500Detay({ componentId, channelInfo: person }: Props) {
 }
 
 /** What a group is for, and who reads what is written there. */
-export function Sis5500GrupDetay({ componentId, channelInfo: group }: Props) {
+export function GroupScreen({ componentId, channelInfo: group }: Props) {
   const people = useObservable(chat.state, state => state.conversations) ?? [];
   const members = people.filter(row => !row.turu && group.kullanicikeys?.some(key => sameKey(key, row._key)));
   const kind = translate._(group.turu === 'G' ? 'Genel Grup' : 'Özel Grup');
@@ -50,7 +50,7 @@ export function Sis5500GrupDetay({ componentId, channelInfo: group }: Props) {
     <View style={styles.page}>
       <NuvNavbar title={group.grupadi ?? ''} onBack={() => navigation.pop(componentId)} />
       <ScrollView contentContainerStyle={styles.content}>
-        <Portrait address={group.aws_url} group size={120} />
+        <Portrait address={group.aws_url} isGroup size={120} />
         <Text style={styles.name}>{group.grupadi ? `${group.grupadi} - ${kind}` : kind}</Text>
         {group.aciklama ? <Text style={styles.text}>{group.aciklama}</Text> : null}
         {members.map(row => (

@@ -56,49 +56,49 @@ export function convertChatMessage(row: Record<string, any>, selfKey: unknown): 
 }
 
 /** A file of which only the name is left, since the device was full. */
-export const isLost = ({ sent, dosya, image }: ChatMessageItem): boolean => dosya && !sent && !image;
+export const isContentLost = ({ sent, dosya, image }: ChatMessageItem): boolean => dosya && !sent && !image;
 
 const isNewer = (a: Key, b: Key): boolean => keyNumber(a) > keyNumber(b);
 
-export const newestKey = (messages: readonly ChatMessageItem[], otherwise: Key = 0): Key =>
-  messages.reduce<Key>((key, { _id, sent }) => (sent && isNewer(_id, key) ? _id : key), otherwise);
+export const newestStoredKey = (messages: readonly ChatMessageItem[], fallback: Key = 0): Key =>
+  messages.reduce<Key>((key, { _id, sent }) => (sent && isNewer(_id, key) ? _id : key), fallback);
 
 /** Newest first, and before them what the server hasn't got yet. */
-export const inOrder = (messages: readonly ChatMessageItem[]): ChatMessageItem[] => [
+export const sortMessages = (messages: readonly ChatMessageItem[]): ChatMessageItem[] => [
   ...messages.filter(message => !message.sent),
   ...messages
     .filter(message => message.sent)
     .sort((a, b) => (isNewer(a._id, b._id) ? -1 : isNewer(b._id, a._id) ? 1 : 0)),
 ];
 
-const isCopy = (mine: ChatMessageItem, stored: ChatMessageItem) =>
-  !mine.sent &&
-  mine.after !== undefined &&
-  isNewer(stored._id, mine.after) &&
-  mine.dosya === stored.dosya &&
-  toPlainText(mine.text) === toPlainText(stored.text);
+const isSameMessage = (unsent: ChatMessageItem, stored: ChatMessageItem) =>
+  !unsent.sent &&
+  unsent.after !== undefined &&
+  isNewer(stored._id, unsent.after) &&
+  unsent.dosya === stored.dosya &&
+  toPlainText(unsent.text) === toPlainText(stored.text);
 
 /**
  * Adds what the server has told. A message whose answer was lost on the way is recognised, so that it neither stands
  * there twice nor is sent again.
  */
-export function joined(
-  held: readonly ChatMessageItem[],
+export function mergeMessages(
+  present: readonly ChatMessageItem[],
   arrived: readonly ChatMessageItem[],
 ): ChatMessageItem[] {
-  const all = [...held];
-  const places = new Map(held.map(({ _id }, at) => [keyText(_id), at]));
-  for (const message of inOrder(arrived).reverse()) {
+  const all = [...present];
+  const places = new Map(present.map(({ _id }, at) => [keyText(_id), at]));
+  for (const message of sortMessages(arrived).reverse()) {
     const at =
       places.get(keyText(message._id)) ??
-      (message.own ? all.findLastIndex(mine => isCopy(mine, message)) : -1);
+      (message.own ? all.findLastIndex(mine => isSameMessage(mine, message)) : -1);
     // The server's own time and order count; only the content of a file needn't come again.
     const { image, dataType } = all[at] ?? message;
     const place = at < 0 ? all.length : at;
     all[place] = { ...message, image, dataType };
     places.set(keyText(message._id), place);
   }
-  return inOrder(all);
+  return sortMessages(all);
 }
 
 const MINUTE = 60_000;

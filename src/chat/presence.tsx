@@ -3,17 +3,17 @@ import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
 
 /** The server's numbers, for what one chooses and for what the others see. */
-export const ChatPresence = [
+export const chatPresences = [
   { text: 'Çevrimiçi', color: colors.CHATONL },
   { text: 'Görünmez', color: colors.CHATOFFL },
   { text: 'Uzakta', color: colors.CHATAWAYSTATUS },
   { text: 'Meşgul', color: colors.CHATBUSYSTATUS },
 ] as const;
 
-export const presenceOf = (value: unknown) => ChatPresence[Number.parseInt(String(value ?? ''), 10)];
+export const findPresence = (value: unknown) => chatPresences[Number.parseInt(String(value ?? ''), 10)];
 
 export function PresenceDot({ value, size = 12 }: { value: unknown; size?: number }) {
-  const presence = presenceOf(value);
+  const presence = findPresence(value);
   return presence ? (
     <View
       role="img"

@@ -3,10 +3,10 @@ import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
 import { largeTexts } from '@/platform/largeTexts';
 import { toPlainText } from '@/shell/messageText';
-import { type ChatMessageItem, joined, mayDelete, mayWrite } from './messages';
-import { createTalk, heldMessages, sendLeft } from './talk';
-import { unsent } from './unsent';
-import { whenText } from './when';
+import { type ChatMessageItem, mayDelete, mayWrite, mergeMessages } from './messages';
+import { createConversation, messagesInMemory, sendAllUnsent } from './talk';
+import { unsentMessages } from './unsent';
+import { formatMessageTime } from './when';
 
 const ME = 1;
 const PARTNER = 7;
@@ -71,8 +71,8 @@ const server: Record<string, (args: any) => unknown> = {
   },
 };
 
-const texts = () => heldMessages(ID).map(({ text }) => text);
-const states = () => heldMessages(ID).map(({ text, sent, state }) => [text, sent, state]);
+const texts = () => messagesInMemory(ID).map(({ text }) => text);
+const states = () => messagesInMemory(ID).map(({ text, sent, state }) => [text, sent, state]);
 
 beforeEach(() => {
   stored = [];
@@ -87,11 +87,11 @@ beforeEach(() => {
 
 test('a message whose answer was lost is there once, and is not sent again', async () => {
   put('Tamam', ME);
-  const talk = createTalk(of);
-  await talk.look();
+  const talk = createConversation(of);
+  await talk.fetchNewAndMarkRead();
   mishaps = ['answer lost'];
   await talk.send({ text: 'Tamam' });
-  await talk.look();
+  await talk.fetchNewAndMarkRead();
   expect(states()).toEqual([
     ['Tamam', true, undefined],
     ['Tamam', true, undefined],
@@ -100,22 +100,22 @@ test('a message whose answer was lost is there once, and is not sent again', asy
 });
 
 test.each(['a<b>c', '3 < 4 & 5 > 4', 'bir\n&lt;iki'])('%s arrives as it was typed', async text => {
-  await createTalk(of).send({ text });
+  await createConversation(of).send({ text });
   for (const markup of [stored.at(-1)!.mesaj, texts()[0]!])
     expect(toPlainText(markup, { oneLine: false })).toBe(text);
 });
 
 test('refused: kept as not sent until it is sent again', async () => {
   put('Tamam', ME);
-  const talk = createTalk(of);
-  await talk.look();
+  const talk = createConversation(of);
+  await talk.fetchNewAndMarkRead();
   mishaps = ['refused'];
   await talk.send({ text: 'Tamam' });
   // Also when the conversation is left and opened again.
-  const later = createTalk(of);
-  await later.look();
+  const later = createConversation(of);
+  await later.fetchNewAndMarkRead();
   expect(states()[0]).toEqual(['Tamam', false, 'failed']);
-  await later.again(heldMessages(ID)[0]!._id);
+  await later.sendAgain(messagesInMemory(ID)[0]!._id);
   expect(states()).toEqual([
     ['Tamam', true, undefined],
     ['Tamam', true, undefined],
@@ -127,14 +127,14 @@ test.each(['lost on the way', 'no connection'] as const)(
   '%s: goes out by itself, and those written after it come after it',
   async mishap => {
     jest.useFakeTimers();
-    const talk = createTalk(of);
-    await talk.look();
+    const talk = createConversation(of);
+    await talk.fetchNewAndMarkRead();
     mishaps = [mishap];
     const first = talk.send({ text: 'Geliyorum' });
     await jest.advanceTimersByTimeAsync(100);
     expect(states()).toEqual([['Geliyorum', false, 'waiting']]);
     // The conversation was left meanwhile.
-    const second = createTalk(of).send({ text: 'Beş dakika' });
+    const second = createConversation(of).send({ text: 'Beş dakika' });
     await jest.advanceTimersByTimeAsync(5000);
     await Promise.all([first, second]);
     jest.useRealTimers();
@@ -145,8 +145,8 @@ test.each(['lost on the way', 'no connection'] as const)(
 
 test('what waited at the logout goes out after the next login, once and in its order', async () => {
   jest.useFakeTimers();
-  const talk = createTalk(of);
-  await talk.look();
+  const talk = createConversation(of);
+  await talk.fetchNewAndMarkRead();
   mishaps = Array(9).fill('no connection');
   void talk.send({ text: 'bir' });
   void talk.send({ text: 'iki' });
@@ -155,7 +155,7 @@ test('what waited at the logout goes out after the next login, once and in its o
   chat.clear();
   data.loginNumber++;
   mishaps = ['no connection'];
-  await createTalk(of).look();
+  await createConversation(of).fetchNewAndMarkRead();
   await jest.advanceTimersByTimeAsync(15_000);
   jest.useRealTimers();
   expect(stored.map(({ mesaj }) => mesaj)).toEqual(['bir', 'iki', 'üç']);
@@ -166,23 +166,23 @@ const photo = { name: 'raf.png', type: 'image/png', size: 3, base64: 'AAAA' };
 test('a photo is neither shown nor sent before the device has it: killed in between, it would be lost', async () => {
   let store = () => {};
   jest.spyOn(largeTexts, 'set').mockReturnValue(new Promise(done => (store = done)));
-  const talk = createTalk(of);
-  await talk.look();
+  const talk = createConversation(of);
+  await talk.fetchNewAndMarkRead();
   const sent = talk.send({ text: '', file: { ...photo, base64: 'A'.repeat(60_000) } });
   put('Hangi raf?');
-  await talk.look();
+  await talk.fetchNewAndMarkRead();
   expect([sends, ...states()]).toEqual([0, ['raf.png', false, 'new'], ['Hangi raf?', true, undefined]]);
   store();
   await sent;
   expect(states()).toContainEqual(['raf.png', true, undefined]);
   // Nothing is still being written when the next test stops the clock.
-  await unsent.read(ID);
+  await unsentMessages.read(ID);
 });
 
 test('after a login what was left goes out by itself, photos too, in whichever company, and nothing counts as read by that', async () => {
   jest.useFakeTimers();
-  const talk = createTalk(of);
-  await talk.look();
+  const talk = createConversation(of);
+  await talk.fetchNewAndMarkRead();
   mishaps = Array(9).fill('no connection');
   void talk.send({ text: 'Geliyorum' });
   void talk.send({ text: '', file: photo });
@@ -193,8 +193,8 @@ test('after a login what was left goes out by itself, photos too, in whichever c
   mishaps = [];
   reads = 0;
   put('Neredesin?');
-  await sendLeft();
-  expect(heldMessages(ID).some(({ sent }) => !sent)).toBe(true);
+  await sendAllUnsent();
+  expect(messagesInMemory(ID).some(({ sent }) => !sent)).toBe(true);
   await jest.advanceTimersByTimeAsync(5000);
   jest.useRealTimers();
   expect(stored.map(({ mesaj, data }) => [mesaj, data])).toEqual([
@@ -203,19 +203,19 @@ test('after a login what was left goes out by itself, photos too, in whichever c
     ['raf.png', 'AAAA'],
   ]);
   expect(reads).toBe(0);
-  await createTalk(of).look();
+  await createConversation(of).fetchNewAndMarkRead();
   expect(reads).toBe(1);
 });
 
 test('what was left doesn’t go out before it is known who writes', async () => {
   jest.useFakeTimers();
   mishaps = ['no connection'];
-  void createTalk(of).send({ text: 'Geliyorum' });
+  void createConversation(of).send({ text: 'Geliyorum' });
   await jest.advanceTimersByTimeAsync(100);
   chat.clear();
   data.loginNumber++;
   knowsUsers = false;
-  void sendLeft();
+  void sendAllUnsent();
   await jest.advanceTimersByTimeAsync(10_000);
   expect(stored).toEqual([]);
   knowsUsers = true;
@@ -226,27 +226,27 @@ test('what was left doesn’t go out before it is known who writes', async () =>
 
 test('what waits for a person never goes to the group with the same key', async () => {
   jest.useFakeTimers();
-  const talk = createTalk(of);
-  await talk.look();
+  const talk = createConversation(of);
+  await talk.fetchNewAndMarkRead();
   mishaps = ['no connection'];
   void talk.send({ text: 'Yalnız sana' });
   await jest.advanceTimersByTimeAsync(100);
   chat.clear();
   data.loginNumber++;
-  const group = createTalk({ ...of, isGroup: true, turu: 'O' });
-  await group.look();
+  const group = createConversation({ ...of, isGroup: true, turu: 'O' });
+  await group.fetchNewAndMarkRead();
   await jest.advanceTimersByTimeAsync(5000);
   jest.useRealTimers();
   expect(sends).toBe(1);
-  await createTalk(of).look();
+  await createConversation(of).fetchNewAndMarkRead();
   await new Promise(resolve => setTimeout(resolve, 50));
   expect(stored.map(({ mesaj }) => mesaj)).toEqual(['Yalnız sana']);
 });
 
 test('a photo without an answer holds up no text for long', async () => {
   jest.useFakeTimers();
-  const talk = createTalk(of);
-  await talk.look();
+  const talk = createConversation(of);
+  await talk.fetchNewAndMarkRead();
   mishaps = ['no answer'];
   void talk.send({ text: '', file: photo });
   void talk.send({ text: 'Bu raf' });
@@ -264,55 +264,55 @@ test('on a full device a photo takes no text with it, and its name stays', async
     _id: text,
   });
   jest.spyOn(largeTexts, 'set').mockRejectedValue(new Error('full'));
-  await unsent.write(ID, [waiting('Bu raf'), waiting('raf.png', 'A'.repeat(60_000))]);
-  const left = await unsent.read(ID);
+  await unsentMessages.write(ID, [waiting('Bu raf'), waiting('raf.png', 'A'.repeat(60_000))]);
+  const left = await unsentMessages.read(ID);
   expect(left.map(({ text, image }) => [text, image])).toEqual([
     ['Bu raf', undefined],
     ['raf.png', undefined],
   ]);
-  await unsent.write(ID, []);
+  await unsentMessages.write(ID, []);
 });
 
 test('a file of which only the name is left is neither forgotten nor sent empty', async () => {
   const left = { ...item({ sent: false, dosya: true, text: 'raf.png' }), _id: 'yeni-1' };
-  await unsent.write(ID, [left]);
-  const talk = createTalk(of);
-  await talk.look();
+  await unsentMessages.write(ID, [left]);
+  const talk = createConversation(of);
+  await talk.fetchNewAndMarkRead();
   expect(states()).toEqual([['raf.png', false, 'failed']]);
-  await talk.again(left._id);
+  await talk.sendAgain(left._id);
   expect(sends).toBe(0);
-  await talk.remove(left);
+  await talk.removeMessage(left);
   expect(states()).toEqual([]);
 });
 
 test('a hundred messages since the last look are all there, one’s own from another device too', async () => {
   put('ilk');
-  const talk = createTalk(of);
-  await talk.look();
+  const talk = createConversation(of);
+  await talk.fetchNewAndMarkRead();
   for (let i = 1; i <= 100; i++) put(String(i), i % 2 ? ME : PARTNER);
-  await talk.look();
+  await talk.fetchNewAndMarkRead();
   expect(texts()).toEqual([...Array.from({ length: 100 }, (_, i) => String(100 - i)), 'ilk']);
 });
 
 test('older pages leave no gap when others have removed messages meanwhile', async () => {
   for (let i = 1; i <= 80; i++) put(String(i));
-  const talk = createTalk(of);
-  await talk.look();
+  const talk = createConversation(of);
+  await talk.fetchNewAndMarkRead();
   stored.splice(60, 10);
-  while (await talk.older());
+  while (await talk.fetchOlder());
   expect(texts()).toEqual(Array.from({ length: 80 }, (_, i) => String(80 - i)));
 });
 
 test('a message goes when the server has removed it, not before', async () => {
   put('Yanlış', ME);
-  const talk = createTalk(of);
-  await talk.look();
-  const [message] = heldMessages(ID);
+  const talk = createConversation(of);
+  await talk.fetchNewAndMarkRead();
+  const [message] = messagesInMemory(ID);
   refusesRemoval = true;
-  await talk.remove(message!);
+  await talk.removeMessage(message!);
   expect(texts()).toEqual(['Yanlış']);
   refusesRemoval = false;
-  await talk.remove(message!);
+  await talk.removeMessage(message!);
   expect(texts()).toEqual([]);
 });
 
@@ -320,7 +320,7 @@ const item = (by: Partial<ChatMessageItem>) =>
   ({ _id: 5, text: 'a', createdAt: '2026-03-01 09:00:00', own: true, sent: true, ...by }) as ChatMessageItem;
 
 test('a fetched file needn’t be fetched again', () => {
-  const [message] = joined(
+  const [message] = mergeMessages(
     [item({ dosya: true, image: 'data:image/png;base64,AA', dataType: 'image/png' })],
     [item({ dosya: true, image: 'tempImageData' })],
   );
@@ -359,5 +359,5 @@ test.each([
   ['2026-03-05 00:00:00', 'Perşembe'],
   ['2026-03-04 23:59:00', '04.03.2026'],
 ])('the list says when something was written: %s', (time, text) => {
-  expect(whenText(time, '2026-03-12')).toBe(text);
+  expect(formatMessageTime(time, '2026-03-12')).toBe(text);
 });

@@ -11,15 +11,15 @@ import { toPlainText } from '@/shell/messageText';
 import {
   type ChatMessageItem,
   convertChatMessage,
-  inOrder,
-  isLost,
-  joined,
+  isContentLost,
+  mergeMessages,
   NOT_LOADED,
-  newestKey,
+  newestStoredKey,
+  sortMessages,
 } from './messages';
-import { unsent } from './unsent';
+import { unsentMessages } from './unsent';
 
-export interface TalkProps {
+export interface ConversationProps {
   selfKey: Key;
   selfName: string;
   aliciKey: Key;
@@ -30,25 +30,25 @@ export interface TalkProps {
   kullanicikeys?: Key[];
 }
 
-interface Draft {
+interface NewMessage {
   text: string;
   file?: PickedFile;
-  answered?: ChatMessageItem;
+  answeredMessage?: ChatMessageItem;
 }
 
-export const PAGE = 25;
+export const PAGE_SIZE = 25;
 
 /** Texts are small: what isn't answered by then has met a bad line, and is looked for and sent again. */
-const TEXT_MS = 15_000;
+const TEXT_TIMEOUT_MS = 15_000;
 /** The server can be reached and still doesn't take it: those behind it go first. */
-const TRIES = 3;
+const MAX_TRIES = 3;
 
-export const heldMessages = (id: string): readonly ChatMessageItem[] =>
+export const messagesInMemory = (id: string): readonly ChatMessageItem[] =>
   chat.messagesOf(id) as ChatMessageItem[];
 
 let serial = 0;
 
-const pause = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
+const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
 /**
  * By conversation, whichever time it was opened: one after the other, so that messages arrive in the order in which they
@@ -57,66 +57,71 @@ const pause = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, m
 const queues = new Map<string, { next?: Promise<unknown>; files?: Promise<unknown> }>();
 
 /** What an earlier run of the app has left goes out now, unless somebody has to do something about it first. */
-const atRest = (message: ChatMessageItem): ChatMessageItem => ({
+const messageOfEarlierRun = (message: ChatMessageItem): ChatMessageItem => ({
   ...message,
-  state: message.reason || isLost(message) ? 'failed' : 'waiting',
+  state: message.reason || isContentLost(message) ? 'failed' : 'waiting',
 });
 
 /** The calls of one conversation. What it knows outlives the screen. */
-export function createTalk(of: TalkProps) {
-  const { convoKey, selfKey } = of;
-  const conversation = chat.conversationId(convoKey, of.isGroup);
-  const partner = of.isGroup ? { grupkey: convoKey, grupadi: of.channelName } : { alicikey: of.aliciKey };
+export function createConversation(props: ConversationProps) {
+  const { convoKey, selfKey } = props;
+  const conversationId = chat.conversationId(convoKey, props.isGroup);
+  const partner = props.isGroup
+    ? { grupkey: convoKey, grupadi: props.channelName }
+    : { alicikey: props.aliciKey };
   /** All that is older has been read. Undefined: nothing has been read yet. */
-  let lastKey: Key | undefined;
+  let newestFetchedKey: Key | undefined;
   /** An answer that was under way may still bring them. */
-  const removed = new Set<string>();
+  const removedIds = new Set<string>();
   /** Something has come that nobody has looked at yet. */
-  let isNews = false;
+  let hasNewMessages = false;
 
   /** It ends with its login: what is still under way then changes nothing for the next one, and sends nothing. */
   const login = data.loginNumber;
-  const isOver = () => login !== data.loginNumber;
-  const place = `${login} ${conversation}`;
+  const isLoggedOut = () => login !== data.loginNumber;
+  const queueName = `${login} ${conversationId}`;
 
-  const held = () => (isOver() ? [] : heldMessages(conversation));
+  const currentMessages = () => (isLoggedOut() ? [] : messagesInMemory(conversationId));
   /** Done when the device has what isn't sent: always all of it, so whichever is written last is right. */
-  const hold = async (newestFirst: readonly ChatMessageItem[]): Promise<void> => {
-    if (isOver()) return;
-    const messages = newestFirst.filter(({ _id }) => !removed.has(keyText(_id)));
-    const waited = held().some(({ sent }) => !sent);
-    chat.setMessages(conversation, messages);
-    if (waited || messages.some(({ sent }) => !sent)) await unsent.write(conversation, held());
+  const setMessages = async (newestFirst: readonly ChatMessageItem[]): Promise<void> => {
+    if (isLoggedOut()) return;
+    const messages = newestFirst.filter(({ _id }) => !removedIds.has(keyText(_id)));
+    const waited = currentMessages().some(({ sent }) => !sent);
+    chat.setMessages(conversationId, messages);
+    if (waited || messages.some(({ sent }) => !sent))
+      await unsentMessages.write(conversationId, currentMessages());
   };
-  const find = (id: Key) => held().find(message => sameKey(message._id, id));
-  const change = (id: Key, by: Partial<ChatMessageItem>) =>
-    hold(held().map(message => (sameKey(message._id, id) ? { ...message, ...by } : message)));
+  const findMessage = (id: Key) => currentMessages().find(message => sameKey(message._id, id));
+  const changeMessage = (id: Key, by: Partial<ChatMessageItem>) =>
+    setMessages(
+      currentMessages().map(message => (sameKey(message._id, id) ? { ...message, ...by } : message)),
+    );
 
   /** The messages behind a key, newest first, from the given place on. */
-  async function read(key: Key, start: number): Promise<ChatMessageItem[] | undefined> {
+  async function fetchPage(key: Key, start: number): Promise<ChatMessageItem[] | undefined> {
     const outcome = await webservice.call<Record<string, any>[]>(
       'sis_chatekran_guncelle',
       listArguments({
         filters: [],
         sorts: [],
-        limit: PAGE,
+        limit: PAGE_SIZE,
         offset: 0,
         params: {
           lastKey: keyText(key) || '0',
           kullanicikey: selfKey,
           start,
-          end: start + PAGE,
+          end: start + PAGE_SIZE,
           update: true,
           ...partner,
         },
       }),
-      { silent: true, ms: TEXT_MS },
+      { silent: true, ms: TEXT_TIMEOUT_MS },
     );
     if (outcome.state !== 'done') return undefined;
     return (outcome.reply.result ?? []).map(row => convertChatMessage(row, selfKey));
   }
 
-  const markRead = () =>
+  const sendRead = () =>
     webservice.call(
       'sis_okundu_isaretle',
       { params: { kullanicikey: selfKey, ...partner } },
@@ -124,60 +129,61 @@ export function createTalk(of: TalkProps) {
     );
 
   /** Brings back unsent messages of an earlier run of the app. */
-  async function bringLeft(): Promise<void> {
-    const left = (await unsent.read(conversation)).filter(message => !find(message._id));
-    if (left.length) hold([...held(), ...left.map(atRest)]);
+  async function sendUnsentOfEarlierRun(): Promise<void> {
+    const left = (await unsentMessages.read(conversationId)).filter(message => !findMessage(message._id));
+    if (left.length) setMessages([...currentMessages(), ...left.map(messageOfEarlierRun)]);
     // What was written first goes out first.
-    for (const { _id, state } of left.map(atRest).reverse()) if (state === 'waiting') void enqueue(_id);
+    for (const { _id, state } of left.map(messageOfEarlierRun).reverse())
+      if (state === 'waiting') void sendInTurn(_id);
   }
 
   /** The latest page takes the place of what was held: others may have removed some of it. */
-  async function open(): Promise<boolean> {
-    await bringLeft();
-    const rows = await read(0, 0);
+  async function fetchLatestPage(): Promise<boolean> {
+    await sendUnsentOfEarlierRun();
+    const rows = await fetchPage(0, 0);
     if (!rows) return false;
     const there = new Set(rows.map(row => keyText(row._id)));
-    hold(
-      joined(
-        held().filter(({ _id, sent }) => !sent || there.has(keyText(_id))),
+    setMessages(
+      mergeMessages(
+        currentMessages().filter(({ _id, sent }) => !sent || there.has(keyText(_id))),
         rows,
       ),
     );
-    lastKey = newestKey(rows);
-    isNews = true;
+    newestFetchedKey = newestStoredKey(rows);
+    hasNewMessages = true;
     return true;
   }
 
   /** Everything since the last look, however much it is: all of it or nothing. */
-  async function lookOnce(): Promise<boolean> {
-    if (lastKey === undefined) return open();
+  async function fetchNewOnce(): Promise<boolean> {
+    if (newestFetchedKey === undefined) return fetchLatestPage();
     const rows: ChatMessageItem[] = [];
     for (let full = true; full; ) {
-      const page = await read(lastKey, rows.length);
+      const page = await fetchPage(newestFetchedKey, rows.length);
       if (!page) return false;
       const fresh = page.filter(row => !rows.some(other => sameKey(other._id, row._id)));
       rows.push(...fresh);
-      full = page.length >= PAGE && fresh.length > 0 && keyText(lastKey) !== '';
+      full = page.length >= PAGE_SIZE && fresh.length > 0 && keyText(newestFetchedKey) !== '';
     }
     if (!rows.length) return true;
-    lastKey = newestKey(rows, lastKey);
-    hold(joined(held(), rows));
-    isNews ||= rows.some(row => !row.own);
+    newestFetchedKey = newestStoredKey(rows, newestFetchedKey);
+    setMessages(mergeMessages(currentMessages(), rows));
+    hasNewMessages ||= rows.some(row => !row.own);
     return true;
   }
 
-  let looking: Promise<boolean> = Promise.resolve(true);
+  let runningFetch: Promise<boolean> = Promise.resolve(true);
   /** One look after the other: each begins when it is asked for, so it sees what was stored until then. */
-  const look = (): Promise<boolean> => {
-    looking = looking.then(lookOnce);
-    return looking;
+  const fetchNew = (): Promise<boolean> => {
+    runningFetch = runningFetch.then(fetchNewOnce);
+    return runningFetch;
   };
 
-  const bodyOf = (message: ChatMessageItem) => ({
+  const createRequest = (message: ChatMessageItem) => ({
     tablo: 'sis_chat_mesaj',
     _key_sis_kullanici_gonderici: keyNumber(selfKey),
     plainMessage: message.dosya ? message.text : toPlainText(message.text, { oneLine: false }),
-    gondericiadi: of.selfName,
+    gondericiadi: props.selfName,
     mesaj: message.text,
     fromMobile: 'true',
     _key_sis_chat_mesaj_yanit: keyNumber(message.yanitMesajkey),
@@ -189,44 +195,47 @@ export function createTalk(of: TalkProps) {
       dosyaboyutu: message.dosyaboyutu,
       data: message.image!.slice(message.image!.indexOf(',') + 1),
     }),
-    ...(of.isGroup
+    ...(props.isGroup
       ? {
-          turu: of.turu,
-          grupadi: of.channelName,
-          kullanicikeys: of.kullanicikeys,
+          turu: props.turu,
+          grupadi: props.channelName,
+          kullanicikeys: props.kullanicikeys,
           _key_sis_chat_grup: keyNumber(convoKey),
         }
       : {
-          _key_sis_kullanici_alici: keyNumber(of.aliciKey),
-          ...(!held().some(({ sent }) => sent) && { gorusulenEkle: true }),
+          _key_sis_kullanici_alici: keyNumber(props.aliciKey),
+          ...(!currentMessages().some(({ sent }) => sent) && { gorusulenEkle: true }),
         }),
   });
 
   /** 'over': it has arrived, was refused or taken back. 'missing': the server answers, and doesn't have it. */
-  async function sendOnce(id: Key): Promise<'over' | 'missing' | 'unreached'> {
-    const doubtful = find(id)?.after !== undefined;
+  async function trySending(id: Key): Promise<'over' | 'missing' | 'unreached'> {
+    const doubtful = findMessage(id)?.after !== undefined;
     // Without knowing what is there, a lost answer could not be told from a lost message.
-    if ((doubtful || lastKey === undefined) && !(await look())) return 'unreached';
-    const message = find(id);
+    if ((doubtful || newestFetchedKey === undefined) && !(await fetchNew())) return 'unreached';
+    const message = findMessage(id);
     if (!message) return 'over';
-    await change(id, { state: 'sending', ...(!doubtful && { after: newestKey(held(), lastKey) }) });
+    await changeMessage(id, {
+      state: 'sending',
+      ...(!doubtful && { after: newestStoredKey(currentMessages(), newestFetchedKey) }),
+    });
     const outcome = await webservice.call<Key>(
       'sis_mesaj_gonder',
-      { params: bodyOf(message) },
-      { callerShowsRefusal: true, silent: true, ...(!message.dosya && { ms: TEXT_MS }) },
+      { params: createRequest(message) },
+      { callerShowsRefusal: true, silent: true, ...(!message.dosya && { ms: TEXT_TIMEOUT_MS }) },
     );
     if (outcome.state === 'done') {
       const key = outcome.reply.result;
-      if (!keyText(key)) await look();
-      else if (find(key!)) hold(held().filter(other => !sameKey(other._id, id)));
+      if (!keyText(key)) await fetchNew();
+      else if (findMessage(key!)) setMessages(currentMessages().filter(other => !sameKey(other._id, id)));
       else {
-        change(id, { _id: key, sent: true, state: undefined, after: undefined });
-        hold(inOrder(held()));
+        changeMessage(id, { _id: key, sent: true, state: undefined, after: undefined });
+        setMessages(sortMessages(currentMessages()));
       }
       return 'over';
     }
     if (outcome.state === 'refused' && !outcome.isLoginLost) {
-      change(id, {
+      changeMessage(id, {
         state: 'failed',
         reason: outcome.reasons.join('\n'),
         ...(!doubtful && { after: undefined }),
@@ -234,59 +243,59 @@ export function createTalk(of: TalkProps) {
       return 'over';
     }
     if (outcome.state === 'refused' || outcome.unsent) {
-      if (!doubtful) change(id, { after: undefined });
+      if (!doubtful) changeMessage(id, { after: undefined });
       return 'unreached';
     }
-    return (await look()) ? (find(id) ? 'missing' : 'over') : 'unreached';
+    return (await fetchNew()) ? (findMessage(id) ? 'missing' : 'over') : 'unreached';
   }
 
   /** Until it has arrived or was refused: those written after it wait, and come in their order. */
-  async function deliver(id: Key): Promise<void> {
-    for (let missing = 0; find(id); ) {
-      const fate = await sendOnce(id);
+  async function sendUntilDone(id: Key): Promise<void> {
+    for (let missing = 0; findMessage(id); ) {
+      const fate = await trySending(id);
       if (fate === 'over') return;
-      if (fate === 'missing' && ++missing === TRIES) return change(id, { state: 'failed' });
-      change(id, { state: 'waiting' });
-      if (!(await waitForConnection(() => !!find(id)))) return;
+      if (fate === 'missing' && ++missing === MAX_TRIES) return changeMessage(id, { state: 'failed' });
+      changeMessage(id, { state: 'waiting' });
+      if (!(await waitForConnection(() => !!findMessage(id)))) return;
     }
   }
 
-  const enqueue = (id: Key, isReady?: Promise<void>): Promise<void> => {
-    const { next, files } = queues.get(place) ?? {};
-    const isFile = !!find(id)?.dosya;
-    const sent = Promise.all([next, isFile && files, isReady]).then(() => deliver(id));
-    const inPatience = () => Promise.all([next, Promise.race([sent, pause(TEXT_MS)])]);
-    queues.set(place, isFile ? { next: inPatience(), files: sent } : { next: sent, files });
+  const sendInTurn = (id: Key, isReady?: Promise<void>): Promise<void> => {
+    const { next, files } = queues.get(queueName) ?? {};
+    const isFile = !!findMessage(id)?.dosya;
+    const sent = Promise.all([next, isFile && files, isReady]).then(() => sendUntilDone(id));
+    const inPatience = () => Promise.all([next, Promise.race([sent, wait(TEXT_TIMEOUT_MS)])]);
+    queues.set(queueName, isFile ? { next: inPatience(), files: sent } : { next: sent, files });
     return sent;
   };
 
   return {
     /** Called when somebody looks at the conversation: what has come counts as read. */
-    async look(): Promise<boolean> {
-      const isThere = await look();
-      if (isThere && isNews) void markRead();
-      if (isThere) isNews = false;
+    async fetchNewAndMarkRead(): Promise<boolean> {
+      const isThere = await fetchNew();
+      if (isThere && hasNewMessages) void sendRead();
+      if (isThere) hasNewMessages = false;
       return isThere;
     },
-    sendLeft: bringLeft,
+    sendUnsent: sendUnsentOfEarlierRun,
 
     /** What lies before the oldest message held; false when there is nothing more, undefined when nobody knows. */
-    async older(): Promise<boolean | undefined> {
-      const before = held().filter(({ sent }) => sent).length;
+    async fetchOlder(): Promise<boolean | undefined> {
+      const before = currentMessages().filter(({ sent }) => sent).length;
       // Messages may have been removed meanwhile: the pages have to touch.
-      for (let start = Math.max(0, before - 1); ; start = Math.max(0, start - PAGE + 1)) {
-        const rows = await read(0, start);
+      for (let start = Math.max(0, before - 1); ; start = Math.max(0, start - PAGE_SIZE + 1)) {
+        const rows = await fetchPage(0, start);
         if (!rows) return undefined;
-        const touches = start === 0 || rows.some(row => find(row._id));
+        const touches = start === 0 || rows.some(row => findMessage(row._id));
         if (!touches) continue;
-        const next = joined(held(), rows);
-        const grown = next.length > held().length;
-        hold(next);
-        return grown && rows.length >= PAGE;
+        const next = mergeMessages(currentMessages(), rows);
+        const grown = next.length > currentMessages().length;
+        setMessages(next);
+        return grown && rows.length >= PAGE_SIZE;
       }
     },
 
-    send({ text, file, answered }: Draft): Promise<void> {
+    send({ text, file, answeredMessage }: NewMessage): Promise<void> {
       const now = currentTime();
       const id = `yeni-${now.getTime()}-${++serial}`;
       const message: ChatMessageItem = {
@@ -295,41 +304,41 @@ export function createTalk(of: TalkProps) {
         text: file ? file.name : escapeMarkup(text),
         createdAt: `${dayOf(now)} ${formatTimeWithSeconds(now)}`,
         own: true,
-        name: of.selfName,
+        name: props.selfName,
         dosya: !!file,
         ...(file && {
           image: `data:${file.type};base64,${file.base64}`,
           dataType: file.type,
           dosyaboyutu: file.size / 1024,
         }),
-        yanitMesajkey: answered?._id ?? 0,
-        cevaplananMesaj: answered?.text ?? '',
+        yanitMesajkey: answeredMessage?._id ?? 0,
+        cevaplananMesaj: answeredMessage?.text ?? '',
         system: false,
         sent: false,
         state: file ? 'new' : 'sending',
       };
-      const isKept = hold([message, ...held()]);
-      return enqueue(id, file && isKept.then(() => change(id, { state: 'sending' })));
+      const isKept = setMessages([message, ...currentMessages()]);
+      return sendInTurn(id, file && isKept.then(() => changeMessage(id, { state: 'sending' })));
     },
 
-    async again(id: Key): Promise<void> {
-      const message = find(id);
-      if (!message || isLost(message)) return;
-      change(id, { state: 'sending' });
-      await enqueue(id);
+    async sendAgain(id: Key): Promise<void> {
+      const message = findMessage(id);
+      if (!message || isContentLost(message)) return;
+      changeMessage(id, { state: 'sending' });
+      await sendInTurn(id);
     },
 
     /** Takes a message away once the server has done so; one that never got there, at once. */
-    async remove(message: ChatMessageItem): Promise<void> {
+    async removeMessage(message: ChatMessageItem): Promise<void> {
       const drop = () => {
-        removed.add(keyText(message._id));
-        hold(held());
+        removedIds.add(keyText(message._id));
+        setMessages(currentMessages());
       };
       if (!message.sent) return drop();
       const outcome = await webservice.call('sis_mesaj_sil', {
         params: {
           _key_sis_kullanici_gonderici: selfKey,
-          _key_sis_kullanici_alici: of.aliciKey,
+          _key_sis_kullanici_alici: props.aliciKey,
           _key: message._id,
         },
       });
@@ -337,7 +346,7 @@ export function createTalk(of: TalkProps) {
     },
 
     /** Fetches the content of a file and keeps it with its message. */
-    async content(message: ChatMessageItem): Promise<{ image: string; dataType: string } | undefined> {
+    async fetchContent(message: ChatMessageItem): Promise<{ image: string; dataType: string } | undefined> {
       if (message.image && message.image !== NOT_LOADED)
         return { image: message.image, dataType: message.dataType ?? '' };
       const outcome = await webservice.call<{ dataType?: string; data?: string }>(
@@ -345,7 +354,7 @@ export function createTalk(of: TalkProps) {
         listArguments({
           filters: [],
           sorts: [],
-          limit: PAGE,
+          limit: PAGE_SIZE,
           offset: 0,
           params: { fileKey: message._id },
         }),
@@ -355,26 +364,26 @@ export function createTalk(of: TalkProps) {
       if (!data) return undefined;
       const dataType = given.startsWith('video/') ? 'video/mp4' : given;
       const image = `data:${dataType};base64,${data}`;
-      change(message._id, { image, dataType });
+      changeMessage(message._id, { image, dataType });
       return { image, dataType };
     },
   };
 }
 
-export type Talk = ReturnType<typeof createTalk>;
+export type OpenConversation = ReturnType<typeof createConversation>;
 
 /** After a login: what earlier ones have left unsent, in all conversations. */
-export async function sendLeft(): Promise<void> {
+export async function sendAllUnsent(): Promise<void> {
   const login = data.loginNumber;
-  const left = (await unsent.isMine()) ? await unsent.conversations() : [];
+  const left = (await unsentMessages.lockForThisTab()) ? await unsentMessages.conversationIds() : [];
   if (!left.length) return;
   while ((await refreshConversations()).state === 'unknown') {
-    await pause(TEXT_MS);
+    await wait(TEXT_TIMEOUT_MS);
     if (login !== data.loginNumber) return;
   }
   const rows = chat.state.get().conversations ?? [];
   for (const name of left) {
     const row = rows.find(({ _key, turu }) => chat.conversationId(_key, turu) === name);
-    if (row) await createTalk(conversationParams(row)).sendLeft();
+    if (row) await createConversation(conversationParams(row)).sendUnsent();
   }
 }

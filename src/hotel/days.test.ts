@@ -75,13 +75,13 @@ async function walk(seed: number, where: number): Promise<void> {
     const { editLine } = jest.requireActual<typeof import('@/framework/form/formSteps')>(
       '@/framework/form/formSteps',
     );
-    const { Ote1000Cout } = jest.requireActual<typeof import('./reservations/Ote1000Cout')>(
+    const { CheckOutForm } = jest.requireActual<typeof import('./reservations/Ote1000Cout')>(
       './reservations/Ote1000Cout',
     );
-    const { Ote1000CoutOdeme } = jest.requireActual<typeof import('./reservations/Ote1000CoutOdeme')>(
+    const { CheckOutPaymentForm } = jest.requireActual<typeof import('./reservations/Ote1000CoutOdeme')>(
       './reservations/Ote1000CoutOdeme',
     );
-    const { tellUnbooked } =
+    const { showUnbookedBalances } =
       jest.requireActual<typeof import('./reservations/leaving')>('./reservations/leaving');
     const io: AppServices = {
       ...createTestServices(),
@@ -101,7 +101,7 @@ async function walk(seed: number, where: number): Promise<void> {
       openScreen: (screen, opening) =>
         new Promise(close => {
           if (screen !== 'Ote1000CoutOdeme') return close(undefined);
-          const payment = new OpenLine(Ote1000CoutOdeme.line, opening as LineFormParams, io, close);
+          const payment = new OpenLine(CheckOutPaymentForm.line, opening as LineFormParams, io, close);
           void fill(payment.form, 'tutar', String(50 * (1 + below(4)))).then(() => {
             payment.form.setAsUser('_key_scf_odeme_plani', cash);
             return payment.saveAndClose();
@@ -110,11 +110,11 @@ async function walk(seed: number, where: number): Promise<void> {
     };
     return {
       pays: (form: FormModel) => editLine(io, form, 'm_odemeler'),
-      looks: () => tellUnbooked(io),
+      looks: () => showUnbookedBalances(io),
       wait: (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive),
       open: () => {
         const props = { mod: 'Modify', data: { _key: guest._key } } as const;
-        const opened = new OpenForm(Ote1000Cout.def, props, io, () => {
+        const opened = new OpenForm(CheckOutForm.def, props, io, () => {
           if (opened === form) form = undefined;
         });
         return opened;

@@ -9,13 +9,13 @@ import { createTestServices, delayAnswers, saveInTest } from '@/framework/form/t
 import type { FormDefinition, Values } from '@/framework/form/types';
 import { ruleConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../demo-server/testing.ts';
-import { Ote1071 } from './folio/deposits';
-import { Ote1201 } from './folio/Ote1201';
-import { Ote1081 } from './folio/virtualRooms';
+import { DepositSlipForm } from './folio/deposits';
+import { FolioEntryForm } from './folio/Ote1201';
+import { VirtualRoomSlipForm } from './folio/virtualRooms';
 import { PAYMENTS } from './reservations/checkOut';
-import { Ote1000Cout } from './reservations/Ote1000Cout';
-import { Ote1000CoutOdeme } from './reservations/Ote1000CoutOdeme';
-import { Ote1001 } from './reservations/Ote1001';
+import { CheckOutForm } from './reservations/Ote1000Cout';
+import { CheckOutPaymentForm } from './reservations/Ote1000CoutOdeme';
+import { ReservationForm } from './reservations/Ote1001';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
@@ -76,43 +76,43 @@ const rate: Step = ['rate'];
 test.each<[string, FormDefinition, Step[], Values]>([
   [
     'a charge is of the hotel’s day, and its dollars are worth what they are on that day',
-    Ote1201.def,
+    FolioEntryForm.def,
     [['kdvorani', '10'], usd, ['borc', '100'], day, rate],
     { tarih: DAY, borc: '100', yereltutar: '4124.980', kdvtutari: '375.00' },
   ],
   [
     'lira that are typed before day and rate are there stay',
-    Ote1201.def,
+    FolioEntryForm.def,
     [usd, ['yereltutar', '6400'], day, ['kdvorani', '20'], rate],
     { borc: '155.152', yereltutar: '6400', kdvtutari: '1066.67' },
   ],
   [
     'so do a date and a rate',
-    Ote1201.def,
+    FolioEntryForm.def,
     [['tarih', '2026-03-02'], usd, ['borc', '2.5'], ['dovizkuru', '40'], day, rate],
     { tarih: '2026-03-02', dovizkuru: '40', yereltutar: '100.000' },
   ],
   [
     'a deposit of 2,50 dollars is rounded once',
-    Ote1071.def,
+    DepositSlipForm.def,
     [['tutar', '2.5'], usd, day, rate],
     { tutar: '2.5', toplamtutar: '103.120' },
   ],
   [
     'a deposit in lira',
-    Ote1071.def,
+    DepositSlipForm.def,
     [usd, day, ['toplamtutar', '6400'], rate],
     { tutar: '155.152', toplamtutar: '6400' },
   ],
   [
     'a virtual room: the rate is corrected, and the lira stay',
-    Ote1081.def,
+    VirtualRoomSlipForm.def,
     [usd, day, rate, ['toplamtutar', '6400'], ['dovizkuru', '40']],
     { gunluktutar: '160.000', toplamtutar: '6400' },
   ],
   [
     'nights that are typed before the first day stay',
-    Ote1081.def,
+    VirtualRoomSlipForm.def,
     [
       ['geceleme', '3'],
       ['baslangictarihi', '2026-04-29'],
@@ -121,19 +121,19 @@ test.each<[string, FormDefinition, Step[], Values]>([
   ],
   [
     'also in a reservation whose day comes late',
-    Ote1001.def,
+    ReservationForm.def,
     [['geceleme', '3'], day],
     { gelistarihi: DAY, ayrilistarihi: '2026-03-07', geceleme: '3', reztarihi: DAY },
   ],
   [
     'an arrival that was typed doesn’t get today’s departure',
-    Ote1001.def,
+    ReservationForm.def,
     [['gelistarihi', '2026-06-10'], day, ['ayrilistarihi', '2026-06-12'], ['gelistarihi', '2026-06-11']],
     { gelistarihi: '2026-06-11', ayrilistarihi: '2026-06-12', geceleme: '1' },
   ],
   [
     'who comes tomorrow for a night leaves the day after, not today',
-    Ote1001.def,
+    ReservationForm.def,
     [day, ['gelistarihi', '2026-03-05'], ['geceleme', '1']],
     { gelistarihi: '2026-03-05', ayrilistarihi: '2026-03-06', geceleme: '1' },
   ],
@@ -144,7 +144,7 @@ test.each<[string, FormDefinition, Step[], Values]>([
 });
 
 test('a charge without an amount is refused at its field', async () => {
-  const { open, form, calls, does } = await opened(Ote1201.def, false);
+  const { open, form, calls, does } = await opened(FolioEntryForm.def, false);
   await does(['fisno', '77'], ['_key_ote_rezervasyonkarti', result('ote_rezervasyonkarti_listele')[0]]);
   for (const amount of [undefined, '0']) {
     if (amount) await does(['borc', amount]);
@@ -174,7 +174,12 @@ test.each<[string, number, Values, string | undefined]>([
   };
   const stay = result('ote_rezervasyonkarti_listele')[0];
   const edits = { fisno: '77', borc: '250', _key_ote_rezervasyonkarti: stay, ...typed };
-  const { body, open } = await saveInTest(Ote1201.def, {}, { server, defaults: { currency: TL } }, edits);
+  const { body, open } = await saveInTest(
+    FolioEntryForm.def,
+    {},
+    { server, defaults: { currency: TL } },
+    edits,
+  );
   expect(body?.tarih).toBe(tarih);
   expect(open.form!.fieldToReveal.get()).toBe(tarih ? undefined : 'ote_folyoislem.tarih');
 });
@@ -185,14 +190,19 @@ test.each([
 ])('a charge %s is asked about once', async (_, tarih, question) => {
   const stay = result('ote_rezervasyonkarti_listele')[0];
   const edits = { fisno: '77', borc: '250', _key_ote_rezervasyonkarti: stay, ...(tarih && { tarih }) };
-  const { app } = await saveInTest(Ote1201.def, {}, { server: send, defaults: { currency: TL } }, edits);
+  const { app } = await saveInTest(
+    FolioEntryForm.def,
+    {},
+    { server: send, defaults: { currency: TL } },
+    edits,
+  );
   expect(app.questionTitles).toEqual([question]);
 });
 
 const room = () => result('ote_oda_tipi_listele').find((row: Values) => row.tipkodu === 'STD');
 
 test('the price that is shown is that of the stay as it was entered last, in lira and in its currency', async () => {
-  const { form, does } = await opened(Ote1001.def);
+  const { form, does } = await opened(ReservationForm.def);
   await does(day, ['_key_ote_oda_tipi', room()], ['kisisayisi', '2'], ['geceleme', '2']);
   // A night is 3.200 lira. The stay grows while the price of two nights is on its way.
   await does(['press:fiyat'], ['geceleme', '3'], [PRICE]);
@@ -210,7 +220,7 @@ test.each<[string, Values, boolean]>([
   const server = (method: string, args: Values): CallOutcome =>
     method === PRICE ? { state: 'unknown' } : send(method, args);
   const stay = result('ote_rezervasyonkarti_listele')[0];
-  const { app } = await saveInTest(Ote1001.def, { mod: 'Modify', data: stay }, { server }, edits);
+  const { app } = await saveInTest(ReservationForm.def, { mod: 'Modify', data: stay }, { server }, edits);
   expect(app.questionTexts.join().includes('tutar önceki bilgilere ait')).toBe(isSaid);
 });
 
@@ -224,10 +234,10 @@ test.each<[string, Values, boolean]>([
     return outcome;
   };
   const data = result('ote_rezervasyonkarti_listele')[0];
-  const { body, open } = await saveInTest(Ote1001.def, { mod: 'Modify', data }, { server }, edits);
+  const { body, open } = await saveInTest(ReservationForm.def, { mod: 'Modify', data }, { server }, edits);
   const total = isAgreed ? Number(data.toplamodafiyatiyerel) : 10_000 * Number(data.geceleme);
   expect(Number(body!.toplamodafiyatiyerel)).toBe(total);
-  expect(await ruleConfirmationTexts(Ote1001.def.confirmationRules, open.form!)).toEqual([
+  expect(await ruleConfirmationTexts(ReservationForm.def.confirmationRules, open.form!)).toEqual([
     'Nilay Ovakesen',
     expect.stringContaining(formatNumber(total, 2)),
     'Oda: 101',
@@ -248,7 +258,7 @@ test.each<[string, Step[], (found: Values) => Values]>([
     () => ({ _key_ote_acenta_kontrat: 0, _key_sis_doviz: TL, odafiyati: '3000' }),
   ],
 ])('an agency brings its contract %s', async (_, meanwhile, expected) => {
-  const { form, does } = await opened(Ote1001.def);
+  const { form, does } = await opened(ReservationForm.def);
   const found = contract();
   await does(['_key_sis_doviz', TL], ['_key_ote_acenta', found._key_ote_acenta], ...meanwhile, [CONTRACTS]);
   expect(form.values).toMatchObject(expected(found));
@@ -262,10 +272,10 @@ test.each<[string, Step[], Step[], Values]>([
 ])('a payment at the check-out: %s', async (_, steps, later, expected) => {
   const { app, letAnswer } = world();
   const parentForm = new FormModel(
-    Ote1000Cout.def,
+    CheckOutForm.def,
     {
       mode: 'Modify',
-      pages: Ote1000Cout.def.template as any,
+      pages: CheckOutForm.def.template as any,
       record: { balances: { extra: '1000', total: '1000', extras: [], agency: { name: 'TL', amount: '0' } } },
     },
     app.userSettings(),
@@ -274,7 +284,7 @@ test.each<[string, Step[], Step[], Values]>([
   const lines = parentForm.lineList(PAYMENTS);
   async function enter(mod: 'New' | 'Modify', some: Step[]) {
     const opening = { parentForm, linesField: PAYMENTS, mod, lineId: lines.list[0]?.id, title: 'Ödeme' };
-    const open = new OpenLine(Ote1000CoutOdeme.line, opening, app, line => {
+    const open = new OpenLine(CheckOutPaymentForm.line, opening, app, line => {
       if (line && mod === 'New') lines.add(line);
       else if (line) lines.change(opening.lineId!, line);
     });
@@ -302,7 +312,7 @@ test('a stay that a colleague makes longer meanwhile is stored at the price of a
       ? { state: 'done', reply: { code: 200, result: { ...stored(args), ...longer } } }
       : send(method, asked);
   const { body } = await saveInTest(
-    Ote1001.def,
+    ReservationForm.def,
     { mod: 'Modify', data: stay },
     { server },
     { altindirim1: '10' },
@@ -314,7 +324,7 @@ test('who arrives a day later leaves on the same day; who comes after that has t
   const data = result('ote_rezervasyonkarti_listele')[1];
   const arrives = (days: number) =>
     saveInTest(
-      Ote1001.def,
+      ReservationForm.def,
       { mod: 'Modify', data },
       { server: send },
       { gelistarihi: addDays(data.gelistarihi, days) },
@@ -337,7 +347,7 @@ test('a number that another desk was given too goes to whoever saves first; what
     return isLost ? { state: 'unknown' } : answer;
   };
   const app = createTestServices({ server, defaults: { currency: TL } });
-  const open = new OpenForm(Ote1001.def, { mod: 'New' }, app, () => {});
+  const open = new OpenForm(ReservationForm.def, { mod: 'New' }, app, () => {});
   await open.load();
   const form = open.form!;
   const taken = result('ote_rezervasyonkarti_listele')[2].rezno;
@@ -372,7 +382,7 @@ test.each([
       return isNews ? createDoneOutcome({ ...read.reply.result, ...dollars }) : read;
     };
     const around = { server, defaults: { currency: TL }, answers: { 'Bu Arada Değişmiş': answer } };
-    const { body } = await saveInTest(Ote1071.def, { mod: 'Modify', data }, around, { tutar: '20' });
+    const { body } = await saveInTest(DepositSlipForm.def, { mod: 'Modify', data }, around, { tutar: '20' });
     expect({ ...body, _key_sis_doviz: String(body?._key_sis_doviz) }).toMatchObject(expected);
   },
 );
@@ -392,7 +402,7 @@ test('a guest who pays in cash at once owes no more than before, and the money i
   const edits = { fisno: 'PS-1', borc: '100', odemeturu: 'E', kasa_key_scf_kasa: box };
   const defaults = { currency: TL };
   const { open } = await saveInTest(
-    Ote1201.def,
+    FolioEntryForm.def,
     { mod: 'New', parameters },
     { server: send, defaults },
     edits,
@@ -417,15 +427,20 @@ test('a cash sale that is copied or corrected stays one: the guest owes no more,
   const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: stay._key, rezNo: stay.rezno };
   const sale = { fisno: 'PS-1', borc: '100', kasa_key_scf_kasa: find('scf_kasakart', 'kasakartkodu', 'K02') };
   const defaults = { currency: find('sis_doviz', 'adi', 'TL')._key };
-  const { app } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server, defaults }, sale);
+  const { app } = await saveInTest(
+    FolioEntryForm.def,
+    { mod: 'New', parameters },
+    { server, defaults },
+    sale,
+  );
   expect(app.questionTexts[0]).toContain('Sahil Kasa');
 
   const data = find('ote_folyoislem', 'fisno', 'PS-1');
   const copy = { mod: 'Modify' as const, data, isDataCopy: true };
-  await saveInTest(Ote1201.def, copy, { server }, { fisno: 'PS-2' });
+  await saveInTest(FolioEntryForm.def, copy, { server }, { fisno: 'PS-2' });
   expect([owed(), paid()]).toEqual([before, [100, 100]]);
 
-  await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server }, { borc: '80' });
+  await saveInTest(FolioEntryForm.def, { mod: 'Modify', data }, { server }, { borc: '80' });
   expect([owed(), paid().sort()]).toEqual([before, [100, 80]]);
 });
 
@@ -451,7 +466,7 @@ test.each(['Benimki Kalsın', 'Sunucudaki Kalsın'])(
       'Bu Arada Değişmiş': answer,
     };
     const edits = { [`${STAY}_misafir`]: guest };
-    await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server, answers }, edits);
+    await saveInTest(FolioEntryForm.def, { mod: 'Modify', data }, { server, answers }, edits);
     const { [STAY]: stay, [`${STAY}_misafir`]: own, _key_ote_poskarti } = stored();
     const expected = answer === 'Benimki Kalsın' ? [here._key, guest, 0] : [there._key, 0, card._key];
     expect([stay, own, _key_ote_poskarti].map(String)).toEqual(expected.map(String));

@@ -16,15 +16,15 @@ import { recordConfirmationTexts } from '@/framework/question/testing';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { openList } from '../../demo-server/opened.ts';
 import { company } from '../../demo-server/testing.ts';
-import { Ote1050Detay } from './board/Ote1050Detay';
-import { Ote9000 } from './definitions/rooms';
-import { remaining } from './reservations/checkOut';
-import { movesOf } from './reservations/moves';
-import { Ote1000 } from './reservations/Ote1000';
-import { Ote1000Cout } from './reservations/Ote1000Cout';
-import { Ote1000CoutOdeme } from './reservations/Ote1000CoutOdeme';
-import { Ote1001 } from './reservations/Ote1001';
-import { roomsFor } from './reservations/roomChange';
+import { RoomScreen } from './board/Ote1050Detay';
+import { RoomList } from './definitions/rooms';
+import { totalOpen } from './reservations/checkOut';
+import { stateChangeActions } from './reservations/moves';
+import { ReservationList } from './reservations/Ote1000';
+import { CheckOutForm } from './reservations/Ote1000Cout';
+import { CheckOutPaymentForm } from './reservations/Ote1000CoutOdeme';
+import { ReservationForm } from './reservations/Ote1001';
+import { roomListParams } from './reservations/roomChange';
 
 /** The hotel of the company that is set up unlike the first: other keys, other settings, a desk with fewer rights. */
 const there = company('onburo', 2);
@@ -48,7 +48,7 @@ async function checkOut() {
     userSettings: appServices.userSettings,
   };
   const stay = find('ote_rezervasyonkarti', 'rezno', '10003');
-  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data: stay }, io, () => {});
+  const open = new OpenForm(CheckOutForm.def, { mod: 'Modify', data: stay }, io, () => {});
   await open.load();
   const form = open.form!;
   return {
@@ -60,7 +60,7 @@ async function checkOut() {
       let problem = '';
       io.openScreen = (_, opening: any) =>
         new Promise(done => {
-          const payment = new OpenLine(Ote1000CoutOdeme.line, opening, io, done);
+          const payment = new OpenLine(CheckOutPaymentForm.line, opening, io, done);
           for (const [name, value] of Object.entries(edits)) payment.form.setAsUser(name, value);
           void payment.saveAndClose().then(() => {
             problem = payment.problem.get();
@@ -114,7 +114,7 @@ test('what a guest was charged in dollars he pays in the same dollars, whatever 
     ['37.45', 'USD'],
   ]);
   // The agency's.
-  expect(remaining(form).toFixed()).toBe('500');
+  expect(totalOpen(form).toFixed()).toBe('500');
 });
 
 test.each<[string, Values[], string[]]>([
@@ -146,7 +146,7 @@ test.each<[string, Values[], string[]]>([
     const paid = form.lines('m_odemeler');
     expect(paid.map(one => `${one.tutar} ${one.doviz} = ${one.yereltutar}`)).toEqual(expected);
     // The agency's.
-    expect(remaining(form).toFixed()).toBe('500');
+    expect(totalOpen(form).toFixed()).toBe('500');
     // Whatever the server reckons from the rate comes to the same.
     for (const { tutar, dovizkuru, yereltutar } of (await leaves()).slice(0, paid.length))
       expect(Math.abs(tutar * dovizkuru - yereltutar)).toBeLessThan(0.01 * dovizkuru);
@@ -186,7 +186,7 @@ test('of two bookings with one number the one that was opened is changed', async
   const { _key: first, ...booking } = find('ote_rezervasyonkarti', 'rezno', '10023');
   const { reply }: any = send('ote_rezervasyonkarti_ekle', { kart: { ...booking, _key_ote_oda: 0 } });
   const opened = { mod: 'Modify', data: { ...booking, _key: reply.key } };
-  await saveInTest(Ote1001.def, opened, { server: send }, { coutnotu: 'Taksi 07:00' });
+  await saveInTest(ReservationForm.def, opened, { server: send }, { coutnotu: 'Taksi 07:00' });
   const notes = [first, reply.key].map(key => result('ote_rezervasyonkarti_getir', { key }).coutnotu);
   expect(notes).toEqual([booking.coutnotu, 'Taksi 07:00']);
 });
@@ -200,7 +200,7 @@ test.each([
   async (value, offers) => {
     set('ote.rezkart.odatipikontrol', value);
     const guest = find('ote_rezervasyonkarti', 'odatipi', 'DLX') as ReservationRow;
-    const [list] = await openList('Ote9000', Ote9000.def, roomsFor(guest));
+    const [list] = await openList('Ote9000', RoomList.def, roomListParams(guest));
     const types = list!.state.rows.map(room => room.odatipi);
     const own = types.filter(type => type === 'DLX');
     expect([types.slice(0, own.length), types.length > own.length]).toEqual([own, offers]);
@@ -213,7 +213,7 @@ const allow = (right: string, isAllowed: boolean) => {
 
 test('who may not change the guests of a booking reads which right he lacks', () => {
   const booking = find('ote_rezervasyonkarti', 'rezno', '10023');
-  const record = (Ote1000.def.record as (row: Values) => RecordForm)(booking);
+  const record = (ReservationList.def.record as (row: Values) => RecordForm)(booking);
   const reads = () => recordAccess(booking, record, hasRight).messages.join();
   expect(reads()).toContain('ote.ote3100.00');
   allow('ote.ote3100.00', true);
@@ -227,7 +227,7 @@ async function askAtCheckIn(row: Values) {
     screenParams: { props: { title: 'Rezervasyon Listesi' } },
     optionValues: {},
   } as unknown as ListContext;
-  void movesOf(list).find(({ key }) => key === 'rez_cinyap')!.run!(booking, list);
+  void stateChangeActions(list).find(({ key }) => key === 'rez_cinyap')!.run!(booking, list);
   await screen.findByText(new RegExp(`^${booking.rezno} · `));
 }
 
@@ -265,7 +265,7 @@ test.each([false, true])('a maid with the right to fault forms is offered one: %
   allow('ote.ote3200.02', isAllowed);
   await render(
     <DialogHost>
-      <Ote1050Detay componentId="room" item={find('ote_oda', 'odano', '101') as HousekeepingRoomRow} />
+      <RoomScreen componentId="room" item={find('ote_oda', 'odano', '101') as HousekeepingRoomRow} />
     </DialogHost>,
   );
   await fireEvent.press(screen.getByRole('button', { name: 'Arızalı' }));

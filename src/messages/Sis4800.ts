@@ -6,7 +6,7 @@ import { standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** People and their numbers. Whoever opens it with a filter of their own sees cards of every kind. */
-export const Sis4800 = defineList<PhoneBookRow>({
+export const PhoneBookList = defineList<PhoneBookRow>({
   code: 'Sis4800',
   title: 'Rehber Kart Listesi',
   method: 'sis_rehber_karti_listele',

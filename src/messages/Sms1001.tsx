@@ -17,11 +17,11 @@ import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
-import { numberFor, type Recipient, smsNumber, typedNumber } from './number';
+import { formatSmsNumber, formatTypedNumber, numberOfRecipient, type Recipient } from './number';
 
-const LENGTH = 160;
-const TWICE = 'Önceki mesaj gönderilmiş olabilir. Yine de gönderilsin mi?';
-const AGAIN = ['Tekrar Gönder', 'Vazgeç'] as const;
+const MAX_LENGTH = 160;
+const MAYBE_SENT_ALREADY = 'Önceki mesaj gönderilmiş olabilir. Yine de gönderilsin mi?';
+const SEND_AGAIN_CHOICES = ['Tekrar Gönder', 'Vazgeç'] as const;
 
 interface Props extends Recipient {
   componentId: string;
@@ -30,57 +30,57 @@ interface Props extends Recipient {
   _key_shy_servisformu?: Key;
 }
 
-async function read<T>(method: string): Promise<T | undefined> {
+async function fetchResult<T>(method: string): Promise<T | undefined> {
   const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
   return resultOf(await webservice.call<T>(method, query));
 }
 
 /** One SMS, sent by the ERP server. */
-export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) {
+export function SmsScreen({ componentId, _key_shy_servisformu, ...props }: Props) {
   const [senders, setSenders] = useState<string[]>();
   const [credit, setCredit] = useState('');
   const [sender, setSender] = useState<string>();
-  const [to, setTo] = useState({
-    number: numberFor(props),
+  const [recipient, setRecipient] = useState({
+    number: numberOfRecipient(props),
     company: props.firmaAdi ?? '',
     card: props.cariKartKey,
   });
   const [message, setMessage] = useState('');
-  const [sending, setSending] = useState(false);
+  const [isSending, setIsSending] = useState(false);
   /** Whom an earlier try may have reached whose answer got lost. */
-  const reached = useRef('');
-  const begun = useRef(false);
+  const maybeReachedNumber = useRef('');
+  const isLoaded = useRef(false);
   /** What was written to one customer is never offered to another: many have no number yet, some share one. */
-  const name = `sms ${numberFor(props)} ${props.firmaAdi ?? ''}`;
+  const draftName = `sms ${numberOfRecipient(props)} ${props.firmaAdi ?? ''}`;
   const leave = useLeaveWithConfirmation(
     componentId,
     // On its way it is kept, and whoever leaves is told what came of it.
-    () => !sending && message.trim() !== '',
+    () => !isSending && message.trim() !== '',
     async () => {
       const drops = await confirmDiscard(
-        reached.current
+        maybeReachedNumber.current
           ? 'Mesajınızın gönderildiği kesin değil. Çıkmak istiyor musunuz?'
           : 'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?',
       );
-      if (drops) void messageDrafts.save(name, '', reached.current);
+      if (drops) void messageDrafts.save(draftName, '', maybeReachedNumber.current);
       return drops;
     },
   );
 
-  function write(text: string) {
+  function changeMessage(text: string) {
     setMessage(text);
-    void messageDrafts.save(name, text, reached.current);
+    void messageDrafts.save(draftName, text, maybeReachedNumber.current);
   }
 
-  async function load() {
+  async function fetchAndShow() {
     const [rows, account, left] = await Promise.all([
-      read<{ originator?: string }[]>('msj_params_listele'),
-      read<{ smskontor?: unknown }>('msj_params_getir'),
-      messageDrafts.get(name),
+      fetchResult<{ originator?: string }[]>('msj_params_listele'),
+      fetchResult<{ smskontor?: unknown }>('msj_params_getir'),
+      messageDrafts.get(draftName),
     ]);
     // Answers of another try come too late: somebody writes already.
-    if (begun.current) return;
-    begun.current = !!rows;
+    if (isLoaded.current) return;
+    isLoaded.current = !!rows;
     const written = rows?.[0]?.originator;
     const names = written ? written.split('\t') : [];
     setCredit(String(account?.smskontor || ''));
@@ -88,45 +88,51 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     setSenders(names);
     if (!left) return;
     setMessage(written => written || left.text);
-    reached.current = left.reached;
+    maybeReachedNumber.current = left.reached;
   }
-  useEffect(() => void load(), []);
+  useEffect(() => void fetchAndShow(), []);
 
-  async function pick() {
+  async function pickFromPhoneBook() {
     const card = await navigation.openScreen<PhoneBookRow>('Sis4800', {
       screenName: 'Sis4800',
       isLookup: true,
       pageType: 'LOOKUP',
     });
-    if (card) setTo({ number: smsNumber(card.ceptelno), company: data.firma_adi, card: card._key });
+    if (card)
+      setRecipient({ number: formatSmsNumber(card.ceptelno), company: data.firma_adi, card: card._key });
   }
 
-  async function send() {
+  async function confirmAndSend() {
     if (
-      reached.current &&
-      reached.current === to.number &&
-      (await askUser({ type: 'Warning', title: 'Uyarı!', text: TWICE, choices: AGAIN })) !== AGAIN[0]
+      maybeReachedNumber.current &&
+      maybeReachedNumber.current === recipient.number &&
+      (await askUser({
+        type: 'Warning',
+        title: 'Uyarı!',
+        text: MAYBE_SENT_ALREADY,
+        choices: SEND_AGAIN_CHOICES,
+      })) !== SEND_AGAIN_CHOICES[0]
     )
       return;
-    setSending(true);
-    await messageDrafts.save(name, message, to.number);
+    setIsSending(true);
+    await messageDrafts.save(draftName, message, recipient.number);
     const params = {
       gonderen: sender,
-      cepTelNo: typedNumber(to.number),
+      cepTelNo: formatTypedNumber(recipient.number),
       mesaj: message,
-      ...(to.card !== undefined && { cariKartKey: to.card }),
+      ...(recipient.card !== undefined && { cariKartKey: recipient.card }),
       ...(_key_shy_servisformu !== undefined && { _key_shy_servisformu }),
     };
     const answer = await webservice.call('sis_sms_gonder', { params }, { callerShowsRefusal: true });
-    setSending(false);
+    setIsSending(false);
     if (answer.state === 'done') {
-      void messageDrafts.save(name, '');
+      void messageDrafts.save(draftName, '');
       await askUser({ type: 'Success', title: 'SMS Gönderildi', text: 'BAŞARILI', choices: ['Tamam'] });
       navigation.pop(componentId);
       return;
     }
-    if (mayBeCarriedOut(answer)) reached.current = to.number;
-    void messageDrafts.save(name, message, reached.current);
+    if (mayBeCarriedOut(answer)) maybeReachedNumber.current = recipient.number;
+    void messageDrafts.save(draftName, message, maybeReachedNumber.current);
     if (answer.state === 'refused') await showWarningDialog(failureReason(answer));
     else if (!answer.unsent)
       await showWarningDialog(
@@ -139,7 +145,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
       <NuvNavbar title="SMS Gönderme" onBack={leave} />
       {senders ? (
         <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
-          <NuvTextInput label="Firma" readonly value={to.company} onChange={() => {}} />
+          <NuvTextInput label="Firma" readonly value={recipient.company} onChange={() => {}} />
           <NuvTextInput label="Kontör" readonly value={credit} onChange={() => {}} />
           <NuvCombo
             label="Gönderen"
@@ -151,42 +157,42 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
             label="Cep Tel"
             kind="digits"
             maxLength={20}
-            readonly={sending}
-            value={to.number}
-            onChange={text => setTo({ ...to, number: text ?? '' })}
-            actions={[{ icon: 'reader', label: 'Rehber', onPress: () => void pick() }]}
+            readonly={isSending}
+            value={recipient.number}
+            onChange={text => setRecipient({ ...recipient, number: text ?? '' })}
+            actions={[{ icon: 'reader', label: 'Rehber', onPress: () => void pickFromPhoneBook() }]}
           />
           <NuvTextInput
             label="Mesaj"
             kind="note"
             upper={false}
-            maxLength={LENGTH}
-            readonly={sending}
+            maxLength={MAX_LENGTH}
+            readonly={isSending}
             value={message}
-            onChange={text => write(text ?? '')}
+            onChange={text => changeMessage(text ?? '')}
           />
-          <Text style={styles.left}>{`${LENGTH - message.length}/${LENGTH}`}</Text>
+          <Text style={styles.left}>{`${MAX_LENGTH - message.length}/${MAX_LENGTH}`}</Text>
           <View style={styles.buttons}>
             <NuvButton
               text={translate._('Gönder')}
               color={colors.ACTIONPOSITIVE}
-              disabled={sending || !message.trim()}
+              disabled={isSending || !message.trim()}
               style={styles.button}
-              onPress={() => void send()}
+              onPress={() => void confirmAndSend()}
             />
             <NuvButton
               text={translate._('Vazgeç')}
               color={colors.ACTIONNEGATIVE}
-              disabled={sending}
+              disabled={isSending}
               style={styles.button}
               onPress={leave}
             />
           </View>
         </ScrollView>
       ) : (
-        <LoadingWithRetry text="SMS Gönderme" onRetry={() => void load()} />
+        <LoadingWithRetry text="SMS Gönderme" onRetry={() => void fetchAndShow()} />
       )}
-      <NuvSpinner visible={sending} />
+      <NuvSpinner visible={isSending} />
     </View>
   );
 }

@@ -7,19 +7,19 @@ export interface Recipient {
 }
 
 /** Digits with the country in front, however the number was written: "0532 …", "+90 532 …", "0090…", "+49 170 …". */
-export function smsNumber(written: string | undefined): string {
+export function formatSmsNumber(written: string | undefined): string {
   const text = (written ?? '').replace(/[^\d+]/g, '');
   const [, abroad] = /^(?:\+|00)(?!0*90)([1-9]\d+)$/.exec(text) ?? [];
   return abroad ?? `90${text.replace(/\D/g, '').replace(/^0*(90)?0*/, '')}`;
 }
 
 /** A number of another country stays as it was typed. */
-export function typedNumber(text: string): string {
+export function formatTypedNumber(text: string): string {
   const digits = text.replace(/\D/g, '');
   // Without its country, a mobile number of ours begins with 5.
   const isOurs = /^(0090|0[^0]|90|5\d{9}$|\d{0,9}$)/.test(digits);
-  return isOurs ? smsNumber(digits) : digits;
+  return isOurs ? formatSmsNumber(digits) : digits;
 }
 
-export const numberFor = ({ kime, cepTelNo, cepTelMusteri, cepTelTeknisyen }: Recipient): string =>
-  smsNumber((kime === 'M' ? cepTelMusteri : kime === 'T' ? cepTelTeknisyen : '') || cepTelNo);
+export const numberOfRecipient = ({ kime, cepTelNo, cepTelMusteri, cepTelTeknisyen }: Recipient): string =>
+  formatSmsNumber((kime === 'M' ? cepTelMusteri : kime === 'T' ? cepTelTeknisyen : '') || cepTelNo);

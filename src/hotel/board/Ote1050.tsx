@@ -20,103 +20,103 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { RoomFilterMenu } from './RoomFilterMenu';
 import { RoomTile, TILE_HEIGHT } from './RoomTile';
-import { readChoices, readRooms } from './rooms';
-import { restrict, type Selection, valueIn } from './selection';
+import { fetchFilterChoices, fetchRooms } from './rooms';
+import { filterValue, type RoomFilter, withFilterValue } from './selection';
 
-const WIDE = 420;
+const SIDE_PANEL_WIDTH = 420;
 
 /** What a housekeeper's day begins with. */
-const [STATE, DIRTY] = ['odadurum', 'K'];
+const [STATE_FIELD, DIRTY] = ['odadurum', 'K'];
 
-export function Ote1050({ componentId }: { componentId: string }) {
+export function RoomBoardScreen({ componentId }: { componentId: string }) {
   const { width } = useWindowDimensions();
-  const wide = width > WIDE;
+  const hasSidePanel = width > SIDE_PANEL_WIDTH;
   const [rooms, setRooms] = useState<HousekeepingRoomRow[] | 'failed'>();
   const [choices, setChoices] = useState<Record<string, string[]>>({});
-  const [selection, setSelection] = useState<Selection>([]);
+  const [roomFilter, setRoomFilter] = useState<RoomFilter>([]);
   /** What the rooms in view were asked for by. */
-  const [applied, setApplied] = useState<Selection>([]);
-  const [refreshing, setRefreshing] = useState(false);
-  const [panel, setPanel] = useState(true);
-  const newest = useTakeLatest();
+  const [appliedFilter, setAppliedFilter] = useState<RoomFilter>([]);
+  const [isRefreshing, setIsRefreshing] = useState(false);
+  const [isPanelOpen, setIsPanelOpen] = useState(true);
+  const takeLatest = useTakeLatest();
 
   /** The rooms in view stay until the new ones are there. What is then still missing doesn't look chosen. */
-  function load(wanted = selection) {
-    setRefreshing(true);
-    return newest(readRooms(restrict(wanted, STATE, '')), found => {
-      setRefreshing(false);
+  function fetchAndShow(newFilter = roomFilter) {
+    setIsRefreshing(true);
+    return takeLatest(fetchRooms(withFilterValue(newFilter, STATE_FIELD, '')), found => {
+      setIsRefreshing(false);
       setRooms(now => found ?? now ?? 'failed');
-      if (found) setApplied(wanted);
-      else setSelection(now => restrict(applied, STATE, valueIn(now, STATE)));
+      if (found) setAppliedFilter(newFilter);
+      else setRoomFilter(now => withFilterValue(appliedFilter, STATE_FIELD, filterValue(now, STATE_FIELD)));
     });
   }
   const onOpen = useEffectEvent(async () => {
-    await load();
-    setChoices(await readChoices());
+    await fetchAndShow();
+    setChoices(await fetchFilterChoices());
   });
   useEffect(() => void onOpen(), []);
-  useOnReappear(componentId, () => void load());
-  useOnNewDay(() => void load());
+  useOnReappear(componentId, () => void fetchAndShow());
+  useOnNewDay(() => void fetchAndShow());
   // A room that was left at once is stored when the board is back already.
-  const onChange = useEffectEvent(() => void load());
+  const onChange = useEffectEvent(() => void fetchAndShow());
   useEffect(() => savedChanges.watch(() => onChange()), []);
 
-  function select(wanted: Selection) {
-    setSelection(wanted);
-    void load(wanted);
+  function applyFilter(newFilter: RoomFilter) {
+    setRoomFilter(newFilter);
+    void fetchAndShow(newFilter);
   }
-  const state = valueIn(selection, STATE);
-  const dirty = state === DIRTY;
+  const state = filterValue(roomFilter, STATE_FIELD);
+  const showsOnlyDirty = state === DIRTY;
   // Each room tells its state: in a corridor without a network, too.
-  const shown = Array.isArray(rooms) ? rooms.filter(room => !state || room.odadurum === state) : [];
-  const open = useCallback(
+  const shownRooms = Array.isArray(rooms) ? rooms.filter(room => !state || room.odadurum === state) : [];
+  const openRoom = useCallback(
     (item: HousekeepingRoomRow) => navigation.push('Ote1050Detay', { screenName: 'Ote1050Detay', item }),
     [],
   );
 
-  async function filter() {
-    if (wide) return setPanel(!panel);
-    const wanted = await openSheet<Selection>('Filtreler', close => (
-      <RoomFilterMenu selection={selection} choices={choices} onSelect={close} />
+  async function openFilter() {
+    if (hasSidePanel) return setIsPanelOpen(!isPanelOpen);
+    const newFilter = await openSheet<RoomFilter>('Filtreler', close => (
+      <RoomFilterMenu filter={roomFilter} choices={choices} onApply={close} />
     ));
-    if (wanted) select(wanted);
+    if (newFilter) applyFilter(newFilter);
   }
 
   return (
     <View style={styles.page}>
       <NuvNavbar title="Görsel Oda Listesi" onBack={() => navigation.pop(componentId)} />
       {rooms === undefined ? (
-        <LoadingWithRetry text="Oda Listesi" onRetry={() => void load()} />
+        <LoadingWithRetry text="Oda Listesi" onRetry={() => void fetchAndShow()} />
       ) : rooms === 'failed' ? (
-        <LoadFailure text="Odalar alınamadı." onRetry={() => void load()} />
+        <LoadFailure text="Odalar alınamadı." onRetry={() => void fetchAndShow()} />
       ) : (
         <View style={styles.board}>
           <View style={styles.rooms}>
             <NuvCheckBox
               label="Yalnız kirli odalar"
-              value={dirty}
-              onChange={on => select(restrict(selection, STATE, on ? DIRTY : ''))}
+              value={showsOnlyDirty}
+              onChange={on => applyFilter(withFilterValue(roomFilter, STATE_FIELD, on ? DIRTY : ''))}
               style={styles.dirty}
             />
             <VirtualList
-              data={shown}
+              data={shownRooms}
               keyOf={room => keyText(room._key)}
-              renderItem={room => <RoomTile room={room} onPress={open} />}
+              renderItem={room => <RoomTile room={room} onPress={openRoom} />}
               rowHeight={TILE_HEIGHT}
-              columns={columnCount(wide && panel ? width * 0.69 : width)}
-              refreshing={refreshing}
-              onRefresh={() => void load()}
+              columns={columnCount(hasSidePanel && isPanelOpen ? width * 0.69 : width)}
+              refreshing={isRefreshing}
+              onRefresh={() => void fetchAndShow()}
               recycle
               header={
-                shown.length ? null : (
+                shownRooms.length ? null : (
                   <Text style={styles.none}>{translate._('Bu seçime uyan oda yok.')}</Text>
                 )
               }
             />
           </View>
-          {wide && panel ? (
+          {hasSidePanel && isPanelOpen ? (
             <View style={styles.panel}>
-              <RoomFilterMenu selection={selection} choices={choices} onSelect={select} />
+              <RoomFilterMenu filter={roomFilter} choices={choices} onApply={applyFilter} />
             </View>
           ) : null}
         </View>
@@ -128,7 +128,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
             showsLabel
             customIcon="filter"
             label="Filtreler"
-            onPress={() => void filter()}
+            onPress={() => void openFilter()}
           />
         </BottomBarButton>
       )}

@@ -14,69 +14,69 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
-import { readRoom } from './rooms';
-import { BUSY, type RoomState, roomStates, stateOf } from './states';
+import { fetchRoom } from './rooms';
+import { findRoomState, OCCUPIED, type RoomStateCode, roomStates } from './states';
 
 /** Nobody stands before a room longer than that, and a state that is set twice does no harm. */
-const PATIENCE_MS = 15_000;
+const TIMEOUT_MS = 15_000;
 
 /** One room: a tap says that it is clean. */
-export function Ote1050Detay({ componentId, item }: { componentId: string; item: HousekeepingRoomRow }) {
+export function RoomScreen({ componentId, item }: { componentId: string; item: HousekeepingRoomRow }) {
   const [room, setRoom] = useState(item);
   const { _key, odano } = room;
-  const here = { odaKey: _key, odaNo: odano };
-  const state = room.odadurum;
-  const [changed, setChanged] = useState(false);
-  const [busy, setBusy] = useState(false);
-  const sending = useRef(false);
-  const may = zxcommon.getAuth('ote.ote9000.03');
+  const formParameters = { odaKey: _key, odaNo: odano };
+  const stateCode = room.odadurum;
+  const [isChanged, setIsChanged] = useState(false);
+  const [isBusy, setIsBusy] = useState(false);
+  const isSending = useRef(false);
+  const mayChangeState = zxcommon.getAuth('ote.ote9000.03');
 
   /** The board may have been read long ago. */
-  async function look() {
-    const now = await readRoom(item);
-    if (now && !sending.current) setRoom(now);
+  async function refresh() {
+    const now = await fetchRoom(item);
+    if (now && !isSending.current) setRoom(now);
   }
-  const onOpen = useEffectEvent(look);
+  const onOpen = useEffectEvent(refresh);
   useEffect(() => void onOpen(), []);
-  useOnReappear(componentId, () => void look());
+  useOnReappear(componentId, () => void refresh());
 
   /** What a colleague has just said of the room isn't taken back unseen. */
-  async function mayChange(odadurum: RoomState): Promise<boolean> {
-    const now = await readRoom(item);
-    if (!now || now.odadurum === state || now.odadurum === odadurum) return true;
+  async function confirmIfChangedMeanwhile(odadurum: RoomStateCode): Promise<boolean> {
+    const now = await fetchRoom(item);
+    if (!now || now.odadurum === stateCode || now.odadurum === odadurum) return true;
     setRoom(now);
-    setBusy(false);
-    const [is, wanted] = [now.odadurum, odadurum].map(code => translate._(stateOf(code)?.word ?? ''));
+    setIsBusy(false);
+    const [is, wanted] = [now.odadurum, odadurum].map(code => translate._(findRoomState(code)?.word ?? ''));
     const text = `${odano} numaralı oda az önce "${is}" yapılmış. "${wanted}" yapılsın mı?`;
     const choices = ['Değiştir', 'Vazgeç'] as const;
     return (await askUser({ type: 'Warning', title: 'Uyarı', text, choices })) === 'Değiştir';
   }
 
-  async function change(odadurum: RoomState) {
-    if (sending.current) return;
-    sending.current = true;
-    setBusy(true);
-    const goesOn = await mayChange(odadurum);
-    setBusy(goesOn);
-    if (!goesOn) {
-      sending.current = false;
+  async function changeState(odadurum: RoomStateCode) {
+    if (isSending.current) return;
+    isSending.current = true;
+    setIsBusy(true);
+    const isConfirmed = await confirmIfChangedMeanwhile(odadurum);
+    setIsBusy(isConfirmed);
+    if (!isConfirmed) {
+      isSending.current = false;
       return;
     }
-    if (odadurum === 'A' && zxcommon.getAuth('ote.ote3200.02')) void offerFault();
+    if (odadurum === 'A' && zxcommon.getAuth('ote.ote3200.02')) void offerFaultForm();
     const kart = { _key_ote_oda: _key, odano, odadurum };
-    const answer = await webservice.call('ote_oda_durumtarihcesi_guncelle', { kart }, { ms: PATIENCE_MS });
-    sending.current = false;
-    setBusy(false);
+    const answer = await webservice.call('ote_oda_durumtarihcesi_guncelle', { kart }, { ms: TIMEOUT_MS });
+    isSending.current = false;
+    setIsBusy(false);
     // Without an answer the board tells whether it was done.
     if (answer.state !== 'refused') savedChanges.reloadLists();
     if (answer.state === 'done') {
       setRoom(now => ({ ...now, odadurum }));
-      setChanged(true);
+      setIsChanged(true);
       infoPanel.updatePanel(answer.reply.msg ?? 'Oda durumu değiştirildi.', 'Success');
     }
   }
 
-  async function offerFault() {
+  async function offerFaultForm() {
     const answer = await askUser({ text: 'Arıza-bakım formu açılsın mı ?', choices: ['Tamam', 'Vazgeç'] });
     if (answer !== 'Tamam') return;
     navigation.push('Ote3201', {
@@ -84,14 +84,14 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
       title: 'Arıza-Bakım Formu',
       templateType: 'ote3201',
       screenName: 'Ote3201',
-      parameters: here,
+      parameters: formParameters,
     });
   }
 
-  const facts: [string, string, boolean?][] = [
+  const lines: [string, string, boolean?][] = [
     ['Oda Tipi', room.odatipi ?? ''],
-    ['Oda Durum', translate._(stateOf(state)?.word ?? ''), changed],
-    ['Boş/Dolu', translate._(room.bosdolu === BUSY ? 'Dolu' : 'Boş')],
+    ['Oda Durum', translate._(findRoomState(stateCode)?.word ?? ''), isChanged],
+    ['Boş/Dolu', translate._(room.bosdolu === OCCUPIED ? 'Dolu' : 'Boş')],
   ];
 
   return (
@@ -99,33 +99,33 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
       <NuvNavbar title="Oda Detay" onBack={() => navigation.pop(componentId)} />
       <ScrollView contentContainerStyle={styles.content}>
         <Text style={styles.room}>{odano}</Text>
-        {facts.map(([label, text, lit]) => (
+        {lines.map(([label, text, lit]) => (
           <View key={label} style={[styles.fact, lit && styles.lit]}>
             <Text style={styles.label}>{translate._(label)}</Text>
             <Text style={styles.text}>{text}</Text>
           </View>
         ))}
-        {may ? (
+        {mayChangeState ? (
           <View style={styles.states}>
-            {(Object.keys(roomStates) as RoomState[]).map(code => {
+            {(Object.keys(roomStates) as RoomStateCode[]).map(code => {
               const { word, icon, color } = roomStates[code];
               return (
                 <Pressable
                   key={code}
                   role="button"
                   accessibilityLabel={translate._(word)}
-                  aria-pressed={state === code}
-                  disabled={busy}
-                  onPress={() => void change(code)}
+                  aria-pressed={stateCode === code}
+                  disabled={isBusy}
+                  onPress={() => void changeState(code)}
                   style={({ pressed }) => [
                     styles.state,
                     { borderColor: color },
-                    state === code && { backgroundColor: color },
+                    stateCode === code && { backgroundColor: color },
                     pressed && styles.pressed,
                   ]}
                 >
-                  <Icon name={icon} size={34} color={state === code ? colors.TEXTLIGHT : color} />
-                  <Text style={[styles.word, state === code && styles.chosen]}>{translate._(word)}</Text>
+                  <Icon name={icon} size={34} color={stateCode === code ? colors.TEXTLIGHT : color} />
+                  <Text style={[styles.word, stateCode === code && styles.chosen]}>{translate._(word)}</Text>
                 </Pressable>
               );
             })}
@@ -137,7 +137,11 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
             icon="tools"
             style={styles.button}
             onPress={() =>
-              navigation.push('Ote3200', { screenName: 'Ote3200', filterOdaNo: odano, newParameters: here })
+              navigation.push('Ote3200', {
+                screenName: 'Ote3200',
+                filterOdaNo: odano,
+                newParameters: formParameters,
+              })
             }
           />
           <NuvButton
@@ -150,7 +154,7 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
           />
         </View>
       </ScrollView>
-      <NuvSpinner visible={busy} />
+      <NuvSpinner visible={isBusy} />
     </View>
   );
 }

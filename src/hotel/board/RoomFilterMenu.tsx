@@ -6,25 +6,25 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { pickers, plain, restrict, type Selection, valueIn } from './selection';
+import { filterFields, filterValue, optionsOfTexts, type RoomFilter, withFilterValue } from './selection';
 
 interface Props {
-  selection: Selection;
+  filter: RoomFilter;
   /** What the server's records offer, by field. */
   choices: Record<string, readonly string[]>;
-  onSelect: (selection: Selection) => void;
+  onApply: (selection: RoomFilter) => void;
 }
 
-const ROOM = 'odano';
+const ROOM_NUMBER = 'odano';
 
 /** Beside the board or above it: nothing happens until one of its buttons is pressed. */
-export function RoomFilterMenu({ selection, choices, onSelect }: Props) {
-  const [draft, setDraft] = useState(selection);
-  const [known, setKnown] = useState(selection);
+export function RoomFilterMenu({ filter, choices, onApply }: Props) {
+  const [draft, setDraft] = useState(filter);
+  const [knownFilter, setKnownFilter] = useState(filter);
   // It was changed beside this menu, or couldn't be applied.
-  if (known !== selection) {
-    setKnown(selection);
-    setDraft(selection);
+  if (knownFilter !== filter) {
+    setKnownFilter(filter);
+    setDraft(filter);
   }
   return (
     <View style={styles.menu}>
@@ -34,16 +34,16 @@ export function RoomFilterMenu({ selection, choices, onSelect }: Props) {
       <ScrollView style={styles.scroll} keyboardShouldPersistTaps="handled">
         <NuvTextInput
           label="Oda No"
-          value={valueIn(draft, ROOM)}
-          onChange={text => setDraft(now => restrict(now, ROOM, text?.trim() ?? ''))}
+          value={filterValue(draft, ROOM_NUMBER)}
+          onChange={text => setDraft(now => withFilterValue(now, ROOM_NUMBER, text?.trim() ?? ''))}
         />
-        {pickers.map(({ field, none, choices: own }) => (
+        {filterFields.map(({ field, emptyText, choices: own }) => (
           <NuvCombo
             key={field}
-            label={none.replace(' Seçiniz', '')}
-            options={[['', none] as const, ...(own ?? plain(choices[field] ?? []))]}
-            value={valueIn(draft, field)}
-            onChange={value => setDraft(now => restrict(now, field, value))}
+            label={emptyText.replace(' Seçiniz', '')}
+            options={[['', emptyText] as const, ...(own ?? optionsOfTexts(choices[field] ?? []))]}
+            value={filterValue(draft, field)}
+            onChange={value => setDraft(now => withFilterValue(now, field, value))}
           />
         ))}
       </ScrollView>
@@ -52,7 +52,7 @@ export function RoomFilterMenu({ selection, choices, onSelect }: Props) {
           text={translate._('FİLTRELE')}
           color={colors.ACTIONPOSITIVE}
           style={styles.button}
-          onPress={() => onSelect(draft)}
+          onPress={() => onApply(draft)}
         />
         <NuvButton
           text={translate._('SIFIRLA')}
@@ -60,7 +60,7 @@ export function RoomFilterMenu({ selection, choices, onSelect }: Props) {
           style={styles.button}
           onPress={() => {
             setDraft([]);
-            onSelect([]);
+            onApply([]);
           }}
         />
       </View>

@@ -7,7 +7,7 @@ import type { HousekeepingRoomRow } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { isDesktopWidth } from '@/ui/page/columns';
-import { BUSY, stateOf } from './states';
+import { findRoomState, OCCUPIED } from './states';
 
 export const TILE_HEIGHT = 92;
 
@@ -18,14 +18,14 @@ interface Props {
 
 /** One room: who lives there and until when, or where it lies; its state at the edge, as everywhere. */
 export const RoomTile = memo(function RoomTile({ room, onPress }: Props) {
-  const state = stateOf(room.odadurum);
-  const busy = room.bosdolu === BUSY;
+  const state = findRoomState(room.odadurum);
+  const isOccupied = room.bosdolu === OCCUPIED;
   return (
     <Pressable
       role="button"
       accessibilityLabel={[
         room.odano,
-        busy ? room.misafiradisoyadi : translate._('BOŞ'),
+        isOccupied ? room.misafiradisoyadi : translate._('BOŞ'),
         state && translate._(state.word),
       ]
         .filter(Boolean)
@@ -33,13 +33,15 @@ export const RoomTile = memo(function RoomTile({ room, onPress }: Props) {
       onPress={() => onPress(room)}
       style={({ pressed }) => [styles.tile, pressed && styles.pressed]}
     >
-      <View style={[styles.number, busy ? styles.busy : styles.free]}>
+      <View style={[styles.number, isOccupied ? styles.busy : styles.free]}>
         <Text style={styles.room}>{room.odano}</Text>
         <Text numberOfLines={1} style={styles.type}>
           {room.odatipi}
         </Text>
       </View>
-      <View style={styles.body}>{busy ? <Guests room={room} /> : <Place room={room} />}</View>
+      <View style={styles.body}>
+        {isOccupied ? <OccupiedRoom room={room} /> : <VacantRoom room={room} />}
+      </View>
       {state ? (
         <View style={styles.state}>
           <Icon name={state.icon} size={30} color={state.color} />
@@ -52,7 +54,7 @@ export const RoomTile = memo(function RoomTile({ room, onPress }: Props) {
   );
 });
 
-function Place({ room }: { room: HousekeepingRoomRow }) {
+function VacantRoom({ room }: { room: HousekeepingRoomRow }) {
   return (
     <>
       <Text style={styles.name}>{translate._('BOŞ')}</Text>
@@ -66,10 +68,10 @@ function Place({ room }: { room: HousekeepingRoomRow }) {
   );
 }
 
-const times = (count: unknown): number[] =>
+const iconIndexes = (count: unknown): number[] =>
   Array.from({ length: Math.min(6, Number(count) || 0) }, (_, i) => i);
 
-function Guests({ room }: { room: HousekeepingRoomRow }) {
+function OccupiedRoom({ room }: { room: HousekeepingRoomRow }) {
   const hasRoomForWords = isDesktopWidth(useWindowDimensions().width);
   const nights = Math.trunc(Number(room.geceleme) || 0);
   const people: [count: unknown, icon: string, size: number, word: string][] = [
@@ -88,7 +90,7 @@ function Guests({ room }: { room: HousekeepingRoomRow }) {
             <Fragment key={word}>
               {at ? <Text style={styles.text}>+</Text> : null}
               <View role="img" accessibilityLabel={`${count} ${translate._(word)}`} style={styles.line}>
-                {times(count).map(one => (
+                {iconIndexes(count).map(one => (
                   <Icon key={one} name={icon} size={size} />
                 ))}
                 {hasRoomForWords ? <Text style={styles.text}>{`${count} ${translate._(word)}`}</Text> : null}

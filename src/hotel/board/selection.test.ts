@@ -1,8 +1,8 @@
-import { restrict, type Selection, valueIn } from './selection';
+import { filterValue, type RoomFilter, withFilterValue } from './selection';
 
 test('a field is restricted once; chosen again it moves to the end, emptied it is gone', () => {
   const choose = (steps: [string, string][]) =>
-    steps.reduce<Selection>((now, [field, value]) => restrict(now, field, value), []);
+    steps.reduce<RoomFilter>((now, [field, value]) => withFilterValue(now, field, value), []);
   const steps: [string, string][] = [
     ['odamanzara', 'Deniz'],
     ['otelblok', 'A'],
@@ -13,5 +13,5 @@ test('a field is restricted once; chosen again it moves to the end, emptied it i
     ['odamanzara', 'Bahçe'],
   ]);
   expect(choose([...steps, ['otelblok', '']])).toEqual([['odamanzara', 'Bahçe']]);
-  expect(valueIn(choose(steps), 'kat')).toBe('');
+  expect(filterValue(choose(steps), 'kat')).toBe('');
 });

@@ -6,9 +6,9 @@ export const roomStates = {
   M: { word: 'Kontrole Hazır', icon: 'checkmark-circle', color: '#1B7446' },
   A: { word: 'Arızalı', icon: 'tools', color: '#B3471B' },
 } as const;
-export type RoomState = keyof typeof roomStates;
+export type RoomStateCode = keyof typeof roomStates;
 
-export const stateOf = (code: unknown) =>
-  (roomStates as Record<string, (typeof roomStates)[RoomState] | undefined>)[String(code)];
+export const findRoomState = (code: unknown) =>
+  (roomStates as Record<string, (typeof roomStates)[RoomStateCode] | undefined>)[String(code)];
 
-export const BUSY = 'D';
+export const OCCUPIED = 'D';

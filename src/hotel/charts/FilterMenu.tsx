@@ -12,24 +12,24 @@ import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { Columns } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import type { Filters } from './kinds';
+import type { ChartFilters } from './kinds';
 
 /** Whoever leaves without "Kaydet" finds the choices again, not yet applied. */
-export interface Narrowed {
-  filters: Filters;
+export interface ChartFilterAnswer {
+  filters: ChartFilters;
   applies: boolean;
 }
 
 interface Props {
   componentId: string;
-  selectedFilters: Filters;
+  selectedFilters: ChartFilters;
   programTarihi: string;
 }
 
-const none = ['0', '...'] as const;
+const NO_CHOICE = ['0', '...'] as const;
 
 const combos: [label: string, key: string, first: string, options: (readonly [string, string])[]][] = [
-  ['Aylar', 'ay', '0', [none, ...MONTHS.map((month, at) => [String(at + 1), month] as const)]],
+  ['Aylar', 'ay', '0', [NO_CHOICE, ...MONTHS.map((month, at) => [String(at + 1), month] as const)]],
   [
     'Grafik Türü',
     'grafikturu',
@@ -40,8 +40,8 @@ const combos: [label: string, key: string, first: string, options: (readonly [st
       ['cikislar', 'Çıkışlar'],
     ],
   ],
-  ['Kontenjan', 'kontenjantipi', '0', [none, ['D', 'Dahil'], ['H', 'Hariç']]],
-  ['Pax', 'pax', '0', [none, ...'12345678'.split('').map(pax => [pax, pax] as const)]],
+  ['Kontenjan', 'kontenjantipi', '0', [NO_CHOICE, ['D', 'Dahil'], ['H', 'Hariç']]],
+  ['Pax', 'pax', '0', [NO_CHOICE, ...'12345678'.split('').map(pax => [pax, pax] as const)]],
 ];
 
 const lookups: [label: string, name: string, list: string, shown?: string][] = [
@@ -66,22 +66,27 @@ const states: [label: string, key: string, on: boolean][] = [
   ['Ayrılan', 'ayrilan', true],
 ];
 
-const START = { rezbaslangic: '2000-01-01', rezbitis: '2099-12-31' };
+const RESERVATION_DAYS = { rezbaslangic: '2000-01-01', rezbitis: '2099-12-31' };
 
 /** A month begins on its first day; "..." takes its condition away. */
-export function choose(filters: Filters, key: string, value: string, programDay: string): Filters {
+export function withChoice(
+  filters: ChartFilters,
+  key: string,
+  value: string,
+  hotelDay: string,
+): ChartFilters {
   const { [key]: _, ...others } = filters;
   if (key === 'ay' && value !== '0') {
-    const year = String(filters.baslangic ?? programDay).slice(0, 4);
+    const year = String(filters.baslangic ?? hotelDay).slice(0, 4);
     return { ...others, ay: value, baslangic: `${year}-${value.padStart(2, '0')}-01` };
   }
   if (value === '0') return others;
   return { ...others, [key]: key === 'pax' ? Number(value) : value };
 }
 
-export function FilterMenu({ componentId, selectedFilters, programTarihi }: Props) {
+export function ChartFilterScreen({ componentId, selectedFilters, programTarihi }: Props) {
   const [filters, set] = useState(selectedFilters);
-  const answer = (narrowed: Narrowed) => navigation.closeWithAnswer(componentId, narrowed);
+  const answer = (changed: ChartFilterAnswer) => navigation.closeWithAnswer(componentId, changed);
   const leave = () => answer({ filters, applies: false });
   useBackHandler(() => {
     leave();
@@ -89,8 +94,8 @@ export function FilterMenu({ componentId, selectedFilters, programTarihi }: Prop
   });
   const days: [string, string, string][] = [
     ['Başlangıç', 'baslangic', programTarihi],
-    ['R.Başlangıç', 'rezbaslangic', START.rezbaslangic],
-    ['R.Bitiş', 'rezbitis', START.rezbitis],
+    ['R.Başlangıç', 'rezbaslangic', RESERVATION_DAYS.rezbaslangic],
+    ['R.Bitiş', 'rezbitis', RESERVATION_DAYS.rezbitis],
   ];
   return (
     <View style={styles.page}>
@@ -106,7 +111,7 @@ export function FilterMenu({ componentId, selectedFilters, programTarihi }: Prop
               label={label}
               options={options}
               value={String(filters[key] ?? first)}
-              onChange={value => set(choose(filters, key, value, programTarihi))}
+              onChange={value => set(withChoice(filters, key, value, programTarihi))}
             />
           ))}
           {days.map(([label, key, first]) => (

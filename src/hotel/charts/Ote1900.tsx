@@ -24,121 +24,138 @@ import type { BarScales } from '@/ui/charts/bars';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import type { Narrowed } from './FilterMenu';
-import { type Filters, type Kind, kinds } from './kinds';
-import { summaryOf } from './summary';
+import type { ChartFilterAnswer } from './FilterMenu';
+import { type ChartFilters, type ChartKind, chartKinds } from './kinds';
+import { describeChart } from './summary';
 
-type Window = readonly [from: Day, to: Day];
+type ChartDays = readonly [from: Day, to: Day];
 
 const NONE = '0';
-const preference = () => `${session.firma_kodu}.ote1900.secilikdovizi`;
-const windowFrom = (day: Day, { days }: Kind): Window => [day, addDays(day, days)];
-const sum = (row: HotelChartBar, kind: Kind): number =>
+const currencyPreference = () => `${session.firma_kodu}.ote1900.secilikdovizi`;
+const chartDaysFrom = (day: Day, { daysAfterFirst }: ChartKind): ChartDays => [
+  day,
+  addDays(day, daysAfterFirst),
+];
+const totalOfBar = (row: HotelChartBar, kind: ChartKind): number =>
   kind.series.reduce((all, key) => all + (Number(row[key]) || 0), 0);
 
 /** How full the house is, who comes, and what it earns. */
-export function Ote1900({ componentId }: { componentId: string }) {
-  const [kind, setKind] = useState(kinds[0]!);
-  const [program, setProgram] = useState<Day>(today());
-  const [window, setWindow] = useState<Window>(windowFrom(program, kind));
+export function HotelChartScreen({ componentId }: { componentId: string }) {
+  const [kind, setKind] = useState(chartKinds[0]!);
+  const [hotelDay, setHotelDay] = useState<Day>(today());
+  const [chartDays, setChartDays] = useState<ChartDays>(chartDaysFrom(hotelDay, kind));
   const [currencies, setCurrencies] = useState<CurrencyRow[]>([]);
   const [data, setData] = useState<HotelChart | 'failed'>();
-  const [filters, setFilters] = useState<Filters>({});
+  const [filters, setFilters] = useState<ChartFilters>({});
   /** Key of the stored choice of the currency that income is compared in. */
-  const stored = useRef<Key>(0);
+  const storedPreferenceKey = useRef<Key>(0);
   /** The first day as it was last chosen: until another one is, the days stay that the user went to. */
-  const begun = useRef<unknown>(undefined);
-  const newest = useTakeLatest();
+  const chosenFirstDay = useRef<unknown>(undefined);
+  const takeLatest = useTakeLatest();
 
-  function load(wanted = { kind, window, filters }) {
+  function fetchAndShow(wanted = { kind, chartDays, filters }) {
     setData(undefined);
     const asked = webservice.call<HotelChart>(methods.otelGrafik, {
       grafik: wanted.kind.code,
-      baslangicTarihi: wanted.window[0],
-      bitisTarihi: wanted.window[1],
+      baslangicTarihi: wanted.chartDays[0],
+      bitisTarihi: wanted.chartDays[1],
       selectedFilters: wanted.filters,
     });
-    return newest(asked, answer => setData(resultOf(answer) || 'failed'));
+    return takeLatest(asked, answer => setData(resultOf(answer) || 'failed'));
   }
 
   const onOpen = useEffectEvent(async () => {
     const [list, day, chosen] = await Promise.all([
       webservice.call<CurrencyRow[]>(methods.dovizListele),
       fetchHotelDay(webservice.call),
-      preferences.fetch(preference()),
+      preferences.fetch(currencyPreference()),
     ]);
     const known = rowsOf(list) ?? [];
-    const start = day || program;
+    const start = day || hotelDay;
     const [record] = rowsOf(chosen) ?? [];
-    stored.current = record?._key ?? 0;
+    storedPreferenceKey.current = record?._key ?? 0;
     const other = known.find(one => sameKey(one._key, record?.tercihData));
-    const first: Filters = other
+    const first: ChartFilters = other
       ? { gg_gelirkarislastirmadovizkey: other._key, karsilastirmalidovizadi: other.adi }
       : {};
     setCurrencies(known);
-    setProgram(start);
-    onKnown(start, first);
+    setHotelDay(start);
+    showFirstChart(start, first);
   });
   /** What was chosen until then stays. */
-  const onKnown = useEffectEvent((start: Day, first: Filters) => {
-    const days = window[0] === program ? windowFrom(start, kind) : window;
-    void show({ window: days, filters: { ...first, ...filters } });
+  const showFirstChart = useEffectEvent((start: Day, first: ChartFilters) => {
+    const days = chartDays[0] === hotelDay ? chartDaysFrom(start, kind) : chartDays;
+    void change({ chartDays: days, filters: { ...first, ...filters } });
   });
   useEffect(() => void onOpen(), []);
 
-  function show(next: { kind?: Kind; window?: Window; filters?: Filters }) {
-    const wanted = { kind, window, filters, ...next };
+  function change(next: { kind?: ChartKind; chartDays?: ChartDays; filters?: ChartFilters }) {
+    const wanted = { kind, chartDays, filters, ...next };
     setKind(wanted.kind);
-    setWindow(wanted.window);
+    setChartDays(wanted.chartDays);
     setFilters(wanted.filters);
-    return load(wanted);
+    return fetchAndShow(wanted);
   }
 
-  function begin(chosen: Filters, next: Kind): Window {
-    begun.current = chosen.baslangic;
-    return windowFrom((chosen.baslangic as Day | undefined) ?? program, next);
+  function chartDaysOfFilters(chosen: ChartFilters, next: ChartKind): ChartDays {
+    chosenFirstDay.current = chosen.baslangic;
+    return chartDaysFrom((chosen.baslangic as Day | undefined) ?? hotelDay, next);
   }
 
   const move = (way: 1 | -1) =>
-    show({ window: [kind.step(window[0], way, window[1]), kind.step(window[1], way, window[1])] });
+    change({
+      chartDays: [
+        kind.moveDay(chartDays[0], way, chartDays[1]),
+        kind.moveDay(chartDays[1], way, chartDays[1]),
+      ],
+    });
 
-  async function narrow() {
-    const props = { selectedFilters: filters, programTarihi: program };
-    const narrowed = await navigation.openScreen<Narrowed>('FilterMenu', props);
-    if (!narrowed) return;
-    const { filters: chosen, applies } = narrowed;
+  async function openFilters() {
+    const props = { selectedFilters: filters, programTarihi: hotelDay };
+    const answer = await navigation.openScreen<ChartFilterAnswer>('FilterMenu', props);
+    if (!answer) return;
+    const { filters: chosen, applies } = answer;
     if (!applies) return setFilters(chosen);
-    await show({
+    await change({
       filters: chosen,
-      window: chosen.baslangic === begun.current ? window : begin(chosen, kind),
+      chartDays: chosen.baslangic === chosenFirstDay.current ? chartDays : chartDaysOfFilters(chosen, kind),
     });
   }
 
   /** The choice is kept for the next time, for this company. */
-  async function compare(key: string) {
+  async function chooseComparedCurrency(key: string) {
     const other = currencies.find(one => keyText(one._key) === key);
-    await show({
+    await change({
       filters: {
         ...filters,
         gg_gelirkarislastirmadovizkey: other?._key,
         karsilastirmalidovizadi: other?.adi,
       },
     });
-    if (!other && !hasKey(stored.current)) return;
+    if (!other && !hasKey(storedPreferenceKey.current)) return;
     const answer = other
-      ? await preferences.save(preference(), { karsilastirmadovizi: other._key }, stored.current)
-      : await webservice.call('sis_kullanici_tercihi_sil', { key: keyText(stored.current), params: '' });
+      ? await preferences.save(
+          currencyPreference(),
+          { karsilastirmadovizi: other._key },
+          storedPreferenceKey.current,
+        )
+      : await webservice.call('sis_kullanici_tercihi_sil', {
+          key: keyText(storedPreferenceKey.current),
+          params: '',
+        });
     if (answer.state !== 'done') return;
-    stored.current = other ? (answer.reply.key ?? answer.reply.result ?? stored.current) : 0;
+    storedPreferenceKey.current = other
+      ? (answer.reply.key ?? answer.reply.result ?? storedPreferenceKey.current)
+      : 0;
     if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
   }
 
-  const options = (none: string) => [
+  const currencyOptions = (none: string) => [
     [NONE, none] as const,
     ...currencies.map(one => [keyText(one._key), one.adi] as const),
   ];
   const chosen = (key: string) => keyText(filters[key] as Key) || NONE;
-  const filter = { icon: 'filter', label: 'Grafik Parametreleri', onPress: () => void narrow() };
+  const filter = { icon: 'filter', label: 'Grafik Parametreleri', onPress: () => void openFilters() };
 
   return (
     <View style={styles.page}>
@@ -151,23 +168,23 @@ export function Ote1900({ componentId }: { componentId: string }) {
       <ScrollView contentContainerStyle={styles.content}>
         <NuvCombo
           label="Grafik Türü"
-          options={kinds.map(one => [one.code, one.label] as const)}
+          options={chartKinds.map(one => [one.code, one.label] as const)}
           value={kind.code}
           onChange={code => {
-            const next = kinds.find(one => one.code === code)!;
-            void show({ kind: next, window: begin(filters, next) });
+            const next = chartKinds.find(one => one.code === code)!;
+            void change({ kind: next, chartDays: chartDaysOfFilters(filters, next) });
           }}
         />
         <View style={styles.switches}>
-          {kind.switches.map(({ key, label, color, off }) => {
-            const on = key in filters ? filters[key] === 'True' : !off;
+          {kind.switches.map(({ key, label, color, isOffAtFirst }) => {
+            const on = key in filters ? filters[key] === 'True' : !isOffAtFirst;
             return (
               <Pressable
                 key={key}
                 role="switch"
                 aria-checked={on}
                 accessibilityLabel={translate._(label)}
-                onPress={() => void show({ filters: { ...filters, [key]: on ? 'False' : 'True' } })}
+                onPress={() => void change({ filters: { ...filters, [key]: on ? 'False' : 'True' } })}
                 style={[styles.switch, { borderColor: color }, on && { backgroundColor: color }]}
               >
                 <Icon name={on ? 'checkmark' : 'square'} size={16} />
@@ -176,45 +193,45 @@ export function Ote1900({ componentId }: { componentId: string }) {
             );
           })}
         </View>
-        {kind.grouped ? (
+        {kind.isGrouped ? (
           <View style={styles.pair}>
             <NuvCombo
               label="Döviz"
               style={styles.half}
-              options={options('Döviz')}
+              options={currencyOptions('Döviz')}
               value={chosen('gg_gelirdovizkey')}
               onChange={key =>
-                void show({ filters: { ...filters, gg_gelirdovizkey: key === NONE ? undefined : key } })
+                void change({ filters: { ...filters, gg_gelirdovizkey: key === NONE ? undefined : key } })
               }
             />
             <NuvCombo
               label="K.Döviz"
               style={styles.half}
-              options={options('K.Döviz')}
+              options={currencyOptions('K.Döviz')}
               value={chosen('gg_gelirkarislastirmadovizkey')}
-              onChange={key => void compare(key)}
+              onChange={key => void chooseComparedCurrency(key)}
             />
           </View>
         ) : null}
         {data === undefined ? (
           <View style={styles.chart}>
-            <LoadingWithRetry text="Grafik" onRetry={() => void load()} />
+            <LoadingWithRetry text="Grafik" onRetry={() => void fetchAndShow()} />
           </View>
         ) : data === 'failed' ? (
           <View style={styles.chart}>
-            <LoadFailure text="Grafik alınamadı." onRetry={() => void load()} />
+            <LoadFailure text="Grafik alınamadı." onRetry={() => void fetchAndShow()} />
           </View>
         ) : (
           <>
             <Text style={styles.summary}>
-              {summaryOf(kind, data, filters.karsilastirmalidovizadi as string | undefined)}
+              {describeChart(kind, data, filters.karsilastirmalidovizadi as string | undefined)}
             </Text>
             <Chart kind={kind} data={data} />
           </>
         )}
         <View style={styles.pair}>
           <NuvButton icon="arrow-back" word="Önceki" onPress={() => void move(-1)} />
-          <Text style={styles.window}>{window.map(formatDay).join(' – ')}</Text>
+          <Text style={styles.window}>{chartDays.map(formatDay).join(' – ')}</Text>
           <NuvButton icon="arrow-forward" word="Sonraki" onPress={() => void move(1)} />
         </View>
       </ScrollView>
@@ -225,34 +242,34 @@ export function Ote1900({ componentId }: { componentId: string }) {
 const CHART = 320;
 const FONT = { fontFamily: 'sans-serif' };
 
-function Chart({ kind, data }: { kind: Kind; data: HotelChart }) {
+function Chart({ kind, data }: { kind: ChartKind; data: HotelChart }) {
   const capacity = Number(kind.code === '0' ? data.otelOdaSayisi : data.otelKisiKapasitesi) || 0;
-  const housed = kind.code === '0' || kind.code === '1';
+  const showsCapacity = kind.code === '0' || kind.code === '1';
   return (
     <BarChart
       rows={data.gunler}
       labelOf={row => String(row.tarih ?? '')}
       valueFields={kind.series}
       colors={kind.colors}
-      grouped={kind.grouped}
+      grouped={kind.isGrouped}
       height={CHART}
-      minTop={housed ? capacity : 0}
+      minTop={showsCapacity ? capacity : 0}
       title={kind.label}
     >
       {scales => (
         <>
-          {housed ? <Capacity capacity={capacity} scales={scales} /> : null}
+          {showsCapacity ? <CapacityLine capacity={capacity} scales={scales} /> : null}
           {data.gunler.map((row, at) =>
-            kind.grouped ? (
-              <Income key={at} row={row} at={at} kind={kind} scales={scales} />
+            kind.isGrouped ? (
+              <IncomeLabel key={at} row={row} at={at} kind={kind} scales={scales} />
             ) : (
-              <Numbers
+              <CountLabels
                 key={at}
                 row={row}
                 at={at}
                 kind={kind}
                 scales={scales}
-                free={housed ? capacity : undefined}
+                free={showsCapacity ? capacity : undefined}
               />
             ),
           )}
@@ -262,7 +279,7 @@ function Chart({ kind, data }: { kind: Kind; data: HotelChart }) {
   );
 }
 
-const Capacity = ({ capacity, scales }: { capacity: number; scales: BarScales }) => (
+const CapacityLine = ({ capacity, scales }: { capacity: number; scales: BarScales }) => (
   <>
     <Line
       x1={0}
@@ -286,7 +303,7 @@ const Capacity = ({ capacity, scales }: { capacity: number; scales: BarScales })
 );
 
 /** What a day brought in, above its highest bar. */
-function Income({
+function IncomeLabel({
   row,
   at,
   kind,
@@ -294,7 +311,7 @@ function Income({
 }: {
   row: HotelChartBar;
   at: number;
-  kind: Kind;
+  kind: ChartKind;
   scales: BarScales;
 }) {
   const highest = Math.max(0, ...kind.series.map(key => Number(row[key]) || 0));
@@ -308,13 +325,13 @@ function Income({
       fontWeight="bold"
       fill={colors.TEXTDARK}
     >
-      {formatNumber(sum(row, kind), 0)}
+      {formatNumber(totalOfBar(row, kind), 0)}
     </SvgText>
   );
 }
 
 /** Above a day's bar its total, in each part its own count, and under the line of the house what is still free. */
-function Numbers({
+function CountLabels({
   row,
   at,
   kind,
@@ -323,12 +340,12 @@ function Numbers({
 }: {
   row: HotelChartBar;
   at: number;
-  kind: Kind;
+  kind: ChartKind;
   scales: BarScales;
   free?: number;
 }) {
   const centre = scales.centreOf(at);
-  const total = sum(row, kind);
+  const total = totalOfBar(row, kind);
   const text = { ...FONT, textAnchor: 'middle', fill: colors.TEXTDARK } as const;
   let base = 0;
   return (

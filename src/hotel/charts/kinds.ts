@@ -2,26 +2,26 @@ import { addDays, type Day, dateOf, dayOf } from '@/core/days';
 import type { HotelChartBar } from '@/core/records/hotel';
 
 /** What the charts are narrowed by, as the server reads it. */
-export type Filters = Record<string, unknown>;
+export type ChartFilters = Record<string, unknown>;
 
-interface Switch {
+interface SeriesSwitch {
   key: string;
   label: string;
   color: string;
-  off?: true;
+  isOffAtFirst?: true;
 }
 
-export interface Kind {
+export interface ChartKind {
   code: string;
   label: string;
   /** Days behind the first one. */
-  days: number;
+  daysAfterFirst: number;
   /** Moves a day of the window; `end` is the window's last day. */
-  step: (day: Day, way: 1 | -1, end: Day) => Day;
+  moveDay: (day: Day, way: 1 | -1, end: Day) => Day;
   series: readonly (keyof HotelChartBar)[];
   colors: readonly string[];
-  switches: readonly Switch[];
-  grouped?: true;
+  switches: readonly SeriesSwitch[];
+  isGrouped?: true;
 }
 
 /** The same day of another month, or that month's last one. */
@@ -32,17 +32,17 @@ export function addMonths(day: Day, count: number): Day {
   return dayOf(new Date(last.getFullYear(), last.getMonth(), Math.min(date.getDate(), last.getDate()), 12));
 }
 
-const byDays = (count: number) => (day: Day, way: 1 | -1) => addDays(day, way * count);
+const moveByDays = (count: number) => (day: Day, way: 1 | -1) => addDays(day, way * count);
 const [SOLD, HELD, EXPECTED] = ['#adcbe3', '#63ace5', '#f9f1ab'];
 const [ADULT, PAYING, FREE, BABY] = ['#f6a5b2', '#ccade1', '#8db6c6', '#e1ab02'];
 const [AGENCY, GUEST, EXTRA] = ['#6689a2', '#d5b0b5', '#f7c73f'];
 
-export const kinds: readonly Kind[] = [
+export const chartKinds: readonly ChartKind[] = [
   {
     code: '0',
     label: 'Oda Grafik',
-    days: 9,
-    step: byDays(10),
+    daysAfterFirst: 9,
+    moveDay: moveByDays(10),
     series: ['satilanoda', 'garantidenkalanlariekle', 'onforecasttankalan'],
     colors: [SOLD, HELD, EXPECTED],
     switches: [
@@ -56,8 +56,8 @@ export const kinds: readonly Kind[] = [
   {
     code: '1',
     label: 'Kişi Grafik',
-    days: 9,
-    step: byDays(10),
+    daysAfterFirst: 9,
+    moveDay: moveByDays(10),
     series: ['kisi', 'ucretlicocuk', 'ucretsizcocuk', 'bebek'],
     colors: [ADULT, PAYING, FREE, BABY],
     switches: [
@@ -70,22 +70,22 @@ export const kinds: readonly Kind[] = [
   {
     code: '2',
     label: 'Gelir Grafiği',
-    days: 6,
-    step: byDays(7),
+    daysAfterFirst: 6,
+    moveDay: moveByDays(7),
     series: ['geliroda', 'gelirodaextra', 'gelirekstra'],
     colors: [AGENCY, GUEST, EXTRA],
     switches: [
       { key: 'gg_geliroda', label: 'O.Gel(Acente)', color: AGENCY },
       { key: 'gg_gelirodaextra', label: 'O.Gel(Müşteri)', color: GUEST },
-      { key: 'gg_gelirekstra', label: 'Eks.Gel.', color: EXTRA, off: true },
+      { key: 'gg_gelirekstra', label: 'Eks.Gel.', color: EXTRA, isOffAtFirst: true },
     ],
-    grouped: true,
+    isGrouped: true,
   },
   {
     code: '3',
     label: 'Haftalık Grafik',
-    days: 29,
-    step: byDays(35),
+    daysAfterFirst: 29,
+    moveDay: moveByDays(35),
     series: ['geceleme'],
     colors: [EXTRA],
     switches: [],
@@ -93,8 +93,8 @@ export const kinds: readonly Kind[] = [
   {
     code: '4',
     label: 'Aylık Grafik',
-    days: 30,
-    step: (day, way, end) => addMonths(day, way < 0 ? -2 : dateOf(end)?.getMonth() === 10 ? 1 : 2),
+    daysAfterFirst: 30,
+    moveDay: (day, way, end) => addMonths(day, way < 0 ? -2 : dateOf(end)?.getMonth() === 10 ? 1 : 2),
     series: ['geceleme'],
     colors: [EXTRA],
     switches: [],

@@ -3,9 +3,9 @@ import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { type Choice, NO_RESTRICTION } from '@/framework/list/types';
-import { grid, readOnly } from '../grid';
+import { hotelRowDesign, viewRights } from '../grid';
 
-const STATES: Choice[] = [
+const ROOM_STATES: Choice[] = [
   ['T', 'Temiz'],
   ['K', 'Kirli'],
   ['M', 'Kontrole Hazır'],
@@ -13,11 +13,11 @@ const STATES: Choice[] = [
   ['R', 'Rahatsız Etmeyin'],
 ];
 
-export const Ote9000 = defineList<RoomRow>({
+export const RoomList = defineList<RoomRow>({
   code: 'Ote9000',
   title: 'Oda Listesi',
   method: 'ote_oda_listele',
-  rights: readOnly('ote9000'),
+  rights: viewRights('ote9000'),
   searchFields: ['odano'],
   // Who moves first looks for a room like his own.
   exactMatch: (text, { screenParams: { parameters } }) =>
@@ -36,7 +36,7 @@ export const Ote9000 = defineList<RoomRow>({
     {
       key: 'odadurum',
       title: 'Oda Durumu',
-      choices: [[NO_RESTRICTION, '...'], ...STATES],
+      choices: [[NO_RESTRICTION, '...'], ...ROOM_STATES],
     },
     {
       key: 'durum',
@@ -51,42 +51,42 @@ export const Ote9000 = defineList<RoomRow>({
   ],
   row: {
     nameField: 'odano',
-    design: grid(
+    design: hotelRowDesign(
       ['odano', 'odatipi', 'odadurum'],
       ['odamanzara', 'otelblok', 'yataktipi'],
       ['misafiradisoyadi', 'kontratdovizadi'],
     ),
-    valueTexts: { odadurum: Object.fromEntries(STATES) },
+    valueTexts: { odadurum: Object.fromEntries(ROOM_STATES) },
   },
   tapAction: null,
   rowMenu: [designAction],
 });
 
-export const Ote9040 = defineList<RoomType>({
+export const RoomTypeList = defineList<RoomType>({
   code: 'Ote9040',
   title: 'Oda Tipleri Listesi',
   method: 'ote_oda_tipi_listele',
-  rights: readOnly('ote9040'),
+  rights: viewRights('ote9040'),
   searchFields: ['tipkodu'],
   options: [statusOption('Aktif-Pasif')],
-  row: { nameField: 'tipkodu', design: grid(['tipkodu'], ['aciklama']) },
+  row: { nameField: 'tipkodu', design: hotelRowDesign(['tipkodu'], ['aciklama']) },
   tapAction: null,
   rowMenu: [designAction],
 });
 
 /** Where a room lies. Whoever may see the guests may see these. */
-const place = (code: string, title: string, method: string) =>
+const definePlaceList = (code: string, title: string, method: string) =>
   defineList<HotelCode>({
     code,
     title,
     method,
-    rights: readOnly('ote1100'),
+    rights: viewRights('ote1100'),
     searchFields: ['adi'],
-    row: { nameField: 'kodu', design: grid(['kodu'], ['aciklama']) },
+    row: { nameField: 'kodu', design: hotelRowDesign(['kodu'], ['aciklama']) },
     tapAction: null,
     rowMenu: [designAction],
   });
 
-export const Ote9020 = place('Ote9020', 'Oda Konumları', 'ote_oda_konum_listele');
-export const Ote9030 = place('Ote9030', 'Oda Manzaraları', 'ote_oda_manzara_listele');
-export const Ote9050 = place('Ote9050', 'Oda Blokları', 'ote_otel_blok_listele');
+export const RoomLocationList = definePlaceList('Ote9020', 'Oda Konumları', 'ote_oda_konum_listele');
+export const RoomViewList = definePlaceList('Ote9030', 'Oda Manzaraları', 'ote_oda_manzara_listele');
+export const BuildingList = definePlaceList('Ote9050', 'Oda Blokları', 'ote_otel_blok_listele');

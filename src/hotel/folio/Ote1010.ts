@@ -4,11 +4,11 @@ import { defineList } from '@/framework/list/defineList';
 import { actionsOnRecord, designAction, reportAction, slipParameter } from '@/framework/list/standardActions';
 import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { ofStay } from '../reservations/reports';
-import { folioNames } from './Ote1200';
+import { stayParameter } from '../reservations/reports';
+import { folioKindNames } from './Ote1200';
 
 /** What was posted to one stay. Its button prints, since nothing is posted from here. */
-export const Ote1010 = defineList<FolioMovement>({
+export const FolioMovementList = defineList<FolioMovement>({
   code: 'Ote1010',
   title: 'Folyo Hareketleri',
   method: 'ote_folyoislem_hareketleri_listele',
@@ -18,7 +18,7 @@ export const Ote1010 = defineList<FolioMovement>({
     nameField: 'fisno',
     valueTexts: {
       odemeturu: { A: 'Acente', E: 'Ekstra' },
-      turu: folioNames,
+      turu: folioKindNames,
       yerelborc: ZERO_AS_EMPTY,
       yerelalacak: ZERO_AS_EMPTY,
     },
@@ -40,9 +40,9 @@ export const Ote1010 = defineList<FolioMovement>({
   addMenu: (_, list) =>
     actionsOnRecord(
       [
-        reportAction<ReservationRow>('ote1010a', 'Konaklama Ekstresi', ofStay),
-        reportAction<ReservationRow>('ote1001a', 'Rezervasyon Formu', ofStay),
-        reportAction<ReservationRow>('ote1200a', 'Folyo İşlemleri Listesi', ofStay),
+        reportAction<ReservationRow>('ote1010a', 'Konaklama Ekstresi', stayParameter),
+        reportAction<ReservationRow>('ote1001a', 'Rezervasyon Formu', stayParameter),
+        reportAction<ReservationRow>('ote1200a', 'Folyo İşlemleri Listesi', stayParameter),
       ],
       {
         ...list.screenParams.parameters?.dataScreen,

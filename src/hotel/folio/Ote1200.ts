@@ -6,24 +6,24 @@ import { appServices } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
 import { newRecordAction, recordForm, standardRights } from '@/framework/list/standardActions';
 import { fetchCheckedOutWarning } from '@/framework/records/hotelStay';
-import { grid } from '../grid';
+import { hotelRowDesign } from '../grid';
 
 const title = 'Folyo İşlemi';
-export const folioNames = {
+export const folioKindNames = {
   [folioKinds.charge]: 'Folyo İşlem',
   [folioKinds.refund]: 'Folyo İade',
   [folioKinds.credit]: 'Kredi Kapatma',
 };
 /** Right to add a charge, a refund or a credit. */
-export const addRights: Record<string, string> = {
+export const addRightByKind: Record<string, string> = {
   [folioKinds.charge]: 'ote.ote1200.02.01',
   [folioKinds.refund]: 'ote.ote1200.02.02',
   [folioKinds.credit]: 'ote.ote1200.02.03',
 };
-const kind = (key: string, text: string, selectedMenuItem: string) =>
-  newRecordAction(key, text, { selectedMenuItem }, { right: addRights[selectedMenuItem] });
+const newEntryAction = (key: string, text: string, selectedMenuItem: string) =>
+  newRecordAction(key, text, { selectedMenuItem }, { right: addRightByKind[selectedMenuItem] });
 
-export const Ote1200 = defineList<FolioEntryRow>({
+export const FolioEntryList = defineList<FolioEntryRow>({
   code: 'Ote1200',
   title: 'Folyo İşlemleri',
   method: 'ote_folyoislem_listele',
@@ -32,10 +32,14 @@ export const Ote1200 = defineList<FolioEntryRow>({
   searchFields: ['fisno'],
   row: {
     nameField: 'fisno',
-    design: grid(['fisno', 'misafiradisoyadi', 'belgeno'], ['', '', 'turu'], ['odano', '', 'departmanadi']),
-    valueTexts: { turu: folioNames },
+    design: hotelRowDesign(
+      ['fisno', 'misafiradisoyadi', 'belgeno'],
+      ['', '', 'turu'],
+      ['odano', '', 'departmanadi'],
+    ),
+    valueTexts: { turu: folioKindNames },
   },
-  record: recordForm('Ote1201', title, { addRight: ({ turu }) => addRights[turu] }),
+  record: recordForm('Ote1201', title, { addRight: ({ turu }) => addRightByKind[turu] }),
   remove: {
     method: methods.folyoIslemSil,
     entityName: title,
@@ -50,8 +54,8 @@ export const Ote1200 = defineList<FolioEntryRow>({
     },
   },
   addMenu: [
-    kind('folyo_islem', 'Folyo İşlem', folioKinds.charge),
-    kind('folyo_iade', 'Folyo İade', folioKinds.refund),
-    kind('kredi_kapatma', 'Kredi Kapatma', folioKinds.credit),
+    newEntryAction('folyo_islem', 'Folyo İşlem', folioKinds.charge),
+    newEntryAction('folyo_iade', 'Folyo İade', folioKinds.refund),
+    newEntryAction('kredi_kapatma', 'Kredi Kapatma', folioKinds.credit),
   ],
 });

@@ -4,7 +4,7 @@ import type { Row } from '@/core/keys';
 import { webservice } from '@/core/webservice';
 import { layers } from '@/ui/dialogs/layers';
 import { company } from '../../../demo-server/testing.ts';
-import { Ote1200Transfer } from './Ote1200Transfer';
+import { FolioTransferScreen } from './Ote1200Transfer';
 
 const there = company();
 const POSTINGS = 'ote_folyoislem_hareketleri_listele';
@@ -54,7 +54,7 @@ test.each<[what: string, over: (charge: () => void) => void, asked: RegExp[], mo
   data.donem_bitis_tarihi = day;
   const props = { odano: '105', hedefFolyo: [[String(to._key), '101']] as [string, string][] };
   await render(
-    <Ote1200Transfer componentId="1" _key={from._key} {...props} programtarihi={day} baslangic={day} />,
+    <FolioTransferScreen componentId="1" _key={from._key} {...props} programtarihi={day} baslangic={day} />,
   );
   await fireEvent.press(screen.getByRole('button', { name: 'Transfer Et' }));
   await act(() => new Promise(resolve => setTimeout(resolve, 20)));

@@ -39,16 +39,20 @@ interface Props {
   baslangic: string;
 }
 
-const kinds = [
+const PAYERS = [
   ['A', 'Acente'],
   ['E', 'Ekstra'],
 ] as const;
 
 /** Why nothing goes from one folio to another: either guest may have paid and left since the screen was opened. */
-export async function closedFolio(call: ServerCall, from: unknown, to: unknown): Promise<string | undefined> {
+export async function fetchTransferProblem(
+  call: ServerCall,
+  sourceStay: unknown,
+  targetStay: unknown,
+): Promise<string | undefined> {
   const [isClosed, target] = await Promise.all([
-    fetchHasCheckedOut(from, call),
-    call('ote_rezervasyonkarti_getir', { key: to }),
+    fetchHasCheckedOut(sourceStay, call),
+    call('ote_rezervasyonkarti_getir', { key: targetStay }),
   ]);
   if (isClosed) return 'Misafir ayrılmış, hesabı kapanmış.';
   const stay = resultOf<Reservation>(target);
@@ -60,7 +64,7 @@ export async function closedFolio(call: ServerCall, from: unknown, to: unknown):
  * What goes along, by department: whoever wants to move one dinner sees that the bar's bill goes, too. Undefined when nobody can
  * say.
  */
-export async function movedCharges(
+export async function fetchChargesToMove(
   call: ServerCall,
   _key: unknown,
   { odemeturu, baslangic, bitis }: Record<'odemeturu' | 'baslangic' | 'bitis', string>,
@@ -81,7 +85,7 @@ export async function movedCharges(
 }
 
 /** Moves what one stay owes to another folio: the parents pay for the children's room. */
-export function Ote1200Transfer(props: Props) {
+export function FolioTransferScreen(props: Props) {
   const { componentId, _key, odano, hedefFolyo, programtarihi, baslangic } = props;
   const [kart, setKart] = useState({
     transfernedeni: '',
@@ -91,32 +95,32 @@ export function Ote1200Transfer(props: Props) {
     bitis: data.donem_bitis_tarihi,
     Transfertarihi: programtarihi,
   });
-  const [busy, setBusy] = useState(false);
-  const set = (part: Partial<typeof kart>) => setKart(now => ({ ...now, ...part }));
+  const [isBusy, setIsBusy] = useState(false);
+  const change = (part: Partial<typeof kart>) => setKart(now => ({ ...now, ...part }));
 
   /** Once they are in the other folio, nobody tells them from its own. */
-  async function moved(): Promise<RuleAnswer> {
+  async function fetchConfirmationLines(): Promise<RuleAnswer> {
     const [, target] = hedefFolyo.find(([key]) => sameKey(key, kart.hedefrezkey)) ?? [];
-    const kind = kinds.find(([code]) => code === kart.odemeturu)?.[1];
-    setBusy(true);
-    const charges = await movedCharges(webservice.call, _key, kart);
-    setBusy(false);
+    const kind = PAYERS.find(([code]) => code === kart.odemeturu)?.[1];
+    setIsBusy(true);
+    const charges = await fetchChargesToMove(webservice.call, _key, kart);
+    setIsBusy(false);
     if (!charges) await showWarningDialog('Folyo hareketleri okunamadı, hiçbir şey aktarılmadı.');
     return charges && [large(`Oda ${odano} (${translate._(kind ?? '')}) → ${target}`), charges];
   }
 
-  async function transfer() {
+  async function confirmAndTransfer() {
     const text = 'Folyo hareketleri aktarılacak. Devam edilsin mi?';
     const question = ['Folyo Transfer', text, 'Transfer Et'] as const;
-    if (!(await confirmWithLines(appServices, question, moved))) return;
-    setBusy(true);
-    const closed = await closedFolio(webservice.call, _key, kart.hedefrezkey);
-    if (closed) {
-      setBusy(false);
-      return void (await showWarningDialog(closed));
+    if (!(await confirmWithLines(appServices, question, fetchConfirmationLines))) return;
+    setIsBusy(true);
+    const problem = await fetchTransferProblem(webservice.call, _key, kart.hedefrezkey);
+    if (problem) {
+      setIsBusy(false);
+      return void (await showWarningDialog(problem));
     }
     const answer = await webservice.call('ote_folyotransfer_islemi', { kart: { ...kart, rezkeys: [_key] } });
-    setBusy(false);
+    setIsBusy(false);
     if (answer.state === 'refused') return;
     if (answer.state === 'unknown')
       return void (await showWarningDialog(
@@ -134,42 +138,46 @@ export function Ote1200Transfer(props: Props) {
         <NuvTextInput label="Kaynak Folyolar" readonly value={odano} onChange={() => {}} />
         <NuvCombo
           label="İşlem Türü"
-          options={kinds}
+          options={PAYERS}
           value={kart.odemeturu}
-          onChange={odemeturu => set({ odemeturu })}
+          onChange={odemeturu => change({ odemeturu })}
         />
         <NuvCombo
           label="Hedef Folyo"
           options={hedefFolyo.map(([key, label]) => [keyText(key), label] as const)}
           value={keyText(kart.hedefrezkey)}
-          onChange={hedefrezkey => set({ hedefrezkey })}
+          onChange={hedefrezkey => change({ hedefrezkey })}
         />
         <NuvDatePicker
           label="İşlem Tarihi Aralığı"
           clearable={false}
           value={kart.baslangic}
-          onChange={day => set({ baslangic: day ?? kart.baslangic })}
+          onChange={day => change({ baslangic: day ?? kart.baslangic })}
         />
         <NuvDatePicker
           label="Bitiş"
           clearable={false}
           value={kart.bitis}
-          onChange={day => set({ bitis: day ?? kart.bitis })}
+          onChange={day => change({ bitis: day ?? kart.bitis })}
         />
         <NuvTextInput
           label="Transfer Nedeni"
           value={kart.transfernedeni}
-          onChange={text => set({ transfernedeni: text ?? '' })}
+          onChange={text => change({ transfernedeni: text ?? '' })}
         />
         <NuvDatePicker
           label="Transfer Tarihi"
           clearable={false}
           value={kart.Transfertarihi}
-          onChange={day => set({ Transfertarihi: day ?? kart.Transfertarihi })}
+          onChange={day => change({ Transfertarihi: day ?? kart.Transfertarihi })}
         />
-        <NuvButton text={translate._('Transfer Et')} disabled={busy} onPress={() => void transfer()} />
+        <NuvButton
+          text={translate._('Transfer Et')}
+          disabled={isBusy}
+          onPress={() => void confirmAndTransfer()}
+        />
       </ScrollView>
-      <NuvSpinner visible={busy} />
+      <NuvSpinner visible={isBusy} />
     </View>
   );
 }

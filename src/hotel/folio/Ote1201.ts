@@ -32,26 +32,33 @@ import {
   warnIfOtherCurrency,
 } from '@/framework/records/cashBox';
 import { confirmChargeAfterCheckOut, describeStay } from '@/framework/records/hotelStay';
-import { branches, currencyLooks, homeCurrency, IN_LIRA, isFixed, openedStay } from './money';
-import { addRights } from './Ote1200';
+import {
+  branchChoices,
+  isRateFixed,
+  MAIN_CURRENCY_DECIMALS,
+  mainCurrencyValues,
+  rateFieldState,
+  stayOfOpeningScreen,
+} from './money';
+import { addRightByKind } from './Ote1200';
 
 /** A charge or payment, with a text about the stay that only the form shows. */
-interface FolioForm extends FolioEntry {
+interface FolioEntryValues extends FolioEntry {
   misafirAciklama?: string;
 }
 
-const BOX = 'kasa_key_scf_kasa';
+const CASH_BOX = 'kasa_key_scf_kasa';
 
-const kindOf = (form: Form<FolioForm>): string =>
+const entryKind = (form: Form<FolioEntryValues>): string =>
   String(form.values.turu ?? form.screenParams.selectedMenuItem ?? folioKinds.charge);
-const isCashSale = (form: Form<FolioForm>): boolean =>
-  !!form.screenParams.type || hasKey(keyOf(form.record[BOX]));
+const isCashSale = (form: Form<FolioEntryValues>): boolean =>
+  !!form.screenParams.type || hasKey(keyOf(form.record[CASH_BOX]));
 /** Guests owe what they consume; all else is to their credit. */
-const sideOf = (kind: unknown): 'borc' | 'alacak' => (kind === folioKinds.charge ? 'borc' : 'alacak');
+const amountFieldFor = (kind: unknown): 'borc' | 'alacak' => (kind === folioKinds.charge ? 'borc' : 'alacak');
 
 /** The tax within an amount that includes it. */
-export function taxWithin(local: unknown, percent: unknown): string {
-  const whole = toBigOrZero(local);
+export function includedTax(amount: unknown, percent: unknown): string {
+  const whole = toBigOrZero(amount);
   return whole
     .minus(whole.times(100).div(new Big(100).plus(toBigOrZero(percent))))
     .round(2, Big.roundHalfUp)
@@ -59,23 +66,24 @@ export function taxWithin(local: unknown, percent: unknown): string {
 }
 
 /** What is typed, what it is in lira, and the tax within that. */
-const amounts: LinkedFields<FolioForm>[] = [
+const linkedAmounts: LinkedFields<FolioEntryValues>[] = [
   {
     fields: ['borc', 'alacak', 'yereltutar'],
     dependsOn: ['dovizkuru'],
-    compute: (form, given) => linkToMainCurrency(sideOf(kindOf(form)), 'yereltutar').compute(form, given),
+    compute: (form, given) =>
+      linkToMainCurrency(amountFieldFor(entryKind(form)), 'yereltutar').compute(form, given),
   },
   {
     fields: ['kdvtutari'],
     dependsOn: ['yereltutar', 'kdvorani'],
     compute: ({ values }) => ({
-      kdvtutari: toBig(values.yereltutar) ? taxWithin(values.yereltutar, values.kdvorani) : null,
+      kdvtutari: toBig(values.yereltutar) ? includedTax(values.yereltutar, values.kdvorani) : null,
     }),
   },
 ];
 
 /** The chosen department brings its tax, also when the departments come after the choice. */
-const taxOfDepartment: FieldRule<FolioForm> = {
+const taxRateFromDepartment: FieldRule<FolioEntryValues> = {
   on: ['_key_ote_departman', '$departments'],
   alsoRunsFor: 'form',
   run(form, _, { field: changed }) {
@@ -87,14 +95,14 @@ const taxOfDepartment: FieldRule<FolioForm> = {
 };
 
 /** Nobody knows yet whether there is an agency. */
-const UNREAD = 'unread';
+const AGENCY_UNKNOWN = 'unread';
 
-async function guestsOf(app: AppServices, stay: unknown): Promise<NewValues<FolioForm>> {
+async function fetchStayValues(app: AppServices, stay: unknown): Promise<NewValues<FolioEntryValues>> {
   if (!hasKey(keyOf(stay))) return {};
   const booking = resultOf(
     await app.callServer<Reservation>('ote_rezervasyonkarti_getir', { key: keyOf(stay) }),
   );
-  if (!booking) return { $agency: UNREAD };
+  if (!booking) return { $agency: AGENCY_UNKNOWN };
   return {
     $guests: (booking.m_misafirler ?? []).map(one => [one._key, `${one.adi} ${one.soyadi}`]),
     misafirAciklama: describeStay(booking),
@@ -107,20 +115,25 @@ async function guestsOf(app: AppServices, stay: unknown): Promise<NewValues<Foli
  * that can't be read, the desk is asked; also whose account a payment or a refund belongs to, as a guest who has paid on
  * his agency's is asked for the same money again when he leaves.
  */
-function payerOf(form: Form<FolioForm>, agency: unknown, by: ChangedBy): NewValues<FolioForm> {
-  const isStored = by === 'load' && !form.isCopy;
+function payerOfNewEntry(
+  form: Form<FolioEntryValues>,
+  agency: unknown,
+  changedBy: ChangedBy,
+): NewValues<FolioEntryValues> {
+  const isStored = changedBy === 'load' && !form.isCopy;
   if (isStored || agency === undefined || form.lastSetByUser('odemeturu')) return {};
-  if (agency !== UNREAD && !hasKey(keyOf(agency))) return { odemeturu: 'E' };
-  const isUnsure = agency === UNREAD || (form.mode === 'New' && kindOf(form) !== folioKinds.charge);
+  if (agency !== AGENCY_UNKNOWN && !hasKey(keyOf(agency))) return { odemeturu: 'E' };
+  const isUnsure =
+    agency === AGENCY_UNKNOWN || (form.mode === 'New' && entryKind(form) !== folioKinds.charge);
   return { odemeturu: isUnsure && form.values.$payer !== 'E' ? null : form.values.$payer };
 }
 
-const dayOf = (form: Form<FolioForm>): string => String(form.values.tarih ?? '').slice(0, 10);
+const entryDay = (form: Form<FolioEntryValues>): string => String(form.values.tarih ?? '').slice(0, 10);
 
 /** Some hotels take no posting of tomorrow. */
-async function notAhead(form: Form<FolioForm>, app: AppServices): Promise<SaveBlocker> {
-  const program = await fetchHotelDayOnce(form, app);
-  const isAhead = program && dayOf(form) > program;
+async function refuseFutureDay(form: Form<FolioEntryValues>, app: AppServices): Promise<SaveBlocker> {
+  const hotelDay = await fetchHotelDayOnce(form, app);
+  const isAhead = hotelDay && entryDay(form) > hotelDay;
   return isAhead && !isYes(form.parameter('ote.folyoislem.ileritarihliislemgirisi'), true)
     ? 'İleri tarihli folyo işlemi giremezsiniz !'
     : undefined;
@@ -128,7 +141,7 @@ async function notAhead(form: Form<FolioForm>, app: AppServices): Promise<SaveBl
 
 const STAY = '_key_ote_rezervasyonkarti';
 /** What changes an account. */
-const POSTED: (keyof FolioEntry)[] = [
+const FIELDS_OF_ACCOUNT: (keyof FolioEntry)[] = [
   STAY,
   'borc',
   'alacak',
@@ -139,9 +152,9 @@ const POSTED: (keyof FolioEntry)[] = [
 ];
 
 /** Also who had a charge before may have paid for it and left: nobody would give him his money back. */
-async function mayPost(form: Form<FolioForm>, app: AppServices): Promise<boolean> {
+async function confirmIfCheckedOut(form: Form<FolioEntryValues>, app: AppServices): Promise<boolean> {
   const isStored = form.mode === 'Modify' && !form.isCopy;
-  if (isStored && !form.lastSetByUser(...POSTED)) return true;
+  if (isStored && !form.lastSetByUser(...FIELDS_OF_ACCOUNT)) return true;
   const [before, now] = [isStored && form.record[STAY], form.values[STAY]];
   return (
     (sameKey(keyOf(before), keyOf(now)) || (await confirmChargeAfterCheckOut(before, app))) &&
@@ -149,12 +162,13 @@ async function mayPost(form: Form<FolioForm>, app: AppServices): Promise<boolean
   );
 }
 
-export const Ote1201 = defineForm<FolioForm>({
+export const FolioEntryForm = defineForm<FolioEntryValues>({
   code: 'Ote1201',
   // Whose folio, whether money is charged or given back, how much, whether the guest or his agency pays, and into which box.
-  leadingFields: ['_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak', 'odemeturu', BOX],
+  leadingFields: ['_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak', 'odemeturu', CASH_BOX],
   confirmationRules: [
-    ({ values }) => warnIfOtherCurrency(keyOf(values._key_sis_doviz), values.$kasadovizi, values[BOX]?.adi),
+    ({ values }) =>
+      warnIfOtherCurrency(keyOf(values._key_sis_doviz), values.$kasadovizi, values[CASH_BOX]?.adi),
   ],
   title: 'Folyo İşlemi',
   template: ['ote1201', 'SHS'],
@@ -172,7 +186,7 @@ export const Ote1201 = defineForm<FolioForm>({
       }
       const own = alanlar.filter(one => !['borc', 'alacak', 'yereltutar'].includes(valueName(one.fieldname)));
       const number = (name: string, title: string) =>
-        field(`ote_folyoislem.${name}`, title, 'numeric', IN_LIRA);
+        field(`ote_folyoislem.${name}`, title, 'numeric', MAIN_CURRENCY_DECIMALS);
       const after = (name: string) => own.findIndex(one => valueName(one.fieldname) === name) + 1;
       own.splice(
         8,
@@ -189,25 +203,25 @@ export const Ote1201 = defineForm<FolioForm>({
     turu: String(form.screenParams.selectedMenuItem ?? folioKinds.charge),
     // Not the phone's: the hotel's day comes, or somebody says another.
     tarih: null,
-    ...homeCurrency(form),
-    ...openedStay(form),
+    ...mainCurrencyValues(form),
+    ...stayOfOpeningScreen(form),
     _key_ote_rezervasyonkarti_misafir: 0,
     // Of a cash sale: what the guest pays at once is no matter of his agency.
     ...(form.screenParams.type && { odemeturu: 'E' }),
-    kasa_key_sis_sube: branches()[0]?.[0],
+    kasa_key_sis_sube: branchChoices()[0]?.[0],
   }),
   fieldStates(form) {
     const byCard = hasKey(keyOf(form.values._key_ote_poskarti));
     const departments: HotelDepartment[] | undefined = form.values.$departments;
-    const side = sideOf(kindOf(form));
+    const side = amountFieldFor(entryKind(form));
     return {
       tarih: { required: true },
       odemeturu: { required: form.mode === 'New' || form.isCopy || !!form.lastSetByUser(STAY) },
       [side]: { required: 'amount' },
       [side === 'borc' ? 'alacak' : 'borc']: { shown: 'hiddenAndNotSent' },
       ...statesFor('turu kdvtutari', { locked: true }),
-      ...currencyLooks(form),
-      raporlamadovizkuru: { locked: isFixed(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+      ...rateFieldState(form),
+      raporlamadovizkuru: { locked: isRateFixed(form, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
       ...statesFor('_key_ote_rezervasyonkarti _key_ote_rezervasyonkarti_misafir', { locked: byCard }),
       _key_ote_rezervasyonkarti_misafir: {
         widgetType: 'combo',
@@ -218,10 +232,10 @@ export const Ote1201 = defineForm<FolioForm>({
         widgetType: 'combo',
         choices: departments.map(one => [one._key, `${one.kodu} / ${one.aciklama}`]),
       },
-      kasa_key_sis_sube: { choices: branches() },
+      kasa_key_sis_sube: { choices: branchChoices() },
     };
   },
-  linkedFields: amounts,
+  linkedFields: linkedAmounts,
   // A guest and his card are of his stay.
   mergeTogether: [
     CURRENCY_AND_RATE,
@@ -238,7 +252,7 @@ export const Ote1201 = defineForm<FolioForm>({
         return { set: { $departments, ...(first && { _key_ote_departman: first._key }) } };
       },
     },
-    taxOfDepartment,
+    taxRateFromDepartment,
     rateRule('_key_sis_doviz', 'dovizkuru', {
       day: fetchHotelDayOnce,
       rateParameter: 'ote.folyoislem.dovizkuru',
@@ -254,17 +268,17 @@ export const Ote1201 = defineForm<FolioForm>({
           $payer: form.values.$payer ?? form.values.odemeturu,
           ...(by !== 'load' && { _key_ote_rezervasyonkarti_misafir: 0, $guests: [], misafirAciklama: '' }),
         },
-        later: guestsOf(app, value).then(({ $agency, ...set }) => ({
-          set: { ...set, ...payerOf(form, $agency, by) },
+        later: fetchStayValues(app, value).then(({ $agency, ...set }) => ({
+          set: { ...set, ...payerOfNewEntry(form, $agency, by) },
         })),
       }),
     },
-    ...[userCashBoxRule(BOX), chooseBoxForCurrencyRule(BOX, 'kasa_key_sis_sube')].map(rule =>
+    ...[userCashBoxRule(CASH_BOX), chooseBoxForCurrencyRule(CASH_BOX, 'kasa_key_sis_sube')].map(rule =>
       skipRuleIf(rule, form => !isCashSale(form)),
     ),
     {
       // What comes into a box is its branch's, and of its currency.
-      on: BOX,
+      on: CASH_BOX,
       alsoRunsFor: 'form',
       run(form, _, { row, value }) {
         const box = row ?? value;
@@ -284,7 +298,8 @@ export const Ote1201 = defineForm<FolioForm>({
         const card = row ?? value;
         const stay = keyOf(card?._key_ote_rezervasyonkarti);
         // The guest goes with the card that has brought him.
-        if (!hasKey(keyOf(card))) return { set: { _key_ote_rezervasyonkarti: null, ...openedStay(form) } };
+        if (!hasKey(keyOf(card)))
+          return { set: { _key_ote_rezervasyonkarti: null, ...stayOfOpeningScreen(form) } };
         if (!hasKey(stay)) return undefined;
         const { rezno, misafiradisoyadi } = card;
         return { set: { _key_ote_rezervasyonkarti: { _key: keyText(stay), rezno, misafiradisoyadi } } };
@@ -294,13 +309,13 @@ export const Ote1201 = defineForm<FolioForm>({
   saveChecks: [
     CHECK_HOTEL_DAY,
     'requiredFields',
-    requireIncomingAmount('borc', addRights[folioKinds.refund]),
-    notAhead,
+    requireIncomingAmount('borc', addRightByKind[folioKinds.refund]),
+    refuseFutureDay,
   ],
-  confirmStillValid: mayPost,
+  confirmStillValid: confirmIfCheckedOut,
   async saveQuestion(form, app) {
     const program = await fetchHotelDayOnce(form, app);
-    return program && dayOf(form) < program
+    return program && entryDay(form) < program
       ? ['Uyarı!', 'Eski tarihe işlem giriyorsunuz, devam edilsin mi?']
       : undefined;
   },

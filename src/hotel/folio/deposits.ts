@@ -15,21 +15,29 @@ import {
 import type { Choice } from '@/framework/list/types';
 import { warning } from '@/framework/question/confirmationRules';
 import { currencyTextOf } from '@/framework/records/amountCurrency';
-import { grid } from '../grid';
-import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';
+import { hotelRowDesign } from '../grid';
+import {
+  addTotalField,
+  createTotalParts,
+  mainCurrencyValues,
+  rateFieldState,
+  stayOfOpeningScreen,
+} from './money';
 
 const title = 'Depozito Fişi';
-const STATES: Choice[] = [
+const DEPOSIT_STATES: Choice[] = [
   ['B', 'Bekliyor'],
   ['İ', 'İade Edildi'],
   ['X', 'İptal'],
 ];
 
 /** How many things were lent, for which amount. */
-type PaidDeposit = { [F in 'adet' | 'tutar' | '_key_sis_doviz']?: DepositSlip[F] | DepositSlipRow[F] | null };
+type DepositAmount = {
+  [F in 'adet' | 'tutar' | '_key_sis_doviz']?: DepositSlip[F] | DepositSlipRow[F] | null;
+};
 
 /** Two towels for 250 together, or for 250 each: whoever takes the money or gives it back reads which. */
-const sumFor = ({ adet, ...row }: PaidDeposit): string =>
+const describeAmount = ({ adet, ...row }: DepositAmount): string =>
   [
     toBigOrZero(adet).gt(1) && translate._('toplam'),
     formatNumber(row.tutar, 2),
@@ -39,12 +47,12 @@ const sumFor = ({ adet, ...row }: PaidDeposit): string =>
     .join(' ');
 
 /** For what, and how much the guest has paid: the list doesn't show that. */
-export const paidFor = (row: DepositSlipRow): string =>
-  [`${row.depozitoadi ?? ''} ${formatNumber(row.adet)}`, row.tutar && sumFor(row)]
+export const describeDeposit = (row: DepositSlipRow): string =>
+  [`${row.depozitoadi ?? ''} ${formatNumber(row.adet)}`, row.tutar && describeAmount(row)]
     .filter(Boolean)
     .join(' · ');
 
-const giveBack = changeAction<DepositSlipRow>(
+const returnDepositAction = changeAction<DepositSlipRow>(
   'depozito_iade_et',
   'Depozito İade Et',
   'ote_depozito_fisi_iade_et',
@@ -53,33 +61,33 @@ const giveBack = changeAction<DepositSlipRow>(
     // Nothing brings the slip back to those that wait.
     question: row =>
       [
-        [row.fisno, row.rezmisafiradi, paidFor(row)].filter(Boolean).join(' · '),
+        [row.fisno, row.rezmisafiradi, describeDeposit(row)].filter(Boolean).join(' · '),
         translate._('Depozito misafire iade edilecek. Devam edilsin mi?'),
       ].join('\n\n'),
     createArgs: ({ _key }) => ({ kart: { _key, durum: 'İ' } }),
   },
 );
 
-export const Ote1070 = defineList<DepositSlipRow>({
+export const DepositSlipList = defineList<DepositSlipRow>({
   code: 'Ote1070',
   title: 'Depozito Fişi Listesi',
   method: 'ote_depozito_fisi_listele',
   rights: standardRights('ote.ote1070'),
   searchFields: ['depozitoadi', 'fisno', 'rezmisafiradi'],
-  options: [{ key: 'durum', title: 'Depozito Durumu', choices: STATES, initialValue: 'B' }],
+  options: [{ key: 'durum', title: 'Depozito Durumu', choices: DEPOSIT_STATES, initialValue: 'B' }],
   row: {
     nameField: 'fisno',
-    design: grid(
+    design: hotelRowDesign(
       ['durum+"-"+fisno', '', 'rezayrilistarihi+"/"+rezodano'],
       [],
       ['rezmisafiradi', '', 'depozitoadi+adet sayi'],
     ),
-    valueTexts: { durum: Object.fromEntries(STATES) },
+    valueTexts: { durum: Object.fromEntries(DEPOSIT_STATES) },
   },
   record: recordForm('Ote1071', title),
   // Only what is still held can be given back.
-  rowMenu: row => defaultMenu(...(row.durum === 'B' ? [giveBack] : [])),
-  remove: { method: 'ote_depozito_fisi_sil', entityName: title, describeContents: paidFor },
+  rowMenu: row => defaultMenu(...(row.durum === 'B' ? [returnDepositAction] : [])),
+  remove: { method: 'ote_depozito_fisi_sil', entityName: title, describeContents: describeDeposit },
   reports: [
     reportAction(
       'ote1070a',
@@ -90,25 +98,25 @@ export const Ote1070 = defineList<DepositSlipRow>({
   ],
 });
 
-const { rate, ...lira } = inLira('tutar');
+const { rate, ...lira } = createTotalParts('tutar');
 
-export const Ote1071 = defineForm<DepositSlip>({
+export const DepositSlipForm = defineForm<DepositSlip>({
   ...lira,
   code: 'Ote1071',
   leadingFields: ['_key_ote_rezervasyonkarti', '_key_ote_depozito', 'tutar'],
   confirmationRules: [
     ({ values }) =>
       toBigOrZero(values.adet).gt(1) &&
-      warning(`${formatNumber(values.adet)} ${translate._('Adet')}, ${sumFor(values)}`),
+      warning(`${formatNumber(values.adet)} ${translate._('Adet')}, ${describeAmount(values)}`),
   ],
   title,
   template: ['ote1071', 'SHS'],
   api: 'ote_depozito_fisi',
   emptiedInCopy: ['fisno'],
-  adaptPages: total('ote_depozito_fisi'),
-  initialValues: form => ({ adet: '1', ...homeCurrency(form), ...openedStay(form) }),
+  adaptPages: addTotalField('ote_depozito_fisi'),
+  initialValues: form => ({ adet: '1', ...mainCurrencyValues(form), ...stayOfOpeningScreen(form) }),
   fieldStates: form => ({
-    ...currencyLooks(form),
+    ...rateFieldState(form),
     _key_ote_depozito: form.values.$deposits && { widgetType: 'combo', choices: form.values.$deposits },
   }),
   rules: [

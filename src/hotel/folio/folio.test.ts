@@ -7,27 +7,27 @@ import { describeStay } from '@/framework/records/hotelStay';
 import { cellText } from '@/framework/rows/cellText';
 import { cellsByLine } from '@/framework/rows/rowDesign';
 import { company } from '../../../demo-server/testing.ts';
-import { Ote1001 } from '../reservations/Ote1001';
-import { Ote1071 } from './deposits';
-import { isFixed } from './money';
-import { departure } from './nights';
-import { Ote1010 } from './Ote1010';
-import { Ote1200 } from './Ote1200';
-import { Ote1201, taxWithin } from './Ote1201';
-import { Ote1081 } from './virtualRooms';
+import { ReservationForm } from '../reservations/Ote1001';
+import { DepositSlipForm } from './deposits';
+import { isRateFixed } from './money';
+import { departureAfter } from './nights';
+import { FolioMovementList } from './Ote1010';
+import { FolioEntryList } from './Ote1200';
+import { FolioEntryForm, includedTax } from './Ote1201';
+import { VirtualRoomSlipForm } from './virtualRooms';
 
 test('a day without a start, or nights that are no number, give no departure', () => {
-  expect(departure('2024-02-27', '5')).toBe('2024-03-03');
-  expect(departure('', '5')).toBeUndefined();
-  expect(departure('2024-02-27', '')).toBe('2024-02-27');
-  expect(departure('2024-02-27', 'x')).toBeUndefined();
+  expect(departureAfter('2024-02-27', '5')).toBe('2024-03-03');
+  expect(departureAfter('', '5')).toBeUndefined();
+  expect(departureAfter('2024-02-27', '')).toBe('2024-02-27');
+  expect(departureAfter('2024-02-27', 'x')).toBeUndefined();
 });
 
 test.each([
   ['118', '18', '18.00'],
   ['3000', '10', '272.73'],
   ['100', '0', '0.00'],
-])('%s with %s %% tax holds %s', (local, percent, tax) => expect(taxWithin(local, percent)).toBe(tax));
+])('%s with %s %% tax holds %s', (local, percent, tax) => expect(includedTax(local, percent)).toBe(tax));
 
 test('a stay without a room or a guest is described by what it has', () => {
   const dates = { gelistarihi: '2026-05-01', ayrilistarihi: '2026-05-04' };
@@ -40,7 +40,7 @@ test.each([
   ['2.5', false],
   [null, false],
 ])('a rate of %s can’t be typed over: %s', ($dovizkuru, fixed) =>
-  expect(isFixed({ values: { $dovizkuru }, defaults: {} } as unknown as Form)).toBe(fixed),
+  expect(isRateFixed({ values: { $dovizkuru }, defaults: {} } as unknown as Form)).toBe(fixed),
 );
 
 test.each([
@@ -50,7 +50,7 @@ test.each([
   'a POS card that was picked by mistake takes its guest along: opened from %s',
   async (_, parameters, stay) => {
     const { form, act } = await openWithSlowRates(
-      Ote1201.def,
+      FolioEntryForm.def,
       { mod: 'New', parameters },
       { server: company().send },
     );
@@ -65,7 +65,7 @@ test('what a guest pays at once is booked in the branch of the cash box', async 
   const { find, send: server } = company();
   const box = find('scf_kasakart', 'kasakartkodu', 'K02');
   const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: '5', rezNo: '10005' };
-  const { form, act } = await openWithSlowRates(Ote1201.def, { mod: 'New', parameters }, { server });
+  const { form, act } = await openWithSlowRates(FolioEntryForm.def, { mod: 'New', parameters }, { server });
   await act(['kasa_key_scf_kasa', box]);
   expect(form.values.kasa_key_sis_sube).toBe(String(box._key_sis_sube));
 });
@@ -76,7 +76,11 @@ test.each([
 ] as const)('a virtual room that was opened for the wrong guest %s', async (_, typed, days) => {
   const { send: server } = company();
   const wrong = { keyNo: '8', baslangictarihi: '2026-12-23', bitistarihi: '2026-12-27' };
-  const { form, act } = await openWithSlowRates(Ote1081.def, { mod: 'New', parameters: wrong }, { server });
+  const { form, act } = await openWithSlowRates(
+    VirtualRoomSlipForm.def,
+    { mod: 'New', parameters: wrong },
+    { server },
+  );
   const right = { _key: '10', rezno: '10010', gelistarihi: '2026-12-22', ayrilistarihi: '2026-12-28' };
   await act(...(typed as any), ['_key_ote_rezervasyonkarti', right]);
   const { baslangictarihi, bitistarihi, geceleme } = form.values;
@@ -94,7 +98,7 @@ test.each([
     const stay = find('ote_rezervasyonkarti', 'rezno', '10003');
     const parameters = { keyNo: stay._key, rezNo: stay.rezno, misafiradisoyadi: stay.misafiradisoyadi };
     const edits = { fisno: 'SNL-9', baslangictarihi: '2027-06-12', geceleme, toplamtutar: '90000' };
-    const { app } = await saveInTest(Ote1081.def, { mod: 'New', parameters }, { server }, edits);
+    const { app } = await saveInTest(VirtualRoomSlipForm.def, { mod: 'New', parameters }, { server }, edits);
     expect(app.questionTexts[0]!.split('\n').filter(text => text.includes('×'))).toEqual(said);
   },
 );
@@ -107,7 +111,7 @@ test.each([
   const { find, send: server } = company();
   const stay = { keyNo: find('ote_rezervasyonkarti', 'rezno', '10003')._key };
   const { app } = await saveInTest(
-    Ote1071.def,
+    DepositSlipForm.def,
     { mod: 'New', parameters: stay },
     { server },
     { fisno: 'D-9', adet, tutar: '250' },
@@ -126,7 +130,7 @@ test.each<[string, Values, Values, string | undefined]>([
     const { _key: keyNo } = find('ote_rezervasyonkarti', 'rezno', '10002');
     data.ontanimli__key_scf_kasakart = find('scf_kasakart', 'kasakartkodu', 'K01')._key;
     const { body } = await saveInTest(
-      Ote1201.def,
+      FolioEntryForm.def,
       { mod: 'New', parameters: { selectedMenuItem: 'F', keyNo, ...type } },
       { server, rates: { 1835: '41.5' }, defaults: { currency: find('sis_doviz', 'adi', 'TL')._key } },
       { fisno: 'PS-9', ...edits, borc: '10' },
@@ -141,7 +145,7 @@ test('a deposit that is copied from one that was given back is held, and can be 
   const { result, send: server } = company();
   const data = result('ote_depozito_fisi_listele', { limit: 99 }).find((row: Values) => row.durum === 'İ');
   const copy = { mod: 'Modify' as const, data, isDataCopy: true };
-  const { body } = await saveInTest(Ote1071.def, copy, { server }, { fisno: 'DEP-9' });
+  const { body } = await saveInTest(DepositSlipForm.def, copy, { server }, { fisno: 'DEP-9' });
   expect(body?.durum).toBe('B');
 });
 
@@ -152,7 +156,7 @@ test('a charge begins with who can pay it: the guest himself, if he has come wit
   );
   const [own, other] = [false, true].map(has => living.find((row: Values) => !!row.acentaadi === has));
   const parameters = { keyNo: own._key, rezNo: own.rezno };
-  const { form, act } = await openWithSlowRates(Ote1201.def, { mod: 'New', parameters }, { server });
+  const { form, act } = await openWithSlowRates(FolioEntryForm.def, { mod: 'New', parameters }, { server });
   expect(form.values.odemeturu).toBe('E');
   await act(['_key_ote_rezervasyonkarti', other]);
   expect(form.values.odemeturu).toBe('A');
@@ -170,13 +174,17 @@ test('a charge begins with who can pay it: the guest himself, if he has come wit
   };
   colleague('ote_folyoislem_ekle', { kart: { ...kart, _key_ote_rezervasyonkarti: other._key } }, 'onburo');
   const data = result('ote_folyoislem_listele', { limit: 999 }).find((row: Values) => row.fisno === 'MB-2');
-  const copy = await openWithSlowRates(Ote1201.def, { mod: 'Modify', data, isDataCopy: true }, { server });
+  const copy = await openWithSlowRates(
+    FolioEntryForm.def,
+    { mod: 'Modify', data, isDataCopy: true },
+    { server },
+  );
   expect(copy.form.values.odemeturu).toBe('A');
   await copy.act(['_key_ote_rezervasyonkarti', own]);
   expect(copy.form.values.odemeturu).toBe('E');
 
   const paid = { keyNo: other._key, rezNo: other.rezno, type: 'pesin_satis' };
-  const sale = await openWithSlowRates(Ote1201.def, { mod: 'New', parameters: paid }, { server });
+  const sale = await openWithSlowRates(FolioEntryForm.def, { mod: 'New', parameters: paid }, { server });
   expect(sale.form.values.odemeturu).toBe('E');
 });
 
@@ -193,7 +201,7 @@ test.each([
   );
   const parameters = { selectedMenuItem, keyNo: guest._key, rezNo: guest.rezno };
   const edits = { fisno: 'KRD-1', [selectedMenuItem === 'F' ? 'borc' : 'alacak']: '500' };
-  const { open, body } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server }, edits);
+  const { open, body } = await saveInTest(FolioEntryForm.def, { mod: 'New', parameters }, { server }, edits);
   expect(body?.odemeturu).toBe(payer);
   expect(open.problem.get()).toBe(payer ? '' : 'Ödeme Türü alanlarını doldurunuz!');
 });
@@ -212,9 +220,9 @@ test.each([
     odemeturu: 'E',
     [selectedMenuItem === 'F' ? 'borc' : 'alacak']: '500',
   };
-  await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server }, edits);
+  await saveInTest(FolioEntryForm.def, { mod: 'New', parameters }, { server }, edits);
   const rows = result('ote_folyoislem_hareketleri_listele', { params: { _key: guest._key } });
-  const { design, valueTexts = {} } = Ote1010.def.row;
+  const { design, valueTexts = {} } = FolioMovementList.def.row;
   const posted = rowWithTexts(
     rows.find((row: Values) => row.fisno === 'FLY-3'),
     valueTexts,
@@ -231,7 +239,7 @@ test('whether the guest or an agency pays is asked while his booking can’t be 
     isDown && method === 'ote_rezervasyonkarti_getir' ? ({ state: 'unknown' } as const) : send(method, args);
   const parameters = { keyNo: own._key, rezNo: own.rezno };
   const edits = { fisno: 'FLY-2', borc: '33' };
-  const { open, body } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server }, edits);
+  const { open, body } = await saveInTest(FolioEntryForm.def, { mod: 'New', parameters }, { server }, edits);
   expect([body, open.problem.get()]).toEqual([undefined, 'Ödeme Türü alanlarını doldurunuz!']);
   isDown = false;
   open.form!.setAsUser('odemeturu', 'E');
@@ -241,10 +249,12 @@ test('whether the guest or an agency pays is asked while his booking can’t be 
   isDown = true;
   const data = find('ote_folyoislem', 'odemeturu', 'A');
   const moved = { _key_ote_rezervasyonkarti: own };
-  expect((await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server }, moved)).body).toBeUndefined();
+  expect(
+    (await saveInTest(FolioEntryForm.def, { mod: 'Modify', data }, { server }, moved)).body,
+  ).toBeUndefined();
 
   const paid = { mod: 'New', parameters: { ...parameters, type: 'pesin_satis' } };
-  expect((await openWithSlowRates(Ote1201.def, paid, { server })).form.values.odemeturu).toBe('E');
+  expect((await openWithSlowRates(FolioEntryForm.def, paid, { server })).form.values.odemeturu).toBe('E');
 });
 
 test.each([
@@ -262,7 +272,12 @@ test.each([
   };
   const parameters = { keyNo: guest._key, rezNo: guest.rezno };
   const edits = { fisno: 'MB-1', borc: '240', odemeturu: 'E' };
-  const { body, app } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server, answers }, edits);
+  const { body, app } = await saveInTest(
+    FolioEntryForm.def,
+    { mod: 'New', parameters },
+    { server, answers },
+    edits,
+  );
   expect(app.questionTitles).toEqual(['Kaydet', 'Misafir Ayrılmış']);
   expect(body?.borc).toBe(borc);
 });
@@ -283,7 +298,7 @@ test.each([
   for (const rezno of left)
     colleague('ote_cout_yap', { kart: { _key: stayOf(rezno)._key, __hareketler: [] } }, 'onburo');
   const edits = change === TO_10005 ? { _key_ote_rezervasyonkarti: stayOf('10005') } : change;
-  const { app, body } = await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server }, edits);
+  const { app, body } = await saveInTest(FolioEntryForm.def, { mod: 'Modify', data }, { server }, edits);
   const closed = app.questionTexts.filter(text => text.includes('hesabı kapanmış'));
   expect(closed).toEqual(named.map(name => expect.stringContaining(name)));
   expect(!body).toBe(closed.length > 0);
@@ -298,7 +313,7 @@ test.each([
   const parameters = { keyNo: stay._key, rezNo: stay.rezno };
   const edits = { fisno: 'FLY-1', borc: '-880', odemeturu: 'E' };
   const { body } = await saveInTest(
-    Ote1201.def,
+    FolioEntryForm.def,
     { mod: 'New', parameters },
     { server, rights: [right] },
     edits,
@@ -312,7 +327,7 @@ test('whoever deletes a charge of a guest who has left by now reads that', async
     .spyOn(appServices, 'callServer')
     .mockImplementation(async (method, args) => send(method, args as Values) as never);
   const [charge] = result('ote_folyoislem_listele');
-  const question = () => Ote1200.def.remove!.describeContents!(charge);
+  const question = () => FolioEntryList.def.remove!.describeContents!(charge);
   const before = await question();
   const kart = { _key: charge._key_ote_rezervasyonkarti, __hareketler: [] };
   colleague('ote_cout_yap', { kart }, 'onburo');
@@ -325,12 +340,12 @@ test('what is copied on the next day is of that day: a charge, and the booking o
   const charge = { ...find('ote_folyoislem', 'fisno', 'FLY000001') };
   server('ote_folyoislem_guncelle', { kart: { _key: charge._key, tarih: '2026-12-20' } });
   const copy = { mod: 'Modify' as const, isDataCopy: true };
-  const posted = await openWithSlowRates(Ote1201.def, { ...copy, data: charge }, { server });
+  const posted = await openWithSlowRates(FolioEntryForm.def, { ...copy, data: charge }, { server });
   expect(posted.form.values.tarih).toBe(day);
 
   const data = result('ote_rezervasyonkarti_listele', { limit: 99 }).find((row: Values) => row.durum === 'K');
   const booked = await openWithSlowRates(
-    Ote1001.def,
+    ReservationForm.def,
     { ...copy, data, parameters: { selectedMenuItem: 'R' } },
     { server },
   );

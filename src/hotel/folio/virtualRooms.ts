@@ -6,14 +6,20 @@ import type { Form } from '@/framework/form/types';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
 import { currencyTextOf } from '@/framework/records/amountCurrency';
-import { grid } from '../grid';
-import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';
-import { nights, nightsBetween } from './nights';
+import { hotelRowDesign } from '../grid';
+import {
+  addTotalField,
+  createTotalParts,
+  mainCurrencyValues,
+  rateFieldState,
+  stayOfOpeningScreen,
+} from './money';
+import { linkDaysAndNights, nightsBetween } from './nights';
 
 const title = 'Sanal Oda Fişi';
 
 /** What a stay pays by the day without a room of the house. */
-export const Ote1080 = defineList<VirtualRoomSlipRow>({
+export const VirtualRoomSlipList = defineList<VirtualRoomSlipRow>({
   code: 'Ote1080',
   title: 'Sanal Oda Fişi Listesi',
   method: 'ote_sanalodafisi_listele',
@@ -21,7 +27,7 @@ export const Ote1080 = defineList<VirtualRoomSlipRow>({
   searchFields: ['rezmisafiradi', 'aciklama', 'fisno'],
   row: {
     nameField: 'fisno',
-    design: grid(
+    design: hotelRowDesign(
       ['rezodano+"-"+fisno', '', 'rezmisafiradi'],
       [],
       ['baslangictarihi+"/"+bitistarihi', '', 'toplamtutar+dovizadi+dovizkuru'],
@@ -31,10 +37,10 @@ export const Ote1080 = defineList<VirtualRoomSlipRow>({
   remove: { method: 'ote_sanalodafisi_sil', entityName: title },
 });
 
-const { rate, linkedFields, ...lira } = inLira('gunluktutar');
+const { rate, linkedFields, ...lira } = createTotalParts('gunluktutar');
 
 /** The price of one day looks like that of all of them. */
-function allDays({ values }: Form<VirtualRoomSlip>) {
+function describeTotal({ values }: Form<VirtualRoomSlip>) {
   const days = Number(values.geceleme);
   const [one, all] = [1, days].map(count => {
     const sum = toBigOrZero(values.gunluktutar).times(count).toFixed();
@@ -43,7 +49,7 @@ function allDays({ values }: Form<VirtualRoomSlip>) {
   return days > 1 && `${days} ${translate._('gün')} × ${one} = ${all}`;
 }
 
-export const Ote1081 = defineForm<VirtualRoomSlip>({
+export const VirtualRoomSlipForm = defineForm<VirtualRoomSlip>({
   ...lira,
   code: 'Ote1081',
   leadingFields: ['_key_ote_rezervasyonkarti', 'gunluktutar'],
@@ -51,27 +57,27 @@ export const Ote1081 = defineForm<VirtualRoomSlip>({
   template: ['ote1081', 'SHS'],
   api: 'ote_sanalodafisi',
   emptiedInCopy: ['fisno'],
-  adaptPages: total('ote_sanalodafisi'),
+  adaptPages: addTotalField('ote_sanalodafisi'),
   initialValues(form) {
     const { baslangictarihi, bitistarihi } = form.screenParams;
     const geceleme = nightsBetween(baslangictarihi, bitistarihi);
     const stay = geceleme !== null && { baslangictarihi, bitistarihi, geceleme };
-    return { ...homeCurrency(form), ...openedStay(form), ...stay };
+    return { ...mainCurrencyValues(form), ...stayOfOpeningScreen(form), ...stay };
   },
-  fieldStates: currencyLooks,
-  confirmationRules: [allDays],
-  linkedFields: [...linkedFields, nights('baslangictarihi', 'bitistarihi')],
+  fieldStates: rateFieldState,
+  confirmationRules: [describeTotal],
+  linkedFields: [...linkedFields, linkDaysAndNights('baslangictarihi', 'bitistarihi')],
   rules: [
     rate,
     {
       // It began with the days of the stay that it was opened for: they go with it.
       on: '_key_ote_rezervasyonkarti',
       run(form, _, { row }: { row?: Partial<ReservationRow> }) {
-        const isTheirs =
+        const followsStay =
           form.screenParams.baslangictarihi &&
           !form.lastSetByUser('baslangictarihi', 'bitistarihi', 'geceleme');
         const { gelistarihi: baslangictarihi = null, ayrilistarihi: bitistarihi = null } = row ?? {};
-        return isTheirs ? { set: { baslangictarihi, bitistarihi } } : undefined;
+        return followsStay ? { set: { baslangictarihi, bitistarihi } } : undefined;
       },
     },
   ],

@@ -2,12 +2,12 @@ import type { GuestRow, HotelPackageRow, ReservationGroupRow } from '@/core/reco
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
-import { grid, readOnly } from '../grid';
+import { hotelRowDesign, viewRights } from '../grid';
 import { stateNames } from '../reservations/states';
 
 const title = 'Misafir Kartı';
 
-export const Ote1100 = defineList<GuestRow>({
+export const GuestList = defineList<GuestRow>({
   code: 'Ote1100',
   title: 'Misafir Kartları Listesi',
   method: 'ote_misafirkarti_listele',
@@ -17,7 +17,7 @@ export const Ote1100 = defineList<GuestRow>({
   options: [statusOption('Aktif-Pasif')],
   row: {
     nameField: 'adisoyadi',
-    design: grid(
+    design: hotelRowDesign(
       ['sonrezdurum+"-"+kodu', '', 'adisoyadi+"/"+uyrukadi'],
       [],
       ['songelistarihi+"/"+sonayrilistarihi', '', 'toplamgecelemesayisi sayi'],
@@ -29,16 +29,16 @@ export const Ote1100 = defineList<GuestRow>({
 });
 
 /** Reservations that travel together. */
-export const Ote1400 = defineList<ReservationGroupRow>({
+export const ReservationGroupList = defineList<ReservationGroupRow>({
   code: 'Ote1400',
   title: 'Grup Kartları Listesi',
   method: 'ote_rezervasyon_grubu_listele',
   fieldListCode: 'Ote1400',
-  rights: readOnly('ote1100'),
+  rights: viewRights('ote1100'),
   searchFields: ['adi'],
   row: {
     nameField: 'kodu',
-    design: grid(
+    design: hotelRowDesign(
       ['kodu', 'aciklama', 'rezno'],
       ['reztarihi', 'acentaadi', 'toplamoda sayi'],
       ['gerceklestitext', 'toplamgeceleme sayi', 'odemesekli+doviz1'],
@@ -48,15 +48,15 @@ export const Ote1400 = defineList<ReservationGroupRow>({
   rowMenu: [],
 });
 
-export const Ote1300 = defineList<HotelPackageRow>({
+export const HotelPackageList = defineList<HotelPackageRow>({
   code: 'Ote1300',
   title: 'Paket Listesi',
   method: 'ote_paket_listele',
-  rights: readOnly('Ote1300'),
+  rights: viewRights('Ote1300'),
   searchFields: ['aciklama', 'odemeturu', 'departmanadi'],
   row: {
     nameField: 'kodu',
-    design: grid(
+    design: hotelRowDesign(
       ['kodu', '', 'aciklama'],
       [],
       ['baslangictarihi+"/"+bitistarihi', '', '"Ödeme Türü:"+odemeturu'],

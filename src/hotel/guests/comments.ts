@@ -14,11 +14,11 @@ import { skipRuleIf } from '@/framework/form/skipRuleIf';
 import { isCopyOfFutureRecord } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, reportAction, standardRights } from '@/framework/list/standardActions';
-import { openedStay } from '../folio/money';
-import { grid } from '../grid';
-import { openedRoom } from '../rooms/room';
+import { stayOfOpeningScreen } from '../folio/money';
+import { hotelRowDesign } from '../grid';
+import { roomOfOpeningScreen } from '../rooms/room';
 
-export const Ote1120 = defineList<GuestCommentRow>({
+export const GuestCommentList = defineList<GuestCommentRow>({
   code: 'Ote1120',
   title: 'Misafir Yorumları Listesi',
   method: 'ote_misafiryorum_listele',
@@ -26,7 +26,7 @@ export const Ote1120 = defineList<GuestCommentRow>({
   searchFields: ['misafiradisoyadi', 'yorumtext', 'puan'],
   row: {
     nameField: 'yorumtext',
-    design: grid(
+    design: hotelRowDesign(
       ['rezno+"-"+odano', '', 'misafiradisoyadi+"/"+puan sayi'],
       [],
       ['tarih+"/"+departmanadi', '', 'yorumtext'],
@@ -37,7 +37,7 @@ export const Ote1120 = defineList<GuestCommentRow>({
   reports: [reportAction('ote1120a', 'Misafir Yorumları', () => ({}), 'ote.ote1120.00')],
 });
 
-export const Ote1121 = defineForm<GuestComment>({
+export const GuestCommentForm = defineForm<GuestComment>({
   code: 'Ote1121',
   title: 'Misafir Yorumu',
   template: ['ote1121', 'SHS'],
@@ -45,7 +45,7 @@ export const Ote1121 = defineForm<GuestComment>({
   initialValues: form => ({
     _key_ote_departman: 0,
     puan: 1,
-    ...openedStay(form),
+    ...stayOfOpeningScreen(form),
   }),
   fieldStates: ({ values }) => ({
     _key_ote_departman: values.$departments && { widgetType: 'combo', choices: values.$departments },
@@ -65,7 +65,7 @@ export const Ote1121 = defineForm<GuestComment>({
   ],
 });
 
-export const Ote1700 = defineList<HotelNoteRow>({
+export const HotelNoteList = defineList<HotelNoteRow>({
   code: 'Ote1700',
   title: 'Not Listesi',
   method: 'ote_notlar_listele',
@@ -73,20 +73,24 @@ export const Ote1700 = defineList<HotelNoteRow>({
   searchFields: ['aciklama', 'odano', 'kimden'],
   row: {
     nameField: 'aciklama',
-    design: grid(['durum+"-"+turu', '', 'misafirbilgisi+"/"+odano'], [], ['tarih+"/"+saat', '', 'aciklama']),
+    design: hotelRowDesign(
+      ['durum+"-"+turu', '', 'misafirbilgisi+"/"+odano'],
+      [],
+      ['tarih+"/"+saat', '', 'aciklama'],
+    ),
   },
   record: recordForm('Ote1701', 'Misafir Notu'),
   remove: { method: 'ote_notlar_sil', entityName: 'Not' },
   reports: [reportAction('ote1700a', 'Not Listesi', () => ({}), 'ote.ote1700.00')],
 });
 
-export const Ote1701 = defineForm<HotelNote>({
+export const HotelNoteForm = defineForm<HotelNote>({
   code: 'Ote1701',
   title: 'Misafir Notu',
   template: ['ote1701', 'SHS'],
   api: 'ote_notlar',
   initialValues: form => ({
-    ...openedRoom(form),
+    ...roomOfOpeningScreen(form),
     ...(hasKey(form.screenParams.keyNo) && {
       _key_ote_rezervasyonkarti: { _key: form.screenParams.keyNo, rezno: form.screenParams.misafiradisoyadi },
     }),

@@ -1,25 +1,25 @@
 import { field, page } from '@/framework/form/template';
 import { saveInTest } from '@/framework/form/testing';
-import { keysIn, namedKeys } from './keys';
-import { guestOf, Ote1101, payerOf } from './Ote1101';
+import { fetchNamedRecords, parseKeySet } from './keys';
+import { GuestForm, guestFromRegistry, payerFromRegistry } from './Ote1101';
 
 test.each([
   ['{12,7}', ['12', '7']],
   ['{}', []],
   ['', []],
   [undefined, []],
-])('the set %s holds %o', (text, keys) => expect(keysIn(text)).toEqual(keys));
+])('the set %s holds %o', (text, keys) => expect(parseKeySet(text)).toEqual(keys));
 
 test('a record of the set that cannot be read is shown by its key, in its place', async () => {
   const read = async (key: string) => (key === '12' ? undefined : { odano: '107' });
-  expect(await namedKeys('{12,7}', 'odano', read)).toEqual([
+  expect(await fetchNamedRecords('{12,7}', 'odano', read)).toEqual([
     { _key: '12', odano: '12' },
     { _key: '7', odano: '107' },
   ]);
 });
 
 test('what the registry leaves out stays as it was typed, and leaves no blanks behind', () => {
-  expect(guestOf({ Adi: 'Işıl', CaddeSokak: 'Çınar Sk.', KapiNO: '4' })).toEqual({
+  expect(guestFromRegistry({ Adi: 'Işıl', CaddeSokak: 'Çınar Sk.', KapiNO: '4' })).toEqual({
     adi: 'Işıl',
     adres1: 'Çınar Sk.',
     adres2: 'Kapı No:4 Daire No:yok',
@@ -33,7 +33,7 @@ test('a company that pays changes the invoice, not the guest', () => {
     IlceAdi: 'Üsküdar',
     SehirAdi: 'İstanbul',
   };
-  expect(payerOf(company)).toEqual({
+  expect(payerFromRegistry(company)).toEqual({
     faturaunvani: 'Söğütpınarı Ltd. Şti.',
     faturaadres1: 'Çınar Sk.',
     faturaadres2: 'Üsküdar İstanbul',
@@ -47,7 +47,7 @@ test('who has a card already is noticed by name, where the hotel wants that', as
     ote_misafirkarti_listele: [{ _key: 9223365439785130007n }],
   };
   const enter = (parameters: object) =>
-    saveInTest(Ote1101.def, { mod: 'New' }, { replies, parameters }, { adi: 'Işıl', soyadi: 'Narsöken' });
+    saveInTest(GuestForm.def, { mod: 'New' }, { replies, parameters }, { adi: 'Işıl', soyadi: 'Narsöken' });
   const text = 'Sistemde benzer misafir kartları bulunmaktadır!';
   const wanted = await enter({ 'ote.misafirkarti.eklemedebenzermisafirkontrolu': 'E' });
   expect(wanted.app.messages).toContain(text);

@@ -16,31 +16,31 @@ import {
 import type { Choice, ListAction, ListContext } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { parseTypedDay } from '@/ui/fields/daysAndTimes';
-import { entriesOf } from './entries';
-import { tellUnbooked } from './leaving';
-import { movesOf, openAccount } from './moves';
+import { stayActionsOf } from './entries';
+import { showUnbookedBalances } from './leaving';
+import { fetchOpenBalances, stateChangeActions } from './moves';
 import { reports } from './reports';
-import { roomChange, roomChangeOf } from './roomChange';
-import { askBeginning, beginnings, kinds, openedAs, shownKind } from './states';
+import { roomChangeOf, roomChangeOfList } from './roomChange';
+import { askForInitialState, initialStates, listKinds, openedKind, shownKind } from './states';
 
 /** The kind that the list was opened as changes places with the first one. */
-function kindChoices(list: ListContext): Choice[] {
-  const choices = kinds.map(({ title, text = title }): Choice => [title, text]);
-  const own = kinds.indexOf(openedAs(list));
-  [choices[0], choices[own]] = [choices[own]!, choices[0]!];
+function listKindChoices(list: ListContext): Choice[] {
+  const choices = listKinds.map(({ title, optionText = title }): Choice => [title, optionText]);
+  const openedIndex = listKinds.indexOf(openedKind(list));
+  [choices[0], choices[openedIndex]] = [choices[openedIndex]!, choices[0]!];
   return choices;
 }
 
 /** A copy can begin in another state than its source is in. */
-const copyAs: ListAction<ReservationRow> = {
+const copyInChosenState: ListAction<ReservationRow> = {
   ...copyAction,
   async run(row, list) {
-    const selectedMenuItem = await askBeginning('Kopyala');
+    const selectedMenuItem = await askForInitialState('Kopyala');
     if (selectedMenuItem) list.openRecord('copy', row, { selectedMenuItem });
   },
 };
 
-const checkOut = screenAction<ReservationRow>(
+const checkOutAction = screenAction<ReservationRow>(
   'Ote1000Cout',
   'Check Out Yap',
   row => ({ mod: 'Modify', data: row }),
@@ -50,7 +50,7 @@ const checkOut = screenAction<ReservationRow>(
   },
 );
 
-const folio = screenAction<ReservationRow>(
+const folioAction = screenAction<ReservationRow>(
   'Ote1010',
   'Folyo Hareketleri',
   ({ _key, rezno }) => ({ parameters: { dataScreen: { _key, rezno } } }),
@@ -60,21 +60,21 @@ const folio = screenAction<ReservationRow>(
 const NO_GUESTS = 'Misafirleri değiştirme yetkiniz yok: Kayıp Bulundu Listesi (ote.ote3100.00)';
 
 /** Who comes, who is here, who has left: one list, told apart by state. */
-export const Ote1000 = defineList<ReservationRow>({
+export const ReservationList = defineList<ReservationRow>({
   code: 'Ote1000',
   title: (list: ListContext) => shownKind(list).title,
   method: 'ote_rezervasyonkarti_listele',
   rights: standardRights('ote.ote1000'),
   async load() {
-    void tellUnbooked(appServices);
+    void showUnbookedBalances(appServices);
   },
   options: [
     {
       key: 'gosterim',
       title: 'Gösterim',
-      choices: kindChoices,
-      initialValue: (list: ListContext) => openedAs(list).title,
-      requestPart: (_, list) => ({ filters: [shownKind(list).only] }),
+      choices: listKindChoices,
+      initialValue: (list: ListContext) => openedKind(list).title,
+      requestPart: (_, list) => ({ filters: [shownKind(list).condition] }),
     },
   ],
   searchFields: ['misafiradsoyadlari', 'rezno', 'reztarihi'],
@@ -82,7 +82,7 @@ export const Ote1000 = defineList<ReservationRow>({
   interpretText(text, list) {
     const day = /\D/.test(text) && parseTypedDay(text, today());
     if (!day) return undefined;
-    const [, , states] = shownKind(list).only;
+    const [, , states] = shownKind(list).condition;
     const field = /[BRİN]/.test(String(states)) ? 'gelistarihi' : 'ayrilistarihi';
     return [
       [field, '>=', day],
@@ -120,20 +120,24 @@ export const Ote1000 = defineList<ReservationRow>({
     }),
   rowMenu: (row, list) => [
     removeAction,
-    copyAs,
+    copyInChosenState,
     viewAction,
-    ...(shownKind(list).state === 'K' ? [checkOut] : []),
+    ...(shownKind(list).state === 'K' ? [checkOutAction] : []),
     ...roomChangeOf(row),
-    ...movesOf(list),
-    ...entriesOf(list),
-    folio,
+    ...stateChangeActions(list),
+    ...stayActionsOf(list),
+    folioAction,
     filesAction('ote1000'),
     { ...designAction, text: 'Liste Tasarımcısı' },
   ],
   reports,
-  addMenu: beginnings.map(([selectedMenuItem, text, icon]) =>
+  addMenu: initialStates.map(([selectedMenuItem, text, icon]) =>
     newRecordAction(selectedMenuItem, text, { selectedMenuItem }, { icon }),
   ),
-  toolbar: (_, list) => roomChange(list),
-  remove: { method: 'ote_rezervasyonkarti_sil', entityName: 'Rezervasyon', describeContents: openAccount },
+  toolbar: (_, list) => roomChangeOfList(list),
+  remove: {
+    method: 'ote_rezervasyonkarti_sil',
+    entityName: 'Rezervasyon',
+    describeContents: fetchOpenBalances,
+  },
 });

@@ -27,62 +27,62 @@ import { fetchUserCashBox } from '@/framework/records/cashBox';
 import { fetchHasCheckedOut } from '@/framework/records/hotelStay';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import {
-  accountOf,
-  agencyOpen,
   type Balances,
-  balances,
-  balancesOf,
+  balancesIn,
+  balancesText,
   type CheckOut,
-  type CheckOutForm,
   type CheckOutMovement,
   type CheckOutPayment,
-  changeOf,
-  isClosed,
-  movementsOf,
-  openOf,
-  PAID,
+  COLLECTION,
+  changeToGive,
+  closesBalances,
+  createMovements,
+  type OpenCheckOut,
+  openAgencyAmount,
+  openBalance,
   PAYERS,
   PAYMENTS,
-  paidBy,
-  remaining,
+  parseBalances,
+  paymentsOf,
+  totalOpen,
 } from './checkOut';
-import { leave, leavings, owedNow } from './leaving';
-import { question } from './moves';
-import { currenciesOf, isCash, ownBox, payerName, textOf } from './Ote1000CoutOdeme';
-import { Open, Statement } from './Statement';
-import { whose } from './states';
-import { depositsOf, oddities, unpaid } from './unusual';
+import { askForTotalOwed, closeAndCheckOut, pendingCheckOuts } from './leaving';
+import { stateChangeQuestion } from './moves';
+import { currencyNames, findChoiceText, isCash, payerName, userCashBoxKey } from './Ote1000CoutOdeme';
+import { OpenBalanceBar, StayAccount } from './Statement';
+import { stayLabel } from './states';
+import { checkOutWarnings, fetchDeposits, warnAboutUnpaidBalance } from './unusual';
 
-const refused = (text: string): CallOutcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
-const LEFT = 'Bu konaklama için check-out daha önce yapılmış.';
-const UNBOOKED = 'Burada girilen tutarlar kasaya işlenmemiş olabilir, kontrol edin.';
-const UNREAD = 'Bakiyeler okunamadı. Tekrar deneyin.';
-const UNSURE = 'Odanın toplam borcu seçilmedi. Bu ekranı yeniden açın.';
-const NEWS = 'Bu odanın hesabı az önce değişti. Yeni bakiyeyi kontrol edip tekrar deneyin.';
+const refuse = (text: string): CallOutcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
+const ALREADY_LEFT = 'Bu konaklama için check-out daha önce yapılmış.';
+const MAYBE_NOT_BOOKED = 'Burada girilen tutarlar kasaya işlenmemiş olabilir, kontrol edin.';
+const BALANCES_UNREAD = 'Bakiyeler okunamadı. Tekrar deneyin.';
+const TOTAL_NOT_CHOSEN = 'Odanın toplam borcu seçilmedi. Bu ekranı yeniden açın.';
+const BALANCE_CHANGED = 'Bu odanın hesabı az önce değişti. Yeni bakiyeyi kontrol edip tekrar deneyin.';
 
-const summary = (send: ServerCall, _key: unknown, odemeturu: string) =>
+const fetchAccount = (send: ServerCall, _key: unknown, odemeturu: string) =>
   send('ote_rezervasyonkarti_bakiye_ozet', { params: { tableWhere: [], _key, odemeturu } });
 
-const missingOf = (answers: readonly CallOutcome[]) => answers.find(answer => answer.state !== 'done');
+const findFailure = (answers: readonly CallOutcome[]) => answers.find(answer => answer.state !== 'done');
 
-async function readBalances(key: unknown, send: ServerCall): Promise<CallOutcome> {
+async function fetchBalances(key: unknown, send: ServerCall): Promise<CallOutcome> {
   const answers = await Promise.all([
-    summary(send, key, 'E'),
+    fetchAccount(send, key, 'E'),
     send('ote_rezervasyonkarti_bakiye_ozet', {
       filters: [{ field: '_key', operator: '=', value: key }],
       params: { __acentaekstrabakiyetoplami: 'true' },
     }),
-    summary(send, key, 'A'),
+    fetchAccount(send, key, 'A'),
   ]);
-  const missing = missingOf(answers);
+  const missing = findFailure(answers);
   if (missing) return missing;
   const [extras, totals, agency] = answers.map(resultOf);
-  const owed = balancesOf(extras, totals, agency);
-  return owed ? createDoneOutcome({ owed, accounts: { E: extras, A: agency } }) : refused(UNREAD);
+  const owed = parseBalances(extras, totals, agency);
+  return owed ? createDoneOutcome({ owed, accounts: { E: extras, A: agency } }) : refuse(BALANCES_UNREAD);
 }
 
 /** What was charged to the room; undefined where the user may not see that. */
-async function chargesOf(_key: unknown, send: ServerCall): Promise<FolioMovement[] | undefined> {
+async function fetchCharges(_key: unknown, send: ServerCall): Promise<FolioMovement[] | undefined> {
   const args = { filters: '', sorts: '', params: { _key }, limit: 500, offset: 0 };
   const rows = resultOf(
     await send<FolioMovement[]>('ote_folyoislem_hareketleri_listele', args, { silent: true }),
@@ -91,24 +91,24 @@ async function chargesOf(_key: unknown, send: ServerCall): Promise<FolioMovement
 }
 
 /** Who isn't given one of the company's lists lets guests go all the same. */
-async function readList(method: string, send: ServerCall): Promise<CallOutcome> {
+async function fetchListIfAllowed(method: string, send: ServerCall): Promise<CallOutcome> {
   const args = { filters: '', sorts: '', params: '', limit: 500, offset: 0 };
   const rows = await send(method, args, { silent: true });
   return rows.state === 'refused' && !rows.isLoginLost ? createDoneOutcome([]) : rows;
 }
 
 /** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
-async function readStay({ key }: Pick<FormTarget, 'key'>, send: ServerCall): Promise<CallOutcome> {
+async function fetchCheckOut({ key }: Pick<FormTarget, 'key'>, send: ServerCall): Promise<CallOutcome> {
   const [charges, deposits, box, ...answers] = await Promise.all([
-    chargesOf(key, send),
-    depositsOf(key, send),
+    fetchCharges(key, send),
+    fetchDeposits(key, send),
     fetchUserCashBox(send, { silent: true }),
     send('ote_rezervasyonkarti_getir', { key }),
-    readList('scf_odeme_plani_listele', send),
-    readList(methods.dovizListele, send),
-    readBalances(key, send),
+    fetchListIfAllowed('scf_odeme_plani_listele', send),
+    fetchListIfAllowed(methods.dovizListele, send),
+    fetchBalances(key, send),
   ]);
-  const missing = missingOf(answers);
+  const missing = findFailure(answers);
   if (missing) return missing;
   const [stay, plans, currencies, balances] = answers.map(resultOf) as [
     Reservation | undefined,
@@ -116,8 +116,9 @@ async function readStay({ key }: Pick<FormTarget, 'key'>, send: ServerCall): Pro
     CurrencyRow[],
     { owed: Balances; accounts: CheckOut['accounts'] },
   ];
-  if (!stay) return refused(UNREAD);
-  if (stay.durum === 'A') return refused((await leavings.get(key)) ? `${LEFT} ${UNBOOKED}` : LEFT);
+  if (!stay) return refuse(BALANCES_UNREAD);
+  if (stay.durum === 'A')
+    return refuse((await pendingCheckOuts.get(key)) ? `${ALREADY_LEFT} ${MAYBE_NOT_BOOKED}` : ALREADY_LEFT);
   const checkOut: Partial<CheckOut> = {
     _key: key as Key,
     rezno: stay.rezno,
@@ -137,11 +138,11 @@ async function readStay({ key }: Pick<FormTarget, 'key'>, send: ServerCall): Pro
 }
 
 /** What stays in the box of each payment: the change comes out of the last notes. For foreign ones it is booked nowhere. */
-function keptOf(form: CheckOutForm): FormValues<CheckOutPayment>[] {
+function paymentsWithoutChange(form: OpenCheckOut): FormValues<CheckOutPayment>[] {
   const payments = [...form.lines(PAYMENTS)];
   for (const payer of PAYERS) {
-    const change = changeOf(form, [payer]);
-    const notes = paidBy(payer, payments).findLast(
+    const change = changeToGive(form, [payer]);
+    const notes = paymentsOf(payer, payments).findLast(
       ({ _key_sis_doviz, _key_scf_odeme_plani, tutar }) =>
         sameKey(keyOf(_key_sis_doviz), data.anadovizkey) &&
         isCash(form, _key_scf_odeme_plani) &&
@@ -154,49 +155,53 @@ function keptOf(form: CheckOutForm): FormValues<CheckOutPayment>[] {
   return payments;
 }
 
-function movesOf(form: CheckOutForm): CheckOutMovement[] {
-  const payments = keptOf(form);
-  const [agency = ''] = currenciesOf(form).find(([, name]) => name === balances(form).agency.name) ?? [];
+function movementsToBook(form: OpenCheckOut): CheckOutMovement[] {
+  const payments = paymentsWithoutChange(form);
+  const [agencyCurrency = ''] =
+    currencyNames(form).find(([, name]) => name === balancesIn(form).agency.name) ?? [];
   // What is closed goes where this user takes his money.
-  const boxes = [ownBox(), payments.at(-1)?._key_scf_kasa, form.values._key_scf_kasa].map(keyOf);
-  return movementsOf(payments, balances(form), {
-    agency,
-    closed: isClosed(form),
+  const boxes = [userCashBoxKey(), payments.at(-1)?._key_scf_kasa, form.values._key_scf_kasa].map(keyOf);
+  return createMovements(payments, balancesIn(form), {
+    agencyCurrency,
+    closesGuestBalance: closesBalances(form),
     _key_scf_kasa: boxes.find(hasKey) ?? 0,
   });
 }
 
 /** Nobody can tell into which cash box goes what is closed without a payment: who has none is asked. */
-const lacksBox = (form: CheckOutForm): boolean =>
-  !ownBox() && !form.lines(PAYMENTS).length && isClosed(form) && openOf('E', [], balances(form)).gt(0);
+const needsCashBox = (form: OpenCheckOut): boolean =>
+  !userCashBoxKey() &&
+  !form.lines(PAYMENTS).length &&
+  closesBalances(form) &&
+  openBalance('E', [], balancesIn(form)).gt(0);
 
-const checkOut: WriteCall = (_, form, send) => {
-  const owed = balances(form);
-  const read = { owed, closes: isClosed(form), shown: form.record.shown };
-  return leave(form.record._key, read, movesOf(form), send);
+const sendCheckOut: WriteCall = (_, form, send) => {
+  const owed = balancesIn(form);
+  const read = { owed, closes: closesBalances(form), shown: form.record.shown };
+  return closeAndCheckOut(form.record._key, read, movementsToBook(form), send);
 };
 
 /** A guest leaves once. Whoever was still here after his check-out had got lost may have left by way of another desk. */
-const findLeft: FormApi['findSent'] = async ({ key }, send) => {
-  const [left, leaving] = await Promise.all([fetchHasCheckedOut(key, send), leavings.get(key)]);
+const findSentCheckOut: FormApi['findSent'] = async ({ key }, send) => {
+  const [left, leaving] = await Promise.all([fetchHasCheckedOut(key, send), pendingCheckOuts.get(key)]);
   if (left === undefined) return undefined;
   const isOurs = left && leaving?.isOut;
-  if (leaving?.isOut) await leavings.keep(key, isOurs ? undefined : { ...leaving, isOut: undefined });
+  if (leaving?.isOut) await pendingCheckOuts.save(key, isOurs ? undefined : { ...leaving, isOut: undefined });
   return { matches: isOurs ? [{ _key: key }] : [] };
 };
 
-function mayLeave(form: CheckOutForm): SaveBlocker {
-  if (form.record.isUnsure) return UNSURE;
-  if (isYes(form.parameter('ote.cout.alacakbakiyeuyari')) && remaining(form).gt(0))
-    return form.values.$closes ? NEWS : 'Kalan bakiye 0 olmadan cout yapamazsınız!';
+function findBalanceProblem(form: OpenCheckOut): SaveBlocker {
+  if (form.record.isUnsure) return TOTAL_NOT_CHOSEN;
+  if (isYes(form.parameter('ote.cout.alacakbakiyeuyari')) && totalOpen(form).gt(0))
+    return form.values.$closes ? BALANCE_CHANGED : 'Kalan bakiye 0 olmadan cout yapamazsınız!';
 }
 
 /** The cash box that a sum goes into, if it does. */
-function boxOf(
-  form: CheckOutForm,
+function cashBoxName(
+  form: OpenCheckOut,
   { fisturu, _key_scf_kasa, _key_scf_odeme_plani }: CheckOutMovement,
 ): string {
-  if (fisturu !== PAID || !isCash(form, _key_scf_odeme_plani)) return '';
+  if (fisturu !== COLLECTION || !isCash(form, _key_scf_odeme_plani)) return '';
   const known = [
     form.record.box,
     form.values._key_scf_kasa,
@@ -206,66 +211,80 @@ function boxOf(
 }
 
 /** As it is counted or charged at the desk, and in the main currency. */
-function sumOf(form: CheckOutForm, { _key_sis_doviz, tutar, yereltutar }: CheckOutMovement): string {
-  const name = textOf(currenciesOf(form), _key_sis_doviz);
+function formatMovementAmount(
+  form: OpenCheckOut,
+  { _key_sis_doviz, tutar, yereltutar }: CheckOutMovement,
+): string {
+  const name = findChoiceText(currencyNames(form), _key_sis_doviz);
   const worth = formatInMainCurrency(yereltutar);
   return !name || name === data.anadovizadi ? worth : `${formatNumber(tutar, 2)} ${name} (${worth})`;
 }
 
-const sumsOf = (form: CheckOutForm): RuleAnswer[] =>
-  movesOf(form)
+const describeMovements = (form: OpenCheckOut): RuleAnswer[] =>
+  movementsToBook(form)
     .filter(move => !toBigOrZero(move.yereltutar).eq(0))
     .map(move => {
-      const isAgencys = move.fisturu === PAID && move.odemeturu === 'A';
+      const isAgencys = move.fisturu === COLLECTION && move.odemeturu === 'A';
       const name = [move.aciklama || 'Ödeme', isAgencys && `(${payerName(form, 'A')})`].filter(Boolean);
-      return large(sumOf(form, move), [name.join(' '), boxOf(form, move)].filter(Boolean).join(' · '));
+      return large(
+        formatMovementAmount(form, move),
+        [name.join(' '), cashBoxName(form, move)].filter(Boolean).join(' · '),
+      );
     });
 
-const UNPAID =
+const AGENCY_MISSING =
   'Misafirin acentesi yok, acente bakiyesi tahsil edilmeden kapanacak. Misafir ödeyecekse önce folyo işleminde ödeme türünü "Ekstra" yapın.';
 
 /** What was charged to an agency by mistake: the desk collects only what the guest owes himself. */
-const isUnpaid = (form: CheckOutForm): boolean =>
+const owesWithoutAgency = (form: OpenCheckOut): boolean =>
   form.record.agency !== undefined &&
   !hasKey(keyOf(form.record.agency)) &&
-  openOf('A', form.lines(PAYMENTS), balances(form)).gt(0);
+  openBalance('A', form.lines(PAYMENTS), balancesIn(form)).gt(0);
 
-const named = (name: string, sum: Big) =>
+const describePositiveAmount = (name: string, sum: Big) =>
   sum.gt(0) && `${translate._(name)}: ${formatInMainCurrency(sum.toFixed())}`;
 
-const whoLeaves = ({ rezno, misafir, odano }: CheckOutForm['record']): string =>
-  whose({ rezno: rezno!, misafiradisoyadi: misafir!, odano: odano! });
+const labelOfStay = ({ rezno, misafir, odano }: OpenCheckOut['record']): string =>
+  stayLabel({ rezno: rezno!, misafiradisoyadi: misafir!, odano: odano! });
 
 /** The last look at what is going to be booked. */
-const confirmationRules: readonly ConfirmationRule<CheckOutForm>[] = [
-  ({ record }) => large(whoLeaves(record)),
-  sumsOf,
-  form => large(changeOf(form).gt(0) && formatInMainCurrency(changeOf(form).toFixed()), 'Para üstü'),
-  form => warning(named('Kalan bakiye', remaining(form))),
+const confirmationRules: readonly ConfirmationRule<OpenCheckOut>[] = [
+  ({ record }) => large(labelOfStay(record)),
+  describeMovements,
+  form => large(changeToGive(form).gt(0) && formatInMainCurrency(changeToGive(form).toFixed()), 'Para üstü'),
+  form => warning(describePositiveAmount('Kalan bakiye', totalOpen(form))),
   // Who has paid in advance and leaves early gets the rest back.
-  form => warning(named('Misafirin alacağı', toBigOrZero(balances(form).extra).times(-1))),
+  form => warning(describePositiveAmount('Misafirin alacağı', toBigOrZero(balancesIn(form).extra).times(-1))),
   // It may be the guest's own money, booked on the wrong account: he would pay the same twice.
   form =>
     warning(
-      named('Acentenin alacağı', toBigOrZero(balances(form).extra).minus(toBigOrZero(balances(form).total))),
+      describePositiveAmount(
+        'Acentenin alacağı',
+        toBigOrZero(balancesIn(form).extra).minus(toBigOrZero(balancesIn(form).total)),
+      ),
     ),
-  form => isUnpaid(form) && warning(UNPAID),
-  ...oddities,
+  form => owesWithoutAgency(form) && warning(AGENCY_MISSING),
+  ...checkOutWarnings,
 ];
 
-const LATE =
+const CHARGED_DURING_CHECK_OUT =
   'Hesap kapanırken odaya işlem girilmiş. Misafir ödememiş, tutar kasaya işlenmemiş olabilir, kontrol edin:';
 
 /** What a colleague posts between the last look at the account and its closing is closed with it, and nobody has paid. */
-async function tellLate({ record }: CheckOutForm, app: AppServices): Promise<void> {
+async function warnAboutLateCharges({ record }: OpenCheckOut, app: AppServices): Promise<void> {
   const known: unknown[] | undefined = record.charges?.map(row => row.fisno);
-  const charges = known && (await chargesOf(record._key, app.callServer));
+  const charges = known && (await fetchCharges(record._key, app.callServer));
   // What the check-out itself has posted is this user's.
   const late = charges?.filter(row => !known!.includes(row.fisno) && !isStoredByUser(row));
   if (!late?.length) return;
   const sums = late.map(row => `${row.fisno}: ${formatInMainCurrency(row.yerelborc)}`);
-  const who = whoLeaves(record);
-  await app.askUser('Check Out', [who, '', translate._(LATE), ...sums].join('\n'), ['Tamam'], 'Warning');
+  const who = labelOfStay(record);
+  await app.askUser(
+    'Check Out',
+    [who, '', translate._(CHARGED_DURING_CHECK_OUT), ...sums].join('\n'),
+    ['Tamam'],
+    'Warning',
+  );
 }
 
 const paymentCard = rowDesign(
@@ -274,61 +293,61 @@ const paymentCard = rowDesign(
   ['aciklama black 14 left 5'],
 );
 
-const line = (name: string, title: string, kind: string, more = {}) =>
+const paymentField = (name: string, title: string, kind: string, more = {}) =>
   field(`ote_cout.${name}`, title, kind, more);
-const box = line('_key_scf_kasa', 'Kasa', 'lookup', {
+const cashBoxField = paymentField('_key_scf_kasa', 'Kasa', 'lookup', {
   mandatory: true,
   targetscreenid: 'scf3000',
   targetresultkey: 'kasakartkodu',
   infofields: ['adi'],
 });
 
-export const Ote1000Cout = defineForm<CheckOut>({
+export const CheckOutForm = defineForm<CheckOut>({
   code: 'Ote1000Cout',
   title: 'Check Out',
   listScreen: 'Ote1000',
   template: [
     // What it comes to is a value of the form: when others change it, the desk is asked again.
-    page('Bakiye', [line('hesap', 'Hesap', 'text', { show: false })]),
-    page('Kasa', [box]),
+    page('Bakiye', [paymentField('hesap', 'Hesap', 'text', { show: false })]),
+    page('Kasa', [cashBoxField]),
     {
       pagename: 'Ödemeler',
       pagetype: 'Liste',
       tagname: PAYMENTS,
       alanlar: [
-        line('tutar', 'Tutar', 'numeric', { mandatory: true, precision: 2 }),
-        line('_key_sis_doviz', 'Döviz', 'combo', { mandatory: true }),
-        line('dovizkuru', 'Kur', 'numeric', { precision: 4 }),
-        line('yereltutar', 'Toplam', 'numeric', { mandatory: true, precision: 2 }),
-        line('odemeturu', 'Ödeme Türü', 'combo', { mandatory: true }),
-        line('_key_scf_odeme_plani', 'Ödeme Planı', 'combo', { mandatory: true }),
-        box,
-        line('aciklama', 'Açıklama', 'text'),
+        paymentField('tutar', 'Tutar', 'numeric', { mandatory: true, precision: 2 }),
+        paymentField('_key_sis_doviz', 'Döviz', 'combo', { mandatory: true }),
+        paymentField('dovizkuru', 'Kur', 'numeric', { precision: 4 }),
+        paymentField('yereltutar', 'Toplam', 'numeric', { mandatory: true, precision: 2 }),
+        paymentField('odemeturu', 'Ödeme Türü', 'combo', { mandatory: true }),
+        paymentField('_key_scf_odeme_plani', 'Ödeme Planı', 'combo', { mandatory: true }),
+        cashBoxField,
+        paymentField('aciklama', 'Açıklama', 'text'),
       ],
     },
   ],
-  api: { read: readStay, readLatest: readStay, add: checkOut, findSent: findLeft },
+  api: { read: fetchCheckOut, readLatest: fetchCheckOut, add: sendCheckOut, findSent: findSentCheckOut },
   async convertRecord(record, app) {
     const stay = record as CheckOut;
-    const left = await leavings.get(stay._key);
-    const owed = await owedNow(left, stay, app);
+    const left = await pendingCheckOuts.get(stay._key);
+    const owed = await askForTotalOwed(left, stay, app);
     const balances = owed ?? stay.shown;
     return {
       ...stay,
       balances,
-      hesap: accountOf(balances),
+      hesap: balancesText(balances),
       isUnsure: !owed,
-      closes: left?.closes ? accountOf(left.owed) : undefined,
+      closes: left?.closes ? balancesText(left.owed) : undefined,
     };
   },
-  components: { bar: Open, Bakiye: Statement },
-  fieldStates: form => ({ 'tab:Kasa': { shown: lacksBox(form) } }),
+  components: { bar: OpenBalanceBar, Bakiye: StayAccount },
+  fieldStates: form => ({ 'tab:Kasa': { shown: needsCashBox(form) } }),
   buttons: [
     {
       key: 'kapat',
       text: 'Bakiyeleri Kapat',
       icon: 'lock',
-      isShown: form => !remaining(form).eq(0),
+      isShown: form => !totalOpen(form).eq(0),
     },
   ],
   rules: [
@@ -336,16 +355,16 @@ export const Ote1000Cout = defineForm<CheckOut>({
       // Nothing is closed before the check-out: whoever gives it up, or leaves it to another desk, loses no money.
       on: 'press:kapat',
       async run(form, app) {
-        const [payments, owed] = [form.lines(PAYMENTS), balances(form)];
-        const agency = `${formatNumber(agencyOpen(payments, owed).toFixed(), 2)} ${owed.agency.name}`;
+        const [payments, owed] = [form.lines(PAYMENTS), balancesIn(form)];
+        const agency = `${formatNumber(openAgencyAmount(payments, owed).toFixed(), 2)} ${owed.agency.name}`;
         const $closes = form.values.hesap;
         const isAgreed = await confirmWithLines(
           app,
           ['Bakiyeleri Kapat', 'Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?'],
           [
-            large(formatInMainCurrency(openOf('E', payments, owed).toFixed()), 'Ekstra Bakiye'),
+            large(formatInMainCurrency(openBalance('E', payments, owed).toFixed()), 'Ekstra Bakiye'),
             large(agency, 'Acente Bakiye'),
-            unpaid(form),
+            warnAboutUnpaidBalance(form),
           ],
         );
         return isAgreed ? { set: { $closes } } : undefined;
@@ -353,22 +372,27 @@ export const Ote1000Cout = defineForm<CheckOut>({
     },
   ],
   tabs: [{ linesField: PAYMENTS, lineForm: 'Ote1000CoutOdeme', card: paymentCard }],
-  saveChecks: [mayLeave, 'requiredFields'],
-  saveQuestion: () => ['Aktarılacak!', question('K', 'A'), 'Evet', 'Hayır'],
+  saveChecks: [findBalanceProblem, 'requiredFields'],
+  saveQuestion: () => ['Aktarılacak!', stateChangeQuestion('K', 'A'), 'Evet', 'Hayır'],
   confirmationRules,
   saveText: 'Check Out Yap',
   async afterSave({ refused }, form, app) {
-    await leavings.keep(form.record._key);
+    await pendingCheckOuts.save(form.record._key);
     app.showMessage('Checkout işlemi başarılı', 'Success');
     // The network has sent the call twice, or another desk was faster: only the cash box tells which.
     if (refused)
       await app.askUser(
         'Check Out',
-        [LEFT, UNBOOKED, '', ...confirmationTexts(confirmationLines(sumsOf(form)))].join('\n'),
+        [
+          ALREADY_LEFT,
+          MAYBE_NOT_BOOKED,
+          '',
+          ...confirmationTexts(confirmationLines(describeMovements(form))),
+        ].join('\n'),
         ['Tamam'],
         'Warning',
       );
-    void tellLate(form, app);
+    void warnAboutLateCharges(form, app);
     const prints = form.parameter('ote.cout.konaklamaekstresiyaz');
     const ask = () => app.askUser('Uyarı', 'Konaklama Ekstresi yazdırılsın mı ?', ['Tamam', 'Vazgeç']);
     if (prints !== 'yaz' && !(prints === 'sor' && (await ask()) === 'Tamam')) return;

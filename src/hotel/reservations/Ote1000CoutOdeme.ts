@@ -19,26 +19,26 @@ import {
   RATE_FIELDS,
   RATE_KIND_PARAMETER,
 } from '@/framework/records/hotelStay';
-import { homeCurrency } from '../folio/money';
+import { mainCurrencyValues } from '../folio/money';
 import {
-  balances,
+  balancesIn,
   type CheckOut,
-  type CheckOutForm,
   type CheckOutPayment,
-  openOf,
+  type OpenCheckOut,
+  openBalance,
   PAYMENTS,
-  paidBy,
+  paymentsOf,
 } from './checkOut';
 
 type Choice = [key: string, name: string];
 /** The form of a payment. */
-type PaymentForm = Form<CheckOutPayment, CheckOut>;
+type OpenPayment = Form<CheckOutPayment, CheckOut>;
 /** The check-out, or one of its payments. */
-type AnyForm = CheckOutForm | PaymentForm;
-const checkOutOf = (form: AnyForm) => (form.parentForm ?? form) as CheckOutForm;
+type CheckOutOrPayment = OpenCheckOut | OpenPayment;
+const checkOutOf = (form: CheckOutOrPayment) => (form.parentForm ?? form) as OpenCheckOut;
 
 /** All currencies of the company, the main one first. The day's rates name them, too, if there are any. */
-export function currenciesOf(form: AnyForm): Choice[] {
+export function currencyNames(form: CheckOutOrPayment): Choice[] {
   const { currencies } = checkOutOf(form).record;
   const others: Pick<Currency, '_key' | 'adi'>[] = currencies?.length ? currencies : data.dovizKurList;
   return [
@@ -49,50 +49,53 @@ export function currenciesOf(form: AnyForm): Choice[] {
   ];
 }
 
-export const textOf = (choices: readonly (readonly [string, string])[], key: unknown) =>
+export const findChoiceText = (choices: readonly (readonly [string, string])[], key: unknown) =>
   choices.find(([one]) => sameKey(one, key))?.[1];
 
-export const payerName = (form: AnyForm, payer: Payer) => textOf(payerChoices(form), payer);
+export const payerName = (form: CheckOutOrPayment, payer: Payer) => findChoiceText(payerChoices(form), payer);
 
-export const ownBox = () => keyText(data.ontanimli__key_scf_kasakart);
+export const userCashBoxKey = () => keyText(data.ontanimli__key_scf_kasakart);
 
 /** A card's money goes to the bank, and nothing is given back of it. What nobody can see the plan of is cash. */
-export function isCash(form: AnyForm, plan: unknown): boolean {
+export function isCash(form: CheckOutOrPayment, plan: unknown): boolean {
   const plans: PaymentPlanRow[] | null | undefined = checkOutOf(form).record.plans;
   const { ilksatirodemetipi = 'N' } = plans?.find(one => sameKey(one._key, keyOf(plan))) ?? {};
   return ilksatirodemetipi === 'N';
 }
 
 /** Without a plan a payment is cash: nothing else says that it isn't in the box. */
-const CASH: Choice = ['0', 'Nakit (ödeme planı görünmüyor)'];
+const CASH_WITHOUT_PLAN: Choice = ['0', 'Nakit (ödeme planı görünmüyor)'];
 
-function planChoices(form: PaymentForm): Choice[] {
+function planChoices(form: OpenPayment): Choice[] {
   const plans: PaymentPlanRow[] | null | undefined = form.parentForm?.record.plans;
-  return plans?.length ? plans.map(row => [keyText(row._key), `${row.kodu} (${row.aciklama})`]) : [CASH];
+  return plans?.length
+    ? plans.map(row => [keyText(row._key), `${row.kodu} (${row.aciklama})`])
+    : [CASH_WITHOUT_PLAN];
 }
 
 /** What is taken at the desk beside the main currency. */
-const TAKEN = ['TL', 'TRY', 'USD', 'EUR'];
+const USUAL_CURRENCIES = ['TL', 'TRY', 'USD', 'EUR'];
 /** Also what somebody owes, or what the chosen box holds. */
-function currencyChoices(form: PaymentForm): Choice[] {
-  const { extras, agency } = balances(form.parentForm!);
+function currencyChoices(form: OpenPayment): Choice[] {
+  const { extras, agency } = balancesIn(form.parentForm!);
   const owed = [...extras, agency].filter(one => !toBigOrZero(one.amount).eq(0)).map(({ name }) => name);
-  return currenciesOf(form).filter(
+  return currencyNames(form).filter(
     ([key, name], at) =>
-      at === 0 || [...TAKEN, ...owed].includes(name) || sameKey(key, form.values._key_sis_doviz),
+      at === 0 || [...USUAL_CURRENCIES, ...owed].includes(name) || sameKey(key, form.values._key_sis_doviz),
   );
 }
 
 /** The payments beside this one. */
-const others = (form: PaymentForm): FormValues<CheckOutPayment>[] =>
+const otherPayments = (form: OpenPayment): FormValues<CheckOutPayment>[] =>
   form.parentForm!.lines(PAYMENTS).filter((_, at) => at !== form.lineIndex);
-const openBy = (form: PaymentForm, payer: Payer) => openOf(payer, others(form), balances(form.parentForm!));
+const openWithoutPayment = (form: OpenPayment, payer: Payer) =>
+  openBalance(payer, otherPayments(form), balancesIn(form.parentForm!));
 
 /** What this payment counts as: what others have paid of the same account isn't owed any more. */
-function moneyOf(form: PaymentForm, given: readonly string[]) {
+function paymentRates(form: OpenPayment, given: readonly string[]) {
   const { accounts } = form.parentForm!.record;
   const payer = form.values.odemeturu!;
-  const paid = paidBy(payer, others(form)).map(
+  const paid = paymentsOf(payer, otherPayments(form)).map(
     ({ _key_sis_doviz, doviz, tutar, yereltutar }): StayBalance => ({
       _key_sis_doviz: keyOf(_key_sis_doviz),
       dovizadi: doviz ?? '',
@@ -102,11 +105,16 @@ function moneyOf(form: PaymentForm, given: readonly string[]) {
     }),
   );
   const account = [...(accounts?.[payer] ?? []), ...paid];
-  return paymentRatesOfForm(form, given, account, textOf(currenciesOf(form), form.values._key_sis_doviz));
+  return paymentRatesOfForm(
+    form,
+    given,
+    account,
+    findChoiceText(currencyNames(form), form.values._key_sis_doviz),
+  );
 }
 
 /** What is owed is owed in the main currency: until an amount is typed, another currency pays the same. */
-const worth: LinkedFields<CheckOutPayment, CheckOut> = {
+const linkedAmounts: LinkedFields<CheckOutPayment, CheckOut> = {
   fields: ['tutar', 'yereltutar', ...RATE_FIELDS],
   dependsOn: ['odemeturu'],
   defaultSources: ['yereltutar'],
@@ -114,11 +122,11 @@ const worth: LinkedFields<CheckOutPayment, CheckOut> = {
   compute(form, given) {
     const { values } = form;
     const last = given.find(name => !RATE_FIELDS.includes(name));
-    const yereltutar = last ? values.yereltutar : proposed(form, values.odemeturu ?? null);
+    const yereltutar = last ? values.yereltutar : proposedAmount(form, values.odemeturu ?? null);
     const [from, other] = last === 'tutar' ? [values.tutar, 'yereltutar'] : [yereltutar, 'tutar'];
     const own = last ? {} : { yereltutar };
     if (!toBig(from) || !toBigOrZero(values.dovizkuru).gt(0)) return { ...own, [other]: null };
-    const money = moneyOf(form, given);
+    const money = paymentRates(form, given);
     const sum = toBigOrZero(from);
     return last === 'tutar'
       ? { yereltutar: toMainCurrency(sum, money.rateOf(sum)) }
@@ -127,8 +135,8 @@ const worth: LinkedFields<CheckOutPayment, CheckOut> = {
 };
 
 /** All that is open of the payer's share. */
-function proposed(form: PaymentForm, payer: Payer | null): string | null {
-  const open = payer && openBy(form, payer);
+function proposedAmount(form: OpenPayment, payer: Payer | null): string | null {
+  const open = payer && openWithoutPayment(form, payer);
   return open?.gt(0) ? open.toFixed(2) : null;
 }
 
@@ -136,29 +144,29 @@ function proposed(form: PaymentForm, payer: Payer | null): string | null {
  * Whose bill is paid. Notes for a guest's own can come to a little more: nearer to it than to two of them, to his agency's, or to both.
  * All else only the desk can tell.
  */
-function evidentPayer(form: PaymentForm, given: Big): Payer | null {
+function findCertainPayer(form: OpenPayment, amount: Big): Payer | null {
   const { _key_scf_odeme_plani, dovizkuru } = form.values;
-  const [own, agencys] = [openBy(form, 'E'), openBy(form, 'A')];
+  const [own, agencys] = [openWithoutPayment(form, 'E'), openWithoutPayment(form, 'A')];
   if (!agencys.gt(0)) return 'E';
   if (!own.gt(0)) return 'A';
   const isNearest = [own.times(2), agencys, own.plus(agencys)].every(due =>
-    due.minus(given).abs().gte(given.minus(own)),
+    due.minus(amount).abs().gte(amount.minus(own)),
   );
-  const isHis = isCash(form, _key_scf_odeme_plani) ? isNearest : !exceedsDebt(given, own, dovizkuru);
+  const isHis = isCash(form, _key_scf_odeme_plani) ? isNearest : !exceedsDebt(amount, own, dovizkuru);
   return isHis ? 'E' : null;
 }
 
-const payer: LinkedFields<CheckOutPayment, CheckOut> = {
+const linkedPayer: LinkedFields<CheckOutPayment, CheckOut> = {
   fields: ['odemeturu'],
   dependsOn: ['yereltutar', '_key_scf_odeme_plani'],
   compute: (form, [said]) =>
-    said ? undefined : { odemeturu: evidentPayer(form, toBigOrZero(form.values.yereltutar)) },
+    said ? undefined : { odemeturu: findCertainPayer(form, toBigOrZero(form.values.yereltutar)) },
 };
 
 /** What one has paid too much is neither the other's, nor does a card give it back. */
-function noChange(form: PaymentForm): SaveBlocker {
+function refuseCardOverpayment(form: OpenPayment): SaveBlocker {
   const { _key_scf_odeme_plani, yereltutar, dovizkuru, odemeturu } = form.values;
-  const open = openBy(form, odemeturu!);
+  const open = openWithoutPayment(form, odemeturu!);
   if (isCash(form, _key_scf_odeme_plani) || !exceedsDebt(toBigOrZero(yereltutar), open, dovizkuru))
     return undefined;
   const most = formatInMainCurrency(open.gt(0) ? open.toFixed() : 0);
@@ -166,20 +174,20 @@ function noChange(form: PaymentForm): SaveBlocker {
 }
 
 /** A payment starts as what is still open. */
-export const Ote1000CoutOdeme = defineLineForm<CheckOutPayment, CheckOut>({
+export const CheckOutPaymentForm = defineLineForm<CheckOutPayment, CheckOut>({
   code: 'Ote1000CoutOdeme',
   title: 'Ödeme',
   keptForNextLine: ['_key_scf_odeme_plani'],
   initialValues(form) {
-    const odemeturu = evidentPayer(form, openBy(form, 'E'));
-    const owed = proposed(form, odemeturu) ?? undefined;
+    const odemeturu = findCertainPayer(form, openWithoutPayment(form, 'E'));
+    const owed = proposedAmount(form, odemeturu) ?? undefined;
     return {
       tutar: owed,
       yereltutar: owed,
       odemeturu,
-      ...homeCurrency(form),
-      ...(planChoices(form)[0] === CASH && { _key_scf_odeme_plani: CASH[0] }),
-      _key_scf_kasa: form.parentForm!.record.box ?? (ownBox() || undefined),
+      ...mainCurrencyValues(form),
+      ...(planChoices(form)[0] === CASH_WITHOUT_PLAN && { _key_scf_odeme_plani: CASH_WITHOUT_PLAN[0] }),
+      _key_scf_kasa: form.parentForm!.record.box ?? (userCashBoxKey() || undefined),
     };
   },
   fieldStates: form => ({
@@ -192,11 +200,11 @@ export const Ote1000CoutOdeme = defineLineForm<CheckOutPayment, CheckOut>({
     // Where the agency owes nothing there is nothing to say.
     odemeturu: {
       choices: payerChoices(form),
-      shown: openBy(form, 'A').gt(0) || form.values.odemeturu === 'A',
+      shown: openWithoutPayment(form, 'A').gt(0) || form.values.odemeturu === 'A',
     },
     _key_scf_odeme_plani: { choices: planChoices(form) },
   }),
-  linkedFields: [worth, payer, linkRateToAmount('tutar', ['odemeturu'], moneyOf)],
+  linkedFields: [linkedAmounts, linkedPayer, linkRateToAmount('tutar', ['odemeturu'], paymentRates)],
   mergeTogether: [CURRENCY_AND_RATE],
   rules: [
     rateRule('_key_sis_doviz', 'dovizkuru', { day: fetchHotelDayOnce, rateParameter: RATE_KIND_PARAMETER }),
@@ -214,16 +222,16 @@ export const Ote1000CoutOdeme = defineLineForm<CheckOutPayment, CheckOut>({
     ...body,
     tutar: toBigOrZero(body.tutar).toFixed(2),
     yereltutar: toBigOrZero(body.yereltutar).toFixed(2),
-    doviz: textOf(currenciesOf(form), body._key_sis_doviz),
+    doviz: findChoiceText(currencyNames(form), body._key_sis_doviz),
     kasadovizi: form.values.$kasadovizi ?? form.record.kasadovizi,
     odemeplani: [
-      textOf(planChoices(form), body._key_scf_odeme_plani),
+      findChoiceText(planChoices(form), body._key_scf_odeme_plani),
       ...(form.values.odemeturu === 'A' ? [payerName(form, 'A')] : []),
     ].join(' · '),
   }),
   saveChecks: [
     'requiredFields',
     ({ values }) => (toBigOrZero(values.tutar).gt(0) ? undefined : 'Tutar sıfırdan büyük olmalıdır.'),
-    noChange,
+    refuseCardOverpayment,
   ],
 });

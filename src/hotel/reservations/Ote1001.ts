@@ -22,96 +22,107 @@ import type { FieldRule, Form, FormValues, LinkedFields, SaveBlocker } from '@/f
 import { statesFor } from '@/framework/form/vouchers';
 import { large, warning } from '@/framework/question/confirmationRules';
 import { fetchNextNumber } from '@/ui/lookup/NuvKeyEdit';
-import { roomDoubt } from '../board/rooms';
-import { currencyLooks, IN_LIRA } from '../folio/money';
-import { nights } from '../folio/nights';
-import { namedKeys } from '../guests/keys';
+import { fetchRoomWarning } from '../board/rooms';
+import { MAIN_CURRENCY_DECIMALS, rateFieldState } from '../folio/money';
+import { linkDaysAndNights } from '../folio/nights';
+import { fetchNamedRecords } from '../guests/keys';
 import { contractChoices, contractKey, contractRules } from './contracts';
 import { PriceBar } from './PriceBar';
 import {
   ageOn,
-  FOLLOWED,
+  computeStayPrice,
   GUESTS,
-  isPriced,
-  pricedAs,
+  isPriceCurrent,
+  priceBasis,
   priceRequest,
   type StayPrice,
-  storedTotals,
-  totalsOf,
+  TOTAL_SOURCES,
+  totalsBeforeDiscounts,
 } from './price';
 
 /** A reservation with the price that its form shows. */
-interface ReservationForm
+interface ReservationWithPrice
   extends Reservation,
     Partial<Pick<StayPrice, 'hesaplananToplam' | 'hesaplananToplamDoviz'>> {}
 
 /** Where the page of prices gets its two totals. */
-const TOTALS_AT = 25;
-const total = (name: string, title: string) =>
-  field(`ote_rezervasyonkarti.${name}`, title, 'numeric', { default: '0.0', ...IN_LIRA, readonly: true });
-const TOTALS: string[] = ['toplamodafiyatiyerel', 'toplamodafiyatidvz'];
+const TOTALS_INDEX = 25;
+const createTotalField = (name: string, title: string) =>
+  field(`ote_rezervasyonkarti.${name}`, title, 'numeric', {
+    default: '0.0',
+    ...MAIN_CURRENCY_DECIMALS,
+    readonly: true,
+  });
+const TOTAL_FIELDS: string[] = ['toplamodafiyatiyerel', 'toplamodafiyatidvz'];
 
-const isStored = (form: Form<ReservationForm>): boolean => form.mode !== 'New' && !form.isCopy;
-const floors: [string, string][] = ['', ...Array.from({ length: 20 }, (_, i) => String(i + 1))].map(one => [
-  one,
-  one,
-]);
+const isStored = (form: Form<ReservationWithPrice>): boolean => form.mode !== 'New' && !form.isCopy;
+const FLOOR_CHOICES: [string, string][] = ['', ...Array.from({ length: 20 }, (_, i) => String(i + 1))].map(
+  one => [one, one],
+);
 
 /** Other reservations that carry the same text in a field. */
-async function others(
-  form: Form<ReservationForm>,
+async function isUsedElsewhere(
+  form: Form<ReservationWithPrice>,
   app: AppServices,
-  name: 'rezno' | 'voucherno',
+  fieldName: 'rezno' | 'voucherno',
 ): Promise<boolean> {
-  const value = form.values[name];
+  const value = form.values[fieldName];
   if (!value) return false;
   const args = {
-    filters: [{ field: name, operator: '=', value }],
+    filters: [{ field: fieldName, operator: '=', value }],
     sorts: [],
     params: {},
     limit: 5,
     offset: 0,
   };
   const rows = resultOf(await app.callServer<ReservationRow[]>('ote_rezervasyonkarti_listele', args));
-  const same = (row: ReservationRow) => String(row[name]) === String(value);
+  const same = (row: ReservationRow) => String(row[fieldName]) === String(value);
   return !!rows?.some(row => same(row) && !(isStored(form) && sameKey(row._key, form.record._key)));
 }
-const isChecked = (form: Form<ReservationForm>, parameter: string) => Number(form.parameter(parameter)) === 2;
+const isCheckedOnSave = (form: Form<ReservationWithPrice>, parameter: string) =>
+  Number(form.parameter(parameter)) === 2;
 
 /** Two desks are given the same number: whoever saves later gets the next one. */
-const ownNumber: FieldRule<ReservationForm> = {
+const freeNumberRule: FieldRule<ReservationWithPrice> = {
   on: 'press:rezno',
   async run(form, app) {
     if (isStored(form) || form.lastSetByUser('rezno')) return;
     const series = { table_name: 'ote_rezervasyonkarti', column_name: 'rezno' };
-    const rezno = (await others(form, app, 'rezno'))
+    const rezno = (await isUsedElsewhere(form, app, 'rezno'))
       ? await fetchNextNumber(series, '', app.callServer)
       : form.values.rezno;
     return rezno ? { set: { rezno, $free: rezno } } : undefined;
   },
 };
 
-async function usedNumber(form: Form<ReservationForm>, app: AppServices): Promise<SaveBlocker> {
-  const asks = isChecked(form, 'ote.rezkart.rezervasyonnokontrol') && form.values.rezno !== form.values.$free;
-  if (!asks || !(await others(form, app, 'rezno'))) return;
+async function confirmUsedNumber(form: Form<ReservationWithPrice>, app: AppServices): Promise<SaveBlocker> {
+  const asks =
+    isCheckedOnSave(form, 'ote.rezkart.rezervasyonnokontrol') && form.values.rezno !== form.values.$free;
+  if (!asks || !(await isUsedElsewhere(form, app, 'rezno'))) return;
   const text = `${form.values.rezno} numarası daha önce kullanılmış! Devam edilsin mi ?`;
   return (await app.askUser('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam' || undefined;
 }
 
-async function usedVoucher(form: Form<ReservationForm>, app: AppServices): Promise<SaveBlocker> {
-  if (isChecked(form, 'ote.rezkart.vouchernokontrol') && (await others(form, app, 'voucherno')))
+async function warnAboutUsedVoucher(
+  form: Form<ReservationWithPrice>,
+  app: AppServices,
+): Promise<SaveBlocker> {
+  if (
+    isCheckedOnSave(form, 'ote.rezkart.vouchernokontrol') &&
+    (await isUsedElsewhere(form, app, 'voucherno'))
+  )
     app.showMessage('Voucher numarası daha önce bir rezervasyonda kullanılmıştır.');
 }
 
 /** Before a save the price is asked for where it is missing or no longer holds. */
-const DUE = 'press:eksikfiyat';
+const COMPUTE_IF_OUTDATED = 'press:eksikfiyat';
 
 /** The server prices the stay; without its answer the totals stay as they are. */
-const price: FieldRule<ReservationForm> = {
-  on: ['press:fiyat', DUE],
+const priceRule: FieldRule<ReservationWithPrice> = {
+  on: ['press:fiyat', COMPUTE_IF_OUTDATED],
   async run(form, app, { field }) {
     // What was agreed stays as long as nothing has changed that it follows from, whatever the prices are today.
-    if (field === DUE && isPriced(form)) return undefined;
+    if (field === COMPUTE_IF_OUTDATED && isPriceCurrent(form)) return undefined;
     for (;;) {
       const kart = priceRequest(form);
       const found = resultOf(await app.callServer('ote_rezervasyonkarti_fiyat_hesapla', { kart }))?.__data;
@@ -120,43 +131,43 @@ const price: FieldRule<ReservationForm> = {
       if (!isSameFieldValue(kart, priceRequest(form))) continue;
       // A single night can come without a list.
       const $nights: NightPrice[] = [found].flat();
-      return { set: { $nights, $priced: pricedAs(form, $nights) } };
+      return { set: { $nights, $priced: priceBasis(form, $nights) } };
     }
   },
 };
 
-const linkedFields: LinkedFields<ReservationForm>[] = [
-  nights('gelistarihi', 'ayrilistarihi'),
+const linkedFields: LinkedFields<ReservationWithPrice>[] = [
+  linkDaysAndNights('gelistarihi', 'ayrilistarihi'),
   {
     fields: ['$stay'],
     dependsOn: ['gelistarihi', 'ayrilistarihi'],
-    compute: ({ values }) => ({ $stay: datesOf(values) }),
+    compute: ({ values }) => ({ $stay: stayDays(values) }),
   },
   {
-    fields: ['hesaplananToplam', 'hesaplananToplamDoviz', ...TOTALS],
-    dependsOn: ['$nights', ...FOLLOWED],
-    compute: ({ values }) => values.$nights && totalsOf(values.$nights, values),
+    fields: ['hesaplananToplam', 'hesaplananToplamDoviz', ...TOTAL_FIELDS],
+    dependsOn: ['$nights', ...TOTAL_SOURCES],
+    compute: ({ values }) => values.$nights && computeStayPrice(values.$nights, values),
   },
 ];
 
 /** A child has birthdays between the booking and the summer: the price goes by the age at the arrival. */
-function ageAt(birth: unknown, arrival: unknown): Pick<ReservationGuest, 'yasi'> {
+function ageOnArrival(birth: unknown, arrival: unknown): Pick<ReservationGuest, 'yasi'> {
   const yasi = ageOn(birth, arrival);
   return yasi === undefined ? {} : { yasi };
 }
 
 type StayDays = Pick<FormValues<Reservation>, 'gelistarihi' | 'ayrilistarihi'>;
 /** Returns arrival and departure only, to be compared or set. */
-const datesOf = ({ gelistarihi, ayrilistarihi }: StayDays): StayDays => ({ gelistarihi, ayrilistarihi });
+const stayDays = ({ gelistarihi, ayrilistarihi }: StayDays): StayDays => ({ gelistarihi, ayrilistarihi });
 
 /** Guests may come later or leave earlier than the reservation says: they are asked about once. */
-const guestDates: FieldRule<ReservationForm> = {
+const guestDaysRule: FieldRule<ReservationWithPrice> = {
   on: '$stay',
   alsoRunsFor: 'form',
   async run(form, app) {
     if (
       !form.values.ayrilistarihi ||
-      form.lines(GUESTS).every(guest => isSameFieldValue(datesOf(guest), datesOf(form.values)))
+      form.lines(GUESTS).every(guest => isSameFieldValue(stayDays(guest), stayDays(form.values)))
     )
       return;
     const text = 'Misafir geliş ayrılış tarihleri güncellensin mi ?';
@@ -164,14 +175,14 @@ const guestDates: FieldRule<ReservationForm> = {
       return { set: { tarihGuncelle: false } };
     app.showMessage('Misafirlerin geliş ayrılış tarihleri güncellendi.', 'Success');
     const lines = ({ dogumtarihi }: FormValues<ReservationGuest>) => ({
-      ...datesOf(form.values),
-      ...ageAt(dogumtarihi, form.values.gelistarihi),
+      ...stayDays(form.values),
+      ...ageOnArrival(dogumtarihi, form.values.gelistarihi),
     });
     return { set: { tarihGuncelle: true }, lines: { [GUESTS]: lines } };
   },
 };
 
-const DEFAULTS: (keyof Reservation)[] = [
+const HOTEL_DEFAULTS: (keyof Reservation)[] = [
   '_key_sis_uyruk',
   '_key_ote_oda_tipi',
   'konaklamatipi',
@@ -182,28 +193,28 @@ const DEFAULTS: (keyof Reservation)[] = [
 ];
 
 /** Whether the server gives all guests the card's dates: only so it changes those whom it has, and nobody then has his own. */
-const guestsFollow = (form: Form<ReservationForm>): boolean =>
+const areGuestDaysReplaced = (form: Form<ReservationWithPrice>): boolean =>
   !!form.values.tarihGuncelle && form.lines(GUESTS).some(guest => hasKey(guest._key));
 
 /** A new reservation starts as the hotel usually has them; a copy in the state that was asked for, for the same stay. */
-const beginning: FieldRule<ReservationForm>[] = [
+const initialValueRules: FieldRule<ReservationWithPrice>[] = [
   startOnHotelDay('reztarihi'),
   skipRuleIf(startOnHotelDay('gelistarihi', 'ayrilistarihi'), form => form.isCopy),
   {
     on: 'open',
-    fillsLookups: DEFAULTS,
+    fillsLookups: HOTEL_DEFAULTS,
     async run(form, app) {
       if (form.isCopy) return { set: { durum: form.screenParams.selectedMenuItem } };
       if (form.mode !== 'New') return;
       const usual = resultOf(await app.callServer<Partial<Reservation>>('ote_otelparametre_getir'));
       if (!usual) return;
-      const given = DEFAULTS.filter(name => usual[name] !== undefined);
+      const given = HOTEL_DEFAULTS.filter(name => usual[name] !== undefined);
       return { set: Object.fromEntries(given.map(name => [name, usual[name]])) };
     },
   },
 ];
 
-export const Ote1001 = defineForm<ReservationForm>({
+export const ReservationForm = defineForm<ReservationWithPrice>({
   code: 'Ote1001',
   leadingFields: ['_key_ote_oda'],
   title: 'Rezervasyon Kartı',
@@ -212,21 +223,21 @@ export const Ote1001 = defineForm<ReservationForm>({
   emptiedInCopy: ['rezno', 'iptaltarihi', 'iptalnedeni', 'iptaleden'],
   convertRecord: async (record, app) => ({
     ...record,
-    ...storedTotals(record),
-    gazetekeys: await namedKeys(record.gazetekeys, 'aciklama', key =>
+    ...totalsBeforeDiscounts(record),
+    gazetekeys: await fetchNamedRecords(record.gazetekeys, 'aciklama', key =>
       app.callServer('ote_gazete_getir', { key }).then(resultOf),
     ),
   }),
   adaptPages(pages) {
     for (const { alanlar } of pagesWithField(pages, 'odafiyati'))
       alanlar.splice(
-        TOTALS_AT,
+        TOTALS_INDEX,
         0,
-        total('hesaplananToplam', 'Toplam'),
-        total('hesaplananToplamDoviz', 'Toplam (Döviz)'),
+        createTotalField('hesaplananToplam', 'Toplam'),
+        createTotalField('hesaplananToplamDoviz', 'Toplam (Döviz)'),
       );
     for (const one of pages.flatMap(page => page.alanlar))
-      if (TOTALS.includes(valueName(one.fieldname))) one.readonly = true;
+      if (TOTAL_FIELDS.includes(valueName(one.fieldname))) one.readonly = true;
   },
   initialValues: ({ screenParams }) => ({ durum: screenParams.selectedMenuItem, _key_ote_acenta_kontrat: 0 }),
   fieldStates(form) {
@@ -238,9 +249,9 @@ export const Ote1001 = defineForm<ReservationForm>({
       ...(form.screenParams.pageName !== 'İptal Listesi' &&
         statesFor('iptaltarihi iptalnedeni iptaleden', { shown: false })),
       _key_ote_acenta_kontrat: { widgetType: 'combo', choices: contractChoices(form) },
-      ...currencyLooks(form),
+      ...rateFieldState(form),
       aksiyonfiyattipi: { shown: isYes(form.values.aksiyonlaridahilet, true) },
-      odakat_te: { widgetType: 'combo', choices: floors },
+      odakat_te: { widgetType: 'combo', choices: FLOOR_CHOICES },
       gazetekeys: { widgetType: 'mlookup' },
     };
   },
@@ -249,12 +260,12 @@ export const Ote1001 = defineForm<ReservationForm>({
   components: { bar: PriceBar },
   buttons: [{ key: 'fiyat', text: 'Fiyat Hesapla', icon: 'calculator' }],
   rules: [
-    ...beginning,
-    ownNumber,
+    ...initialValueRules,
+    freeNumberRule,
     ...contractRules,
     rateRule('_key_sis_doviz', 'dovizkuru', { day: fetchHotelDayOnce }),
-    guestDates,
-    price,
+    guestDaysRule,
+    priceRule,
   ],
   tabs: [
     {
@@ -267,14 +278,14 @@ export const Ote1001 = defineForm<ReservationForm>({
       isNotSent: guest => hasKey(guest._key),
     },
   ],
-  saveChecks: ['requiredFields', 'press:rezno', usedNumber, usedVoucher, DUE],
+  saveChecks: ['requiredFields', 'press:rezno', confirmUsedNumber, warnAboutUsedVoucher, COMPUTE_IF_OUTDATED],
   confirmationRules: [
     ({ lines }) => {
       const [guest] = lines(GUESTS);
       return large(guest && `${guest.adi ?? ''} ${guest.soyadi ?? ''}`.trim());
     },
     ({ values }) => values._key_ote_oda?.odano && `${translate._('Oda')}: ${values._key_ote_oda.odano}`,
-    form => !isStored(form) && form.values.durum === 'K' && roomDoubt(form.values._key_ote_oda ?? {}),
+    form => !isStored(form) && form.values.durum === 'K' && fetchRoomWarning(form.values._key_ote_oda ?? {}),
     // A new one begins without a night: whoever forgets that gives the room away for nothing.
     ({ values }) => {
       const nights = Number(values.geceleme) || 0;
@@ -282,7 +293,7 @@ export const Ote1001 = defineForm<ReservationForm>({
       return nights ? days : warning(days);
     },
     form =>
-      !isPriced(form) &&
+      !isPriceCurrent(form) &&
       toBigOrZero(form.values.toplamodafiyatiyerel).gt(0) &&
       warning('Fiyat hesaplanamadı, tutar önceki bilgilere ait'),
     ({ values: { toplamodafiyatidvz: total } }) =>
@@ -296,12 +307,12 @@ export const Ote1001 = defineForm<ReservationForm>({
       ...body,
       ...Object.fromEntries(counts.map(name => [name, all[name] ?? 0])),
       _key_ote_acenta_kontrat: contractKey({ ...form.record, ...form.values }),
-      tarihGuncelle: guestsFollow(form),
+      tarihGuncelle: areGuestDaysReplaced(form),
     };
   },
 });
 
-export const Ote1001Misafirler = defineLineForm<ReservationGuest, ReservationForm>({
+export const ReservationGuestForm = defineLineForm<ReservationGuest, ReservationWithPrice>({
   code: 'Ote1001Misafirler',
   title: 'Misafir',
   initialValues: ({ parentForm }) => ({
@@ -310,7 +321,7 @@ export const Ote1001Misafirler = defineLineForm<ReservationGuest, ReservationFor
     _key_sis_uyruk: parentForm?.values._key_sis_uyruk,
   }),
   fieldStates: ({ parentForm }) =>
-    statesFor('gelistarihi ayrilistarihi', { locked: !!parentForm && guestsFollow(parentForm) }),
+    statesFor('gelistarihi ayrilistarihi', { locked: !!parentForm && areGuestDaysReplaced(parentForm) }),
   rules: [
     {
       // Whoever was here before has a card. What it doesn't say isn't what that of another guest has said.
@@ -335,7 +346,7 @@ export const Ote1001Misafirler = defineLineForm<ReservationGuest, ReservationFor
       run: (form, _, { field }) => ({
         set: {
           ...(field === 'dogumtarihi' && { yasi: null }),
-          ...ageAt(form.values.dogumtarihi, form.values.gelistarihi || form.defaults.today),
+          ...ageOnArrival(form.values.dogumtarihi, form.values.gelistarihi || form.defaults.today),
         },
       }),
     },

@@ -4,7 +4,7 @@ import { defineForm } from '@/framework/form/defineForm';
 import { statesFor } from '@/framework/form/vouchers';
 
 /** Why a guest moved. The move itself has been made by then. */
-export const Ote1601 = defineForm<RoomMove>({
+export const RoomMoveForm = defineForm<RoomMove>({
   code: 'Ote1601',
   leadingFields: ['_key_ote_rezervasyonkarti', '_key_ote_oda_yeni'],
   title: 'Oda Değişim Kartı',

@@ -7,20 +7,20 @@ import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import type { LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
-import { isPriced } from './price';
+import { isPriceCurrent } from './price';
 
 /** What the guest at the desk asks first, on every page: how many nights, and what they cost. */
 export function PriceBar({ form }: { form: LiveForm<Reservation> }) {
-  const [nights, total, known] = useForm(form, f => [
+  const [nights, total, isPriceKnown] = useForm(form, f => [
     Number(f.values.geceleme) || 0,
     f.values.toplamodafiyatidvz,
-    toBigOrZero(f.values.toplamodafiyatidvz).gt(0) && isPriced(f),
+    toBigOrZero(f.values.toplamodafiyatidvz).gt(0) && isPriceCurrent(f),
   ]);
   return (
     <View style={styles.bar}>
       <Text style={styles.text}>{`${nights} ${translate._('gece')}`}</Text>
-      <Text style={[styles.text, known && styles.total]}>
-        {known ? zxcommon.zxNumericEdit(total, 'yerelpara') : translate._('Fiyat hesaplanmadı')}
+      <Text style={[styles.text, isPriceKnown && styles.total]}>
+        {isPriceKnown ? zxcommon.zxNumericEdit(total, 'yerelpara') : translate._('Fiyat hesaplanmadı')}
       </Text>
     </View>
   );

@@ -6,57 +6,60 @@ import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
-import { balances, type CheckOut, changeOf, paidIn, remaining } from './checkOut';
+import { balancesIn, type CheckOut, changeToGive, totalOpen, totalPaid } from './checkOut';
 
 /** A sum is never broken. */
-const TOGETHER = '\u00a0';
-const money = (value: unknown, currency = data.anadovizadi) =>
-  `${formatNumber(value, 2)}${TOGETHER}${currency}`;
+const NO_BREAK_SPACE = '\u00a0';
+const formatMoney = (value: unknown, currency = data.anadovizadi) =>
+  `${formatNumber(value, 2)}${NO_BREAK_SPACE}${currency}`;
 
 /** What is still open and what was paid, on every page: nobody who owes leaves unseen. */
-export function Open({ form }: { form: LiveForm<CheckOut> }) {
-  const [open, change, paid] = useForm(form, f => [remaining(f), changeOf(f), paidIn(f)] as const);
+export function OpenBalanceBar({ form }: { form: LiveForm<CheckOut> }) {
+  const [open, change, paid] = useForm(form, f => [totalOpen(f), changeToGive(f), totalPaid(f)] as const);
   return (
     <View style={styles.bar}>
       <View>
         <Text style={styles.small}>{translate._('Kalan Bakiye')}</Text>
         <Text style={[styles.sum, { color: open.gt(0) ? colors.TEXTERROR : colors.TEXTSUCCESS }]}>
-          {money(open.toFixed())}
+          {formatMoney(open.toFixed())}
         </Text>
       </View>
       {change.gt(0) ? (
         <View>
           <Text style={styles.small}>{translate._('Para Üstü')}</Text>
-          <Text style={[styles.sum, { color: colors.TEXTERROR }]}>{money(change.toFixed())}</Text>
+          <Text style={[styles.sum, { color: colors.TEXTERROR }]}>{formatMoney(change.toFixed())}</Text>
         </View>
       ) : null}
       <View>
         <Text style={[styles.small, styles.right]}>{translate._('Ödemeler')}</Text>
-        <Text style={[styles.sum, styles.right]}>{money(paid.toFixed())}</Text>
+        <Text style={[styles.sum, styles.right]}>{formatMoney(paid.toFixed())}</Text>
       </View>
     </View>
   );
 }
 
 /** The stay's account as the desk reads it to the guest. */
-export function Statement({ form }: { form: LiveForm<CheckOut> }) {
+export function StayAccount({ form }: { form: LiveForm<CheckOut> }) {
   const { odano, misafir, coutnotu } = form.record;
-  const { extras, extra, agency, total } = useForm(form, balances);
+  const { extras, extra, agency, total } = useForm(form, balancesIn);
   const rows: [label: string, text: string][] = [
     ['Oda', String(odano ?? '')],
     ['Misafir', misafir ?? ''],
     ['Cout Notu', coutnotu || '-'],
-    ...extras.map(({ name, amount: sum }): [string, string] => [`Ekstra Bakiye (${name})`, money(sum, name)]),
-    ['Ekstra Bakiye', money(extra)],
-    [`Acente Bakiye (${agency.name})`, money(agency.amount, agency.name)],
-    ['Toplam Bakiye', money(total)],
+    ...extras.map(({ name, amount: sum }): [string, string] => [
+      `Ekstra Bakiye (${name})`,
+      formatMoney(sum, name),
+    ]),
+    ['Ekstra Bakiye', formatMoney(extra)],
+    [`Acente Bakiye (${agency.name})`, formatMoney(agency.amount, agency.name)],
+    ['Toplam Bakiye', formatMoney(total)],
   ];
   return (
     <ScrollView contentContainerStyle={styles.rows}>
       {rows.map(([label, text]) => (
         <View key={label} style={styles.row}>
           <Text style={styles.label}>{translate._(label)}</Text>
-          <Text style={[styles.text, text.includes(TOGETHER) && styles.whole]}>{text}</Text>
+          <Text style={[styles.text, text.includes(NO_BREAK_SPACE) && styles.whole]}>{text}</Text>
         </View>
       ))}
       {toBigOrZero(extra).lt(0) ? (

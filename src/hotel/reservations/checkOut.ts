@@ -77,8 +77,8 @@ export interface CheckOut {
   _key_scf_kasa?: Linked<CashBox>;
   m_odemeler: CheckOutPayment[];
 }
-export type CheckOutForm = Form<CheckOut>;
-type Payment = NewValues<CheckOutPayment>;
+export type OpenCheckOut = Form<CheckOut>;
+type PaymentValues = NewValues<CheckOutPayment>;
 
 /** Something that a check-out books: a payment, or what closes the rest of a balance. */
 export interface CheckOutMovement {
@@ -101,55 +101,60 @@ export interface CheckOutMovement {
 }
 
 export const PAYMENTS = 'm_odemeler';
-export const balances = (form: CheckOutForm): Balances => form.record.balances!;
+export const balancesIn = (form: OpenCheckOut): Balances => form.record.balances!;
 
 /** What there is to settle, in words: it is another one when somebody has posted to the room, or has taken money for it. */
-export const accountOf = ({ extra, agency }: Balances): string =>
+export const balancesText = ({ extra, agency }: Balances): string =>
   [extra, agency.amount, toBigOrZero(agency.amount).eq(0) ? '' : agency.name].join(' ').trim();
 
 /** Both balances go with the check-out: those that somebody has seen when he agreed to that. */
-export const isClosed = (form: CheckOutForm): boolean =>
+export const closesBalances = (form: OpenCheckOut): boolean =>
   (form.values.$closes ?? form.record.closes) === form.values.hesap;
-export const paidIn = (form: CheckOutForm): Big => sumField(form.lines(PAYMENTS), 'yereltutar');
+export const totalPaid = (form: OpenCheckOut): Big => sumField(form.lines(PAYMENTS), 'yereltutar');
 
 export const PAYERS = ['E', 'A'] as const;
 /** The payments of one of them; a guest's own don't say so in older copies. */
-export const paidBy = <P extends Pick<Payment, 'odemeturu'>>(payer: Payer, payments: readonly P[]): P[] =>
-  payments.filter(({ odemeturu = 'E' }) => odemeturu === payer);
+export const paymentsOf = <P extends Pick<PaymentValues, 'odemeturu'>>(
+  payer: Payer,
+  payments: readonly P[],
+): P[] => payments.filter(({ odemeturu = 'E' }) => odemeturu === payer);
 
-const positive = (sum: Big): Big => (sum.gt(0) ? sum : new Big(0));
-const owedBy = (payer: Payer, { extra, total }: Balances): Big =>
+const positiveOrZero = (sum: Big): Big => (sum.gt(0) ? sum : new Big(0));
+const balanceOf = (payer: Payer, { extra, total }: Balances): Big =>
   payer === 'E' ? toBigOrZero(extra) : toBigOrZero(total).minus(toBigOrZero(extra));
 
 /** What the payments leave open of the guest's balance, or of his agency's. Nobody pays for the other. */
-export function openOf(payer: Payer, payments: readonly Payment[], all: Balances): Big {
-  const owed = owedBy(payer, all);
-  return owed.gt(0) ? positive(owed.minus(sumField(paidBy(payer, payments), 'yereltutar'))) : owed;
+export function openBalance(payer: Payer, payments: readonly PaymentValues[], balances: Balances): Big {
+  const owed = balanceOf(payer, balances);
+  return owed.gt(0) ? positiveOrZero(owed.minus(sumField(paymentsOf(payer, payments), 'yereltutar'))) : owed;
 }
 /** The same of the agency's, in its own currency: what it owes in euros is worth what they were charged at. */
-export const agencyOpen = (payments: readonly Payment[], all: Balances): Big =>
-  divideOrZero(toBigOrZero(all.agency.amount).times(openOf('A', payments, all)), owedBy('A', all)).round(3);
-export function remaining(form: CheckOutForm): Big {
-  if (isClosed(form)) return new Big(0);
-  const open = PAYERS.map(payer => openOf(payer, form.lines(PAYMENTS), balances(form)));
+export const openAgencyAmount = (payments: readonly PaymentValues[], balances: Balances): Big =>
+  divideOrZero(
+    toBigOrZero(balances.agency.amount).times(openBalance('A', payments, balances)),
+    balanceOf('A', balances),
+  ).round(3);
+export function totalOpen(form: OpenCheckOut): Big {
+  if (closesBalances(form)) return new Big(0);
+  const open = PAYERS.map(payer => openBalance(payer, form.lines(PAYMENTS), balancesIn(form)));
   const owed = open.filter(sum => sum.gt(0));
   return (owed.length ? owed : open).reduce((all, sum) => all.plus(sum));
 }
 
 /** What is given back of the payments. Credit that was there before isn't change. */
-export const changeOf = (form: CheckOutForm, payers: readonly Payer[] = PAYERS): Big =>
+export const changeToGive = (form: OpenCheckOut, payers: readonly Payer[] = PAYERS): Big =>
   payers.reduce((all, payer) => {
-    const paid = sumField(paidBy(payer, form.lines(PAYMENTS)), 'yereltutar');
-    return all.plus(positive(paid.minus(positive(owedBy(payer, balances(form))))));
+    const paid = sumField(paymentsOf(payer, form.lines(PAYMENTS)), 'yereltutar');
+    return all.plus(positiveOrZero(paid.minus(positiveOrZero(balanceOf(payer, balancesIn(form))))));
   }, new Big(0));
 
-const open = (row: CurrencyBalance | undefined): Big =>
+const balanceOfRow = (row: CurrencyBalance | undefined): Big =>
   toBigOrZero(row?.alt_borc).minus(toBigOrZero(row?.alt_alacak));
 
 /** Nothing while a summary says nothing: an unread balance is not a balance of 0. */
 type CurrencyBalance = Pick<StayBalance, 'dovizadi' | 'alt_borc' | 'alt_alacak'>;
 
-export function balancesOf(
+export function parseBalances(
   extras: CurrencyBalance[] | undefined,
   totals: StayTotals[] | undefined,
   agency: CurrencyBalance[] | undefined,
@@ -158,100 +163,103 @@ export function balancesOf(
   const sum = Array.isArray(totals) ? totals[0] : undefined;
   if (sum?.ekstrabakiyesi === undefined || sum.acentabakiyesi === undefined) return undefined;
   // Only one balance can be closed: what is open in several currencies is closed in the main one.
-  const [owed = agency[0], ...more] = agency.filter(row => !open(row).eq(0));
+  const [owed = agency[0], ...more] = agency.filter(row => !balanceOfRow(row).eq(0));
   return {
-    extras: extras.map(row => ({ name: String(row.dovizadi ?? ''), amount: open(row).toFixed() })),
+    extras: extras.map(row => ({ name: String(row.dovizadi ?? ''), amount: balanceOfRow(row).toFixed() })),
     extra: toBigOrZero(sum.ekstrabakiyesi).toFixed(),
     agency: more.length
       ? { name: data.anadovizadi, amount: toBigOrZero(sum.acentabakiyesi).toFixed() }
-      : { name: owed?.dovizadi || data.anadovizadi, amount: open(owed).toFixed() },
+      : { name: owed?.dovizadi || data.anadovizadi, amount: balanceOfRow(owed).toFixed() },
     total: toBigOrZero(sum.ekstrabakiyesi).plus(toBigOrZero(sum.acentabakiyesi)).toFixed(),
   };
 }
 
 /** What is left when the guest's balance ("E") or the agency's ("A") was closed. */
-export const without = (all: Balances, kind: 'E' | 'A'): Balances =>
-  kind === 'E'
+export const withoutBalance = (balances: Balances, payer: 'E' | 'A'): Balances =>
+  payer === 'E'
     ? {
-        ...all,
+        ...balances,
         extras: [],
         extra: '0',
-        total: toBigOrZero(all.total).minus(toBigOrZero(all.extra)).toFixed(),
+        total: toBigOrZero(balances.total).minus(toBigOrZero(balances.extra)).toFixed(),
       }
-    : { ...all, agency: { ...all.agency, amount: '0' }, total: all.extra };
+    : { ...balances, agency: { ...balances.agency, amount: '0' }, total: balances.extra };
 
-const grow = (all: unknown, before: unknown, now: unknown): string =>
+const addDifference = (all: unknown, before: unknown, now: unknown): string =>
   toBigOrZero(all).plus(toBigOrZero(now)).minus(toBigOrZero(before)).toFixed();
 
 /** All that was owed, with what has come since the server told `before` of it. */
-export function grown(all: Balances, before: Balances, now: Balances): Balances {
+export function addNewCharges(all: Balances, before: Balances, now: Balances): Balances {
   const of = ({ extras }: Balances, name: string) => extras.find(extra => extra.name === name)?.amount;
-  const extra = grow(all.extra, before.extra, now.extra);
-  const total = grow(all.total, before.total, now.total);
+  const extra = addDifference(all.extra, before.extra, now.extra);
+  const total = addDifference(all.total, before.total, now.total);
   const owing = [all, before, now].map(({ agency }) => agency).filter(one => !toBigOrZero(one.amount).eq(0));
   const [first = now.agency] = owing;
   return {
     extras: [...new Set([...all.extras, ...now.extras].map(({ name }) => name))].map(name => ({
       name,
-      amount: grow(of(all, name), of(before, name), of(now, name)),
+      amount: addDifference(of(all, name), of(before, name), of(now, name)),
     })),
     extra,
     total,
     // Only one balance can be closed: what is open in several currencies is closed in the main one.
     agency: owing.every(({ name }) => name === first.name)
-      ? { name: first.name, amount: grow(all.agency.amount, before.agency.amount, now.agency.amount) }
+      ? {
+          name: first.name,
+          amount: addDifference(all.agency.amount, before.agency.amount, now.agency.amount),
+        }
       : { name: data.anadovizadi, amount: toBigOrZero(total).minus(toBigOrZero(extra)).toFixed() },
   };
 }
 
 /** A collection, as a cash slip calls it. */
-export const PAID = 'OTAH';
+export const COLLECTION = 'OTAH';
 /** What most of them don't have. */
-const NOTHING = {
+const EMPTY_FIELDS = {
   _key: 0,
   _key_ote_rezervasyonkarti_misafir: 0,
   _key_scf_banka_odeme_plani: null,
   _key_scf_odeme_plani: null,
 } as const;
-const movement = (
-  values: Omit<CheckOutMovement, keyof typeof NOTHING> & Partial<CheckOutMovement>,
-): CheckOutMovement => ({ ...NOTHING, ...values });
+const createMovement = (
+  values: Omit<CheckOutMovement, keyof typeof EMPTY_FIELDS> & Partial<CheckOutMovement>,
+): CheckOutMovement => ({ ...EMPTY_FIELDS, ...values });
 
-interface Closing {
+interface ClosingOptions {
   /** The currency of the agency's balance. Where nobody knows its key, that is closed in the main one. */
-  agency: string;
+  agencyCurrency: string;
   /** The guest's own balance is closed, too. */
-  closed: boolean;
+  closesGuestBalance: boolean;
   /** The cash box for what is closed. */
   _key_scf_kasa: Key;
 }
 
 /** All that a check-out books: the payments as they were entered, then what closes the rest of the two balances. */
-export function movementsOf(
-  payments: readonly Payment[],
-  all: Balances,
-  { agency: currency, closed, _key_scf_kasa }: Closing,
+export function createMovements(
+  payments: readonly PaymentValues[],
+  balances: Balances,
+  { agencyCurrency: currency, closesGuestBalance, _key_scf_kasa }: ClosingOptions,
 ): CheckOutMovement[] {
-  const rest = openOf('E', payments, all).toFixed();
-  const worth = openOf('A', payments, all).abs();
-  const due = agencyOpen(payments, all).abs();
+  const rest = openBalance('E', payments, balances).toFixed();
+  const worth = openBalance('A', payments, balances).abs();
+  const due = openAgencyAmount(payments, balances).abs();
   const main = { _key_sis_doviz: keyText(data.anadovizkey), dovizkuru: '1.0000000000' };
   const isForeign = hasKey(currency) && !sameKey(currency, data.anadovizkey) && due.gt(0);
   return [
     ...payments.map(({ _key_scf_kasa, _key_scf_odeme_plani, _key_sis_doviz, aciklama, dovizkuru, ...paid }) =>
-      movement({
+      createMovement({
         _key_scf_kasa: keyOf(_key_scf_kasa),
         _key_scf_odeme_plani,
         _key_sis_doviz: keyText(keyOf(_key_sis_doviz)),
         aciklama: aciklama ?? '',
         dovizkuru: dovizkuru!,
-        fisturu: PAID,
+        fisturu: COLLECTION,
         odemeturu: paid.odemeturu ?? 'E',
         tutar: paid.tutar!,
         yereltutar: paid.yereltutar!,
       }),
     ),
-    movement({
+    createMovement({
       _key_scf_kasa,
       _key_scf_odeme_plani: 0,
       ...(isForeign ? { _key_sis_doviz: currency, dovizkuru: worth.div(due).toFixed(10) } : main),
@@ -261,13 +269,13 @@ export function movementsOf(
       tutar: (isForeign ? due : worth).toFixed(),
       yereltutar: worth.toFixed(),
     }),
-    ...(closed
+    ...(closesGuestBalance
       ? [
-          movement({
+          createMovement({
             ...main,
             _key_scf_kasa,
             aciklama: 'Ekstra Bakiye Kapatma',
-            fisturu: PAID,
+            fisturu: COLLECTION,
             odemeturu: 'E',
             tutar: rest,
             yereltutar: rest,

@@ -7,10 +7,17 @@ import type { AppServices } from '@/framework/appServices';
 import { PendingRequests } from '@/framework/sending/pendingRequests';
 import type { PendingRequest } from '@/framework/sending/sendOnce';
 import { systemMayResend } from '@/platform/network';
-import { accountOf, type Balances, type CheckOut, type CheckOutMovement, grown, without } from './checkOut';
+import {
+  addNewCharges,
+  type Balances,
+  balancesText,
+  type CheckOut,
+  type CheckOutMovement,
+  withoutBalance,
+} from './checkOut';
 
 /** A check-out that somebody has agreed to. The server forgets a balance that is closed, and only the check-out books it. */
-export interface Leaving extends PendingRequest {
+export interface PendingCheckOut extends PendingRequest {
   /** All that the room owed. */
   owed: Balances;
   /** What of it the server still tells: one of two, as long as nobody has heard whether a balance was closed. */
@@ -22,55 +29,65 @@ export interface Leaving extends PendingRequest {
 }
 
 /** Some guests go home without a check-out for weeks. */
-const all = new PendingRequests<Leaving>('checkout', 'Check-out', Number.POSITIVE_INFINITY);
+const storedCheckOuts = new PendingRequests<PendingCheckOut>(
+  'checkout',
+  'Check-out',
+  Number.POSITIVE_INFINITY,
+);
 
-export const leavings = {
-  get: (stay: unknown): Promise<Leaving | undefined> => all.read(keyText(stay)),
+export const pendingCheckOuts = {
+  get: (stay: unknown): Promise<PendingCheckOut | undefined> => storedCheckOuts.read(keyText(stay)),
   /** False: the device has no room for it. */
-  keep: (stay: unknown, leaving?: Leaving): Promise<boolean> => all.set(keyText(stay), leaving),
+  save: (stay: unknown, leaving?: PendingCheckOut): Promise<boolean> =>
+    storedCheckOuts.set(keyText(stay), leaving),
 };
 
-const WHICH =
+const WHICH_TOTAL =
   'Önceki denemede bakiye kapatılırken yanıt gelmedi, oda hesabı da o sırada değişti. Odanın toplam borcu hangisi?';
 
 /** What a room owes by now, with what was closed for it here. Undefined: only the user can tell, and he doesn't. */
-export async function owedNow(
-  leaving: Leaving | undefined,
+export async function askForTotalOwed(
+  pending: PendingCheckOut | undefined,
   { _key, shown: now }: Pick<CheckOut, '_key' | 'shown'>,
   app: AppServices,
 ): Promise<Balances | undefined> {
-  const isHidden = leaving?.open.some(one => accountOf(one) !== accountOf(leaving.owed));
-  if (!leaving || !isHidden) return now;
-  const { owed, open } = leaving;
-  const [same] = open.filter(one => accountOf(one) === accountOf(now));
+  const isHidden = pending?.open.some(one => balancesText(one) !== balancesText(pending.owed));
+  if (!pending || !isHidden) return now;
+  const { owed, open } = pending;
+  const [same] = open.filter(one => balancesText(one) === balancesText(now));
   const either = same ? [same] : open;
-  const sums = either.map(one => formatInMainCurrency(grown(owed, one, now).total));
+  const sums = either.map(one => formatInMainCurrency(addNewCharges(owed, one, now).total));
   const answer =
-    new Set(sums).size > 1 ? await app.askUser('Toplam Bakiye', WHICH, sums, 'Warning') : sums[0];
+    new Set(sums).size > 1 ? await app.askUser('Toplam Bakiye', WHICH_TOTAL, sums, 'Warning') : sums[0];
   const one = either[sums.indexOf(answer ?? '')];
-  if (one && open.length > 1) await leavings.keep(_key, { ...leaving, open: [one] });
-  return one && grown(owed, one, now);
+  if (one && open.length > 1) await pendingCheckOuts.save(_key, { ...pending, open: [one] });
+  return one && addNewCharges(owed, one, now);
 }
 
-const UNBOOKED =
+const MAYBE_NOT_BOOKED =
   'Başka yerden check-out yapılmış. Burada kapatılan bakiye kasaya işlenmemiş olabilir, kontrol edin:';
 
 /** Another desk sees nothing to book where a balance was closed here: whoever works here next has to hear of it. */
-export async function tellUnbooked(io: Pick<AppServices, 'askUser' | 'callServer'>): Promise<void> {
-  for (const [_key, { owed, open, closes, isOut }] of Object.entries(await all.readAll())) {
+export async function showUnbookedBalances(app: Pick<AppServices, 'askUser' | 'callServer'>): Promise<void> {
+  for (const [_key, { owed, open, closes, isOut }] of Object.entries(await storedCheckOuts.readAll())) {
     const stay = resultOf<Reservation>(
-      await io.callServer('ote_rezervasyonkarti_getir', { key: _key }, { silent: true }),
+      await app.callServer('ote_rezervasyonkarti_getir', { key: _key }, { silent: true }),
     );
     if (stay?.durum !== 'A') continue;
-    const text = `${stay.rezno}: ${translate._(UNBOOKED)} ${formatInMainCurrency(toBigOrZero(owed.total).minus(open.at(-1)!.total).toFixed())}`;
-    if (!closes || isOut || (await io.askUser('Check Out', text, ['Tamam'], 'Warning'))) await all.set(_key);
+    const text = `${stay.rezno}: ${translate._(MAYBE_NOT_BOOKED)} ${formatInMainCurrency(toBigOrZero(owed.total).minus(open.at(-1)!.total).toFixed())}`;
+    if (!closes || isOut || (await app.askUser('Check Out', text, ['Tamam'], 'Warning')))
+      await storedCheckOuts.set(_key);
   }
 }
 
-const KINDS = ['E', 'A'] as const;
+const PAYERS_IN_ORDER = ['E', 'A'] as const;
 
 /** True when nothing is left to close: where the answer is lost, or the server refuses, the balance itself tells. */
-async function close(_key: unknown, odemeturu: 'E' | 'A', send: ServerCall): Promise<CallOutcome | true> {
+async function closeBalance(
+  _key: unknown,
+  odemeturu: 'E' | 'A',
+  send: ServerCall,
+): Promise<CallOutcome | true> {
   const closed = await send('ote_bakiye_kapat', { kart: { odemeturu, _key, tableWhere: [] } });
   if (closed.state === 'done') return true;
   const params = { tableWhere: [], _key, odemeturu };
@@ -80,33 +97,38 @@ async function close(_key: unknown, odemeturu: 'E' | 'A', send: ServerCall): Pro
   return isClosed || closed;
 }
 
-const NO_ROOM = 'Cihazda yer kalmadığı için tutarlar saklanamıyor. Check-out başlatılmadı.';
-const KEPT = 'Kapatılan bakiyeler check-out yapılana kadar kasaya işlenmez; tutarlar bu cihazda duruyor.';
+const DEVICE_FULL = 'Cihazda yer kalmadığı için tutarlar saklanamıyor. Check-out başlatılmadı.';
+const BALANCES_STORED =
+  'Kapatılan bakiyeler check-out yapılana kadar kasaya işlenmez; tutarlar bu cihazda duruyor.';
 
 const withReason = (outcome: CallOutcome, text: string): CallOutcome =>
   outcome.state === 'refused' ? { ...outcome, reasons: [...outcome.reasons, translate._(text)] } : outcome;
 
 /** Keeps what is booked, closes both balances where that was agreed to, and sends the check-out. */
-export async function leave(
+export async function closeAndCheckOut(
   _key: unknown,
-  { shown, ...agreed }: Omit<Leaving, 'at' | 'open'> & { shown: Balances },
+  { shown, ...agreed }: Omit<PendingCheckOut, 'at' | 'open'> & { shown: Balances },
   __hareketler: readonly CheckOutMovement[],
   send: ServerCall,
 ): Promise<CallOutcome> {
-  const leaving: Leaving = { ...agreed, at: Date.now(), open: [shown] };
-  const refused: CallOutcome = { state: 'refused', reply: { code: 202 }, reasons: [translate._(NO_ROOM)] };
-  for (const kind of agreed.closes ? KINDS : []) {
-    const [open] = leaving.open as [Balances];
-    const left = without(open, kind);
-    if (!(await leavings.keep(_key, { ...leaving, open: [open, left] }))) return refused;
-    const answer = await close(_key, kind, send);
-    if (answer !== true) return withReason(answer, KEPT);
-    leaving.open = [left];
+  const pending: PendingCheckOut = { ...agreed, at: Date.now(), open: [shown] };
+  const refused: CallOutcome = {
+    state: 'refused',
+    reply: { code: 202 },
+    reasons: [translate._(DEVICE_FULL)],
+  };
+  for (const kind of agreed.closes ? PAYERS_IN_ORDER : []) {
+    const [open] = pending.open as [Balances];
+    const left = withoutBalance(open, kind);
+    if (!(await pendingCheckOuts.save(_key, { ...pending, open: [open, left] }))) return refused;
+    const answer = await closeBalance(_key, kind, send);
+    if (answer !== true) return withReason(answer, BALANCES_STORED);
+    pending.open = [left];
   }
-  if (!(await leavings.keep(_key, { ...leaving, isOut: true }))) return refused;
+  if (!(await pendingCheckOuts.save(_key, { ...pending, isOut: true }))) return refused;
   const answer = await send('ote_cout_yap', { kart: { _key, __hareketler } });
   // Browsers can send a call twice: a refusal may mean that the first one was carried out.
   const canBeOut = answer.state === 'refused' ? systemMayResend : answer.state === 'done' || !answer.unsent;
-  if (!canBeOut) await leavings.keep(_key, leaving);
-  return agreed.closes ? withReason(answer, KEPT) : answer;
+  if (!canBeOut) await pendingCheckOuts.save(_key, pending);
+  return agreed.closes ? withReason(answer, BALANCES_STORED) : answer;
 }

@@ -19,11 +19,11 @@ import { confirmWithLines } from '@/framework/question/saveConfirmation';
 import { fetchTotalOwed } from '@/framework/records/hotelStay';
 import { askForText, askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
-import { roomDoubt } from '../board/rooms';
-import { shownKind, stateNames, whose } from './states';
+import { fetchRoomWarning } from '../board/rooms';
+import { shownKind, stateNames, stayLabel } from './states';
 
 /** What brings a reservation from one state into another. Checking out is a screen of its own. */
-const moves: [key: string, text: string, from: string, to: string, done: string][] = [
+const STATE_CHANGES: [key: string, text: string, from: string, to: string, done: string][] = [
   ['rez_cinyap', 'Check-in Yap', 'R', 'K', 'giriş yapıldı'],
   ['rez_iptalet', 'İptale Gönder', 'R', 'İ', 'iptal edildi'],
   ['rez_noshow', 'No Show Uygula', 'R', 'N', 'gelmedi olarak işaretlendi'],
@@ -39,12 +39,12 @@ const moves: [key: string, text: string, from: string, to: string, done: string]
 
 const CANCELLED = 'İ';
 const NO_SHOW = 'N';
-const LIVING = 'K';
+const STAYING = 'K';
 /** The reason typed last on each opened list: guests of one group are cancelled for the same one. */
-const reasons = new WeakMap<object, string>();
+const lastReasons = new WeakMap<object, string>();
 
 /** "Seçilen kayıtlar için Rezervasyon -> Konaklama İşlemi yapılacaktır, Devam Edilsin mi?" */
-export const question = (from: string, to: string): string =>
+export const stateChangeQuestion = (from: string, to: string): string =>
   `${translate._('Seçilen kayıtlar için ')}${translate._(stateNames[from]!)} -> ${translate._(
     `${stateNames[to]} İşlemi`,
   )}${translate._(' yapılacaktır, Devam Edilsin mi?')}`;
@@ -58,7 +58,7 @@ const ACCOUNTS = [
  * Nobody looks at the accounts of a stay that isn't to be: what the guest or his agency has paid for it, or still owes, would
  * just stay there.
  */
-export async function openAccount({ _key }: Pick<ReservationRow, '_key'>): Promise<string> {
+export async function fetchOpenBalances({ _key }: Pick<ReservationRow, '_key'>): Promise<string> {
   const accounts = ACCOUNTS.map(async ([kind, debt, credit]) => {
     const owed = toBigOrZero(await fetchTotalOwed(_key, appServices.callServer, { silent: true }, kind));
     const name = owed.gt(0) ? debt : credit;
@@ -68,77 +68,80 @@ export async function openAccount({ _key }: Pick<ReservationRow, '_key'>): Promi
 }
 
 /** Whose stay it is, and what speaks against the move. */
-const facts: readonly ConfirmationRule<{ row: ReservationRow; to: string }>[] = [
-  ({ row }) => large(whose(row)),
-  ({ row, to }) => to === LIVING && roomDoubt({ _key: row._key_ote_oda, odano: row.odano }),
+const confirmationRules: readonly ConfirmationRule<{ row: ReservationRow; to: string }>[] = [
+  ({ row }) => large(stayLabel(row)),
+  ({ row, to }) => to === STAYING && fetchRoomWarning({ _key: row._key_ote_oda, odano: row.odano }),
   // The stay begins on the day that was booked, whenever its guest has come.
   async ({ row, to }) => {
     const day = String(row.gelistarihi ?? '').slice(0, 10);
-    if (to !== LIVING || !day) return undefined;
+    if (to !== STAYING || !day) return undefined;
     const now =
       (await fetchHotelDay(appServices.callServer, undefined, { silent: true, ms: 6000 })) || today();
     return day !== now && warning(`${translate._('Geliş tarihi')}: ${formatDay(day)}`);
   },
   async ({ row, to }) =>
     [CANCELLED, NO_SHOW].includes(to) &&
-    (await openAccount(row))
+    (await fetchOpenBalances(row))
       .split('\n')
       .filter(Boolean)
       .map(text => warning(text)),
 ];
 
 /** What the user agreed to; nothing when he didn't. */
-async function askedFor(
+async function askForStateChange(
   row: ReservationRow,
   list: ListContext,
   from: string,
   to: string,
 ): Promise<Params | undefined> {
-  const said = await waitWithProgress(stateNames[to]!, collectConfirmationLines(facts, { row, to }));
-  if (!said) return undefined;
-  const asked = question(from, to);
+  const lines = await waitWithProgress(
+    stateNames[to]!,
+    collectConfirmationLines(confirmationRules, { row, to }),
+  );
+  if (!lines) return undefined;
+  const asked = stateChangeQuestion(from, to);
   if (to !== CANCELLED)
-    return (await confirmWithLines(appServices, ['Aktarılacak!', asked, 'Evet', 'Hayır'], said))
+    return (await confirmWithLines(appServices, ['Aktarılacak!', asked, 'Evet', 'Hayır'], lines))
       ? {}
       : undefined;
-  const text = [asked, ...confirmationTexts(said)].join('\n');
+  const text = [asked, ...confirmationTexts(lines)].join('\n');
   const title = 'İptal nedenini giriniz:';
-  const iptalnedeni = await askForText({ title, text, value: reasons.get(list.screenParams) });
+  const iptalnedeni = await askForText({ title, text, value: lastReasons.get(list.screenParams) });
   if (iptalnedeni === undefined) return undefined;
-  reasons.set(list.screenParams, iptalnedeni);
+  lastReasons.set(list.screenParams, iptalnedeni);
   return { iptalnedeni };
 }
 
 /** A colleague may have moved the guest while the question stood: whoever hands out the key reads of which room. */
-async function tellOtherRoom(row: ReservationRow): Promise<void> {
+async function showChangedRoom(row: ReservationRow): Promise<void> {
   const args = { key: row._key };
   const stay = resultOf<Reservation>(
     await appServices.callServer('ote_rezervasyonkarti_getir', args, { silent: true }),
   );
   const odano = stay?._key_ote_oda?.odano;
   if (!odano || String(odano) === String(row.odano)) return;
-  const text = `${whose({ ...row, odano })}\n\n${translate._('Misafirin odası az önce değişti.')}`;
+  const text = `${stayLabel({ ...row, odano })}\n\n${translate._('Misafirin odası az önce değişti.')}`;
   await askUser({ type: 'Warning', title: 'Bu Arada Değişmiş', text, choices: ['Tamam'] });
 }
 
-async function run(
+async function changeState(
   row: ReservationRow,
   list: ListContext,
   from: string,
   to: string,
   done: string,
 ): Promise<void> {
-  const more = await askedFor(row, list, from, to);
+  const more = await askForStateChange(row, list, from, to);
   if (!more) return;
   const kart = { _key: row._key, durum: to, ...more };
-  const told = `${whose(row)}: ${translate._(done)}`;
+  const told = `${stayLabel(row)}: ${translate._(done)}`;
   const isDone = await list.sendRowChange(
     row,
     'ote_rezervasyonkarti_guncelle',
     { kart },
     { successText: told },
   );
-  if (isDone && to === LIVING) await tellOtherRoom(row);
+  if (isDone && to === STAYING) await showChangedRoom(row);
   const asked = from === 'R' && isYes(parameter('ote.cin.cinnotuuyarisi'));
   if (asked && row.cinnotu && isDone)
     await askUser({
@@ -149,12 +152,10 @@ async function run(
 }
 
 /** Those that the state of the listed rows allows. */
-export const movesOf = (list: ListContext): ListAction<ReservationRow>[] =>
-  moves
-    .filter(([, , from]) => from === shownKind(list).state)
-    .map(([key, text, from, to, done]) => ({
-      key,
-      text,
-      right: 'add',
-      run: (row: ReservationRow) => run(row, list, from, to, done),
-    }));
+export const stateChangeActions = (list: ListContext): ListAction<ReservationRow>[] =>
+  STATE_CHANGES.filter(([, , from]) => from === shownKind(list).state).map(([key, text, from, to, done]) => ({
+    key,
+    text,
+    right: 'add',
+    run: (row: ReservationRow) => changeState(row, list, from, to, done),
+  }));

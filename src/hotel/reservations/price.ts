@@ -21,10 +21,10 @@ export interface StayPrice {
   toplamodafiyatidvz: Decimal;
 }
 
-const whole = (value: unknown): number => Math.trunc(Number(value) || 0);
+const toInteger = (value: unknown): number => Math.trunc(Number(value) || 0);
 
 /** What the price of a stay depends on. */
-const AS_HELD: (keyof Reservation)[] = [
+const PRICE_FIELDS: (keyof Reservation)[] = [
   'gelistarihi',
   'ayrilistarihi',
   'reztarihi',
@@ -46,8 +46,8 @@ const AS_HELD: (keyof Reservation)[] = [
   'ozelindirim3uygulanabilir',
   'ozelindirim4uygulanabilir',
 ];
-const KEYS: (keyof Reservation)[] = ['_key_ote_pansiyon', '_key_ote_oda_tipi', '_key_sis_doviz'];
-const COUNTS: (keyof Reservation)[] = [
+const KEY_FIELDS: (keyof Reservation)[] = ['_key_ote_pansiyon', '_key_ote_oda_tipi', '_key_sis_doviz'];
+const COUNT_FIELDS: (keyof Reservation)[] = [
   'kisisayisi',
   'ucretlicocuksayisi',
   'ucretsizcocuksayisi',
@@ -56,25 +56,25 @@ const COUNTS: (keyof Reservation)[] = [
   'aksiyonfiyattipi',
 ];
 
-const pick = <Name extends string>(names: readonly Name[], read: (name: Name) => unknown) =>
+const valuesByName = <Name extends string>(names: readonly Name[], read: (name: Name) => unknown) =>
   Object.fromEntries(names.map(name => [name, read(name)]));
 
 /** The question for the price of every night. */
 export const priceRequest = ({ values, lines }: Pick<Form<Reservation>, 'values' | 'lines'>): Values => ({
-  ...pick(AS_HELD, name => values[name]),
-  ...pick(KEYS, name => keyOf(values[name])),
-  ...pick(COUNTS, name => whole(values[name])),
+  ...valuesByName(PRICE_FIELDS, name => values[name]),
+  ...valuesByName(KEY_FIELDS, name => keyOf(values[name])),
+  ...valuesByName(COUNT_FIELDS, name => toInteger(values[name])),
   _key_ote_acenta_kontrat: contractKey(values),
   _key_ote_oda: hasKey(keyOf(values._key_ote_oda)) ? keyOf(values._key_ote_oda) : null,
   odafiyati: toBigOrZero(values.odafiyati).toNumber(),
   misafiryaslari: lines(GUESTS)
     .map(guest => guest.yasi ?? ageOn(guest.dogumtarihi, values.gelistarihi))
     .filter(age => age !== undefined && age !== '')
-    .map(whole),
+    .map(toInteger),
 });
 
 /** What the totals follow from once the nights are priced. */
-export const FOLLOWED: (keyof Reservation)[] = [
+export const TOTAL_SOURCES: (keyof Reservation)[] = [
   'dovizkuru',
   'altindirim1',
   'altindirim2doviztutar',
@@ -83,25 +83,25 @@ export const FOLLOWED: (keyof Reservation)[] = [
 ];
 
 /** All that the shown totals hold for, in whatever state the stay is. What single nights of a stored one cost isn't known. */
-export const pricedAs = (
-  f: Pick<Form<Reservation>, 'values' | 'lines'>,
-  nights = f.values.$nights,
+export const priceBasis = (
+  form: Pick<Form<Reservation>, 'values' | 'lines'>,
+  nights = form.values.$nights,
 ): Values => ({
-  ...priceRequest(f),
+  ...priceRequest(form),
   durum: undefined,
-  ...(!nights && pick(FOLLOWED, name => f.values[name])),
+  ...(!nights && valuesByName(TOTAL_SOURCES, name => form.values[name])),
 });
 
 /** Until a stay is priced here its totals are those that were stored, by whoever agreed on them, and hold for what was stored with them. */
-export function isPriced(form: Form<Reservation>): boolean {
+export function isPriceCurrent(form: Form<Reservation>): boolean {
   const { values, record, mode }: Form = form;
-  const stored = pick(
+  const stored = valuesByName(
     Object.keys(values).filter(name => name in record),
     name => record[name],
   );
   const before =
-    mode !== 'New' && pricedAs({ values: { ...values, ...stored }, lines: tag => record[tag] ?? [] });
-  return isSameFieldValue(values.$priced ?? before, pricedAs(form));
+    mode !== 'New' && priceBasis({ values: { ...values, ...stored }, lines: tag => record[tag] ?? [] });
+  return isSameFieldValue(values.$priced ?? before, priceBasis(form));
 }
 
 /** Whole years on a day, by the calendar: the price depends on a birthday. */
@@ -112,31 +112,32 @@ export function ageOn(birth: unknown, day: unknown): number | undefined {
   return now.getFullYear() - born.getFullYear() - (ahead < 0 ? 1 : 0);
 }
 
-const less = (total: Big, percent: unknown) => total.minus(total.times(toBigOrZero(percent)).div(100));
-const more = (total: Big, percent: unknown) => total.plus(total.times(toBigOrZero(percent)).div(100));
+const subtractPercent = (total: Big, percent: unknown) =>
+  total.minus(total.times(toBigOrZero(percent)).div(100));
+const addPercent = (total: Big, percent: unknown) => total.plus(total.times(toBigOrZero(percent)).div(100));
 
-const cents = (value: Big) => value.round(2, Big.roundHalfUp).toFixed();
+const roundToCents = (value: Big) => value.round(2, Big.roundHalfUp).toFixed();
 
 /** All nights together, and what the reservation's own discounts leave of it. */
-export function totalsOf(nights: readonly NightPrice[], v: FormValues<Reservation>): StayPrice {
+export function computeStayPrice(nights: readonly NightPrice[], values: FormValues<Reservation>): StayPrice {
   const total = sumOf(nights, 'netodafiyati');
-  const net = [v.altindirim1, v.altindirim3, v.altindirim4].reduce<Big>(
-    less,
-    total.minus(toBigOrZero(v.altindirim2doviztutar)),
+  const net = [values.altindirim1, values.altindirim3, values.altindirim4].reduce<Big>(
+    subtractPercent,
+    total.minus(toBigOrZero(values.altindirim2doviztutar)),
   );
-  const rate = toBigOrZero(v.dovizkuru);
+  const rate = toBigOrZero(values.dovizkuru);
   return {
-    hesaplananToplam: cents(total),
-    hesaplananToplamDoviz: cents(total.times(rate)),
-    toplamodafiyatiyerel: cents(net),
-    toplamodafiyatidvz: cents(net.times(rate)),
+    hesaplananToplam: roundToCents(total),
+    hesaplananToplamDoviz: roundToCents(total.times(rate)),
+    toplamodafiyatiyerel: roundToCents(net),
+    toplamodafiyatidvz: roundToCents(net.times(rate)),
   };
 }
 
 /** The total before discounts, as a stored reservation tells it. */
-export function storedTotals(record: Partial<Reservation>): Partial<StayPrice> {
+export function totalsBeforeDiscounts(record: Partial<Reservation>): Partial<StayPrice> {
   const total = [record.altindirim1, record.altindirim3, record.altindirim4].reduce<Big>(
-    more,
+    addPercent,
     toBigOrZero(record.toplamodafiyatiyerel).plus(toBigOrZero(record.altindirim2doviztutar)),
   );
   return {

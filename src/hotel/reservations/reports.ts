@@ -2,10 +2,10 @@ import type { ReservationRow } from '@/core/records/hotel';
 import { reportAction } from '@/framework/list/standardActions';
 
 /** For `report`: the stay that it is about. */
-export const ofStay = ({ _key, rezno }: Pick<ReservationRow, '_key' | 'rezno'>) => ({
+export const stayParameter = ({ _key, rezno }: Pick<ReservationRow, '_key' | 'rezno'>) => ({
   rezno: { _key, rezno },
 });
-const RESERVATIONS = 'ote.ote1000.00';
+const RESERVATIONS_RIGHT = 'ote.ote1000.00';
 
 /** What the desk prints. Money and papers of other screens are only for those who may see them there. */
 export const reports = (
@@ -29,4 +29,6 @@ export const reports = (
     ['ote1000c', 'Ayrılan Listesi'],
     ['ote1000d', 'İptal Listesi'],
   ] as [code: string, title: string, right?: string][]
-).map(([code, title, right = RESERVATIONS]) => reportAction<ReservationRow>(code, title, ofStay, right));
+).map(([code, title, right = RESERVATIONS_RIGHT]) =>
+  reportAction<ReservationRow>(code, title, stayParameter, right),
+);

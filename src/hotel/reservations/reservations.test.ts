@@ -17,15 +17,15 @@ import { ODD } from '../../../demo-server/odd.ts';
 import { openList } from '../../../demo-server/opened.ts';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
-import { closedFolio, movedCharges } from '../folio/Ote1200Transfer';
-import { balancesOf, changeOf, movementsOf, remaining } from './checkOut';
-import { tellUnbooked } from './leaving';
-import { Ote1000 } from './Ote1000';
-import { Ote1000Cout } from './Ote1000Cout';
-import { Ote1000CoutOdeme } from './Ote1000CoutOdeme';
-import { Ote1001, Ote1001Misafirler } from './Ote1001';
-import { Ote1601 } from './Ote1601';
-import { ageOn, GUESTS, priceRequest, storedTotals, totalsOf } from './price';
+import { fetchChargesToMove, fetchTransferProblem } from '../folio/Ote1200Transfer';
+import { changeToGive, createMovements, parseBalances, totalOpen } from './checkOut';
+import { showUnbookedBalances } from './leaving';
+import { ReservationList } from './Ote1000';
+import { CheckOutForm } from './Ote1000Cout';
+import { CheckOutPaymentForm } from './Ote1000CoutOdeme';
+import { ReservationForm, ReservationGuestForm } from './Ote1001';
+import { RoomMoveForm } from './Ote1601';
+import { ageOn, computeStayPrice, GUESTS, priceRequest, totalsBeforeDiscounts } from './price';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({
@@ -48,7 +48,7 @@ test('a guest has moved: the record of it, though all in it came by itself, isn�
   const parameters = { misafirAdiSoyadi: { _key }, yeniOdaNo: { _key: _key_ote_oda } };
   const app = createTestServices({ server: there.send, answers: { 'Değişiklik Kaydedilmedi': 'Vazgeç' } });
   const close = jest.fn();
-  const open = new OpenForm(Ote1601.def, { mod: 'New', parameters }, app, close);
+  const open = new OpenForm(RoomMoveForm.def, { mod: 'New', parameters }, app, close);
   await open.load();
   await open.leave();
   expect([app.questionTitles, close.mock.calls]).toEqual([['Değişiklik Kaydedilmedi'], []]);
@@ -61,7 +61,7 @@ test.each([
   const calls = jest
     .spyOn(webservice, 'call')
     .mockImplementation(async (name, args) => there.send(name, args));
-  const [list] = await openList('Ote1000', Ote1000.def, { title });
+  const [list] = await openList('Ote1000', ReservationList.def, { title });
   await list!.options.setValues({ gosterim: title });
   const before = list!.state.rows;
   const day = before[0]![field];
@@ -84,7 +84,7 @@ test('a number finds whoever is in that room, before all whose reservation has i
     .spyOn(webservice, 'call')
     .mockImplementation(async (name, args) => there.send(name, args));
   const title = 'Rez + Kon + Ayrıldı Listesi';
-  const [list] = await openList('Ote1000', Ote1000.def, { title });
+  const [list] = await openList('Ote1000', ReservationList.def, { title });
   await list!.options.setValues({ gosterim: title });
   list!.searchFor('105');
   await new Promise(setImmediate);
@@ -105,14 +105,17 @@ const discounts = { dovizkuru: '2', altindirim1: '10', altindirim3: '0', altindi
 
 test('all nights count to the cent; the discounts follow one another', () => {
   const nights = [{ netodafiyati: '100.9' }, { netodafiyati: '200.2' }];
-  expect(totalsOf(nights, { ...discounts, altindirim2doviztutar: '50' })).toEqual({
+  expect(computeStayPrice(nights, { ...discounts, altindirim2doviztutar: '50' })).toEqual({
     hesaplananToplam: '301.1',
     hesaplananToplamDoviz: '602.2',
     toplamodafiyatiyerel: '180.79',
     toplamodafiyatidvz: '361.58',
   });
   const stored = { ...discounts, altindirim2doviztutar: '50', toplamodafiyatiyerel: '180' };
-  expect(storedTotals(stored)).toEqual({ hesaplananToplam: '303.6', hesaplananToplamDoviz: '607.2' });
+  expect(totalsBeforeDiscounts(stored)).toEqual({
+    hesaplananToplam: '303.6',
+    hesaplananToplamDoviz: '607.2',
+  });
 });
 
 test('the price is asked with exact keys, 0 for what is empty, and the ages that are known', () => {
@@ -155,29 +158,29 @@ test.each<[string, Steps, Steps, Steps, number[]]>([
   ],
 ])('a child %s is priced by its own age at the arrival', async (_, guest, later, then, ages) => {
   const { form, act, line } = await openWithSlowRates(
-    Ote1001.def,
+    ReservationForm.def,
     { mod: 'New' },
     { server: there.send, defaults: { today: '2026-03-01' } },
   );
   await act(['gelistarihi', '2026-07-01'], ['ayrilistarihi', '2026-07-08']);
-  await line(Ote1001Misafirler.line, GUESTS, undefined, ...guest);
-  if (later.length) await line(Ote1001Misafirler.line, GUESTS, 0, ...later);
+  await line(ReservationGuestForm.line, GUESTS, undefined, ...guest);
+  if (later.length) await line(ReservationGuestForm.line, GUESTS, 0, ...later);
   await act(...then);
   expect(priceRequest(form).misafiryaslari).toEqual(ages);
 });
 
 test('of two guests who are entered now one leaves earlier, though the stay was made longer before: so it is stored', async () => {
   const { act, line, save, app } = await openWithSlowRates(
-    Ote1001.def,
+    ReservationForm.def,
     { mod: 'New' },
     { server: there.send },
   );
   await act(['rezno', '777'], ['gelistarihi', '2026-12-25'], ['ayrilistarihi', '2026-12-26']);
   await act(['kisisayisi', '2'], ['rate', '1']);
   for (const adi of ['Hans', 'Eva'])
-    await line(Ote1001Misafirler.line, GUESTS, undefined, ['adi', adi], ['soyadi', 'Weber']);
+    await line(ReservationGuestForm.line, GUESTS, undefined, ['adi', adi], ['soyadi', 'Weber']);
   await act(['ayrilistarihi', '2026-12-29']);
-  await line(Ote1001Misafirler.line, GUESTS, 1, ['ayrilistarihi', '2026-12-27']);
+  await line(ReservationGuestForm.line, GUESTS, 1, ['ayrilistarihi', '2026-12-27']);
   await save();
   expect(app.questionTitles).toContain('Uyarı');
   const { _key: key } = there.find('ote_rezervasyonkarti', 'rezno', '777');
@@ -187,9 +190,13 @@ test('of two guests who are entered now one leaves earlier, though the stay was 
 
 test('while all guests of a stay get its new dates, nobody types others for one of them', async () => {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10002');
-  const { form, act } = await openWithSlowRates(Ote1001.def, { mod: 'Modify', data }, { server: there.send });
+  const { form, act } = await openWithSlowRates(
+    ReservationForm.def,
+    { mod: 'Modify', data },
+    { server: there.send },
+  );
   const isLocked = () =>
-    Ote1001Misafirler.line.fieldStates!({ parentForm: form } as unknown as Form).ayrilistarihi?.locked;
+    ReservationGuestForm.line.fieldStates!({ parentForm: form } as unknown as Form).ayrilistarihi?.locked;
   expect(isLocked()).toBe(false);
   await act(['geceleme', '6']);
   expect(isLocked()).toBe(true);
@@ -199,7 +206,7 @@ test('an agency that was chosen by mistake leaves the agreed price in its curren
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10029');
   const euros = there.find('ote_acente', 'kodu', 'DAG');
   const { form, act, save } = await openWithSlowRates(
-    Ote1001.def,
+    ReservationForm.def,
     { mod: 'Modify', data },
     { server: there.send },
   );
@@ -220,7 +227,9 @@ async function bothChange(theirs: Values, mine: Values): Promise<[total: number,
     if (title === 'Bu Arada Değişmiş') asked.push(...text.split('\n').slice(2));
     return choices[0];
   });
-  const [first, second] = [0, 1].map(() => new OpenForm(Ote1001.def, { mod: 'Modify', data }, app, () => {}));
+  const [first, second] = [0, 1].map(
+    () => new OpenForm(ReservationForm.def, { mod: 'Modify', data }, app, () => {}),
+  );
   await Promise.all([first!.load(), second!.load()]);
   for (const [open, edits] of [[first!, theirs] as const, [second!, mine] as const]) {
     for (const [name, value] of Object.entries(edits)) open.form!.setAsUser(name, value);
@@ -249,7 +258,7 @@ test.each<[string, Values, Values, number, string[]]>([
 test('another desk agrees on a price for one more child: it stays when only a note is typed here', async () => {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
   const open = new OpenForm(
-    Ote1001.def,
+    ReservationForm.def,
     { mod: 'Modify', data },
     createTestServices({ server: there.send }),
     () => {},
@@ -267,7 +276,7 @@ test("a room's price in dollars doesn't become one in euros because another desk
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
   const stay = () => there.result('ote_rezervasyonkarti_getir', { key: data._key });
   const open = new OpenForm(
-    Ote1001.def,
+    ReservationForm.def,
     { mod: 'Modify', data },
     createTestServices({ server: there.send }),
     () => {},
@@ -290,7 +299,7 @@ test.each([
   ['the sums', TL, [], EUR],
   ['the agency', TL, TOTAL, undefined],
 ])('an unread balance is no balance of 0: %s', (_, extras, totals, agency) =>
-  expect(balancesOf(extras, totals, agency)).toBeUndefined(),
+  expect(parseBalances(extras, totals, agency)).toBeUndefined(),
 );
 
 const inCurrency = (dovizadi: string, alt_borc: string) => ({ dovizadi, alt_borc, alt_alacak: '0' });
@@ -300,14 +309,14 @@ test.each<[string, ReturnType<typeof inCurrency>[], Values]>([
   ['nothing', [inCurrency('USD', '0')], { name: 'USD', amount: '0' }],
 ])('all that an agency owes is closed: %s', (_, rows, agency) => {
   const totals = [{ ekstrabakiyesi: '0', acentabakiyesi: '2900' }];
-  expect(balancesOf([], totals, rows)?.agency).toEqual(agency);
+  expect(parseBalances([], totals, rows)?.agency).toEqual(agency);
 });
 
 test("an agency's euros are booked as euros; the guest's balance only once it was closed", () => {
-  const owed = balancesOf(TL, [{ ekstrabakiyesi: '150', acentabakiyesi: '481' }], EUR)!;
+  const owed = parseBalances(TL, [{ ekstrabakiyesi: '150', acentabakiyesi: '481' }], EUR)!;
   const paid = { tutar: '3', yereltutar: '123', dovizkuru: '41', _key_sis_doviz: '1835', _key_scf_kasa: '5' };
-  const closing = { agency: '77', closed: false, _key_scf_kasa: '6' };
-  expect(movementsOf([paid], owed, closing)).toMatchObject([
+  const closing = { agencyCurrency: '77', closesGuestBalance: false, _key_scf_kasa: '6' };
+  expect(createMovements([paid], owed, closing)).toMatchObject([
     { ...paid, fisturu: 'OTAH', odemeturu: 'E' },
     {
       fisturu: 'K',
@@ -321,11 +330,11 @@ test("an agency's euros are booked as euros; the guest's balance only once it wa
   ]);
   // Half of it was paid at the desk.
   const half = { ...paid, odemeturu: 'A' as const, yereltutar: '240.5' };
-  expect(movementsOf([half], owed, closing)).toMatchObject([
+  expect(createMovements([half], owed, closing)).toMatchObject([
     { fisturu: 'OTAH', odemeturu: 'A', yereltutar: '240.5' },
     { fisturu: 'K', tutar: '5', yereltutar: '240.5', dovizkuru: '48.1000000000' },
   ]);
-  const closed = movementsOf([], owed, { ...closing, closed: true });
+  const closed = createMovements([], owed, { ...closing, closesGuestBalance: true });
   expect(closed.at(-1)).toMatchObject({
     aciklama: 'Ekstra Bakiye Kapatma',
     tutar: '150',
@@ -339,9 +348,13 @@ test.each([
   ['all, in two payments', ['100', '50'], '0'],
   ['too much', ['200'], '0'],
 ])('the guest paid %s: the closing takes only the rest', (_, payments, rest) => {
-  const owed = balancesOf(TL, TOTAL, TL)!;
+  const owed = parseBalances(TL, TOTAL, TL)!;
   const lines = payments.map(yereltutar => ({ tutar: '1', yereltutar }));
-  const moves = movementsOf(lines, owed, { agency: '', closed: true, _key_scf_kasa: 0 });
+  const moves = createMovements(lines, owed, {
+    agencyCurrency: '',
+    closesGuestBalance: true,
+    _key_scf_kasa: 0,
+  });
   expect(moves.at(-1)).toMatchObject({ aciklama: 'Ekstra Bakiye Kapatma', tutar: rest, yereltutar: rest });
 });
 
@@ -363,7 +376,7 @@ async function leave(readings: (string | CallOutcome)[], answer: CallOutcome) {
   };
   const paid = { m_odemeler: [{ tutar: '150', _key_scf_odeme_plani: '3840' }] };
   const opened = { mod: 'Modify', data: { _key: 5 } } as const;
-  const { open, app } = await saveInTest(Ote1000Cout.def, opened, { replies }, paid);
+  const { open, app } = await saveInTest(CheckOutForm.def, opened, { replies }, paid);
   const sent = () => app.calls.filter(call => call.method === 'ote_cout_yap').length;
   return { open, io: app, sent, left: () => app.messages.join().includes('başarılı') };
 }
@@ -386,7 +399,7 @@ test('a desk that may not list payment plans lets its guests go', async () => {
     ote_rezervasyonkarti_bakiye_ozet: ({ params }: any) => (params.odemeturu ? TL : TOTAL),
     ote_cout_yap: {},
   };
-  const { app } = await saveInTest(Ote1000Cout.def, { mod: 'Modify', data: { _key: 5 } }, { replies });
+  const { app } = await saveInTest(CheckOutForm.def, { mod: 'Modify', data: { _key: 5 } }, { replies });
   expect(app.messages.join()).toContain('başarılı');
 });
 
@@ -411,7 +424,7 @@ test('who owes stays, where the hotel wants that, and is told so until nothing i
     ote_rezervasyonkarti_bakiye_ozet: ({ params }: any) => (params.odemeturu ? TL : TOTAL),
   };
   const { open, app } = await saveInTest(
-    Ote1000Cout.def,
+    CheckOutForm.def,
     { mod: 'Modify', data: { _key: 5 } },
     { replies, parameters: { 'ote.cout.alacakbakiyeuyari': 'E' } },
   );
@@ -419,13 +432,13 @@ test('who owes stays, where the hotel wants that, and is told so until nothing i
   expect(app.calls.some(call => call.method === 'ote_cout_yap')).toBe(false);
   open.form!.emit('press:kapat');
   await open.form!.waitForRules();
-  expect([remaining(open.form!).toFixed(), open.problem.get()]).toEqual(['0', '']);
+  expect([totalOpen(open.form!).toFixed(), open.problem.get()]).toEqual(['0', '']);
 });
 
 /** The guest of room 105 at the desk, on whatever day the server has. */
 async function desk(app = createTestServices({ server: there.send })) {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10003');
-  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, app, () => {});
+  const open = new OpenForm(CheckOutForm.def, { mod: 'Modify', data }, app, () => {});
   await open.load();
   const press = async () => {
     open.form!.emit('press:kapat');
@@ -521,10 +534,10 @@ test.each<[string, Values[], open: number, change: number, booked: [guest: numbe
       const edits = { _key_scf_odeme_plani: CARD, ...payment };
       const around = { server: there.send, defaults: { currency: data.anadovizkey } };
       app.openScreen = (_screen, opening) =>
-        lineScreen(Ote1000CoutOdeme.line, edits, around)(opening as LineFormParams);
+        lineScreen(CheckOutPaymentForm.line, edits, around)(opening as LineFormParams);
       await editLine(app, form, 'm_odemeler');
     }
-    expect([remaining(form), changeOf(form)].map(Number)).toEqual([left, change]);
+    expect([totalOpen(form), changeToGive(form)].map(Number)).toEqual([left, change]);
     await open.save();
     const [{ __hareketler }] = sent('ote_cout_yap') as [Values];
     const sumOf = (payer: string) =>
@@ -553,7 +566,7 @@ test('who has paid his extras reads that only the rest of his agency’s balance
 
 test('a guest has paid 1.000 in advance and owes 880: the rest pays nothing of what his agency owes', async () => {
   posts('0', { turu: 'K', alacak: '1000' });
-  expect(remaining((await desk()).form).toFixed()).toBe('500');
+  expect(totalOpen((await desk()).form).toFixed()).toBe('500');
 });
 
 test.each([
@@ -570,7 +583,7 @@ test.each([
     said = text;
     return 'Hayır';
   });
-  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, app, () => {});
+  const open = new OpenForm(CheckOutForm.def, { mod: 'Modify', data }, app, () => {});
   await open.load();
   await open.save();
   expect(said).toContain('Acenta Bakiye Kapatma');
@@ -580,7 +593,7 @@ test.each([
 test('who closes a guest’s own balance reads that nobody has paid it, and what he has left at the desk', async () => {
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10002');
   const app = createTestServices({ server: there.send });
-  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, app, () => {});
+  const open = new OpenForm(CheckOutForm.def, { mod: 'Modify', data }, app, () => {});
   await open.load();
   const odd = async () =>
     (await open.confirmationLines()).flatMap(({ kind, text }) => (kind === 'warning' ? text : []));
@@ -595,17 +608,17 @@ test('who closes a guest’s own balance reads that nobody has paid it, and what
 
 test('a balance that is to be closed stays open until somebody checks the guest out', async () => {
   const { open, form, press, sent } = await desk();
-  expect(remaining(form).toFixed()).toBe('1380');
+  expect(totalOpen(form).toFixed()).toBe('1380');
   await press();
-  expect(remaining(form).toFixed()).toBe('0');
+  expect(totalOpen(form).toFixed()).toBe('0');
   await open.leave();
-  expect([sent('ote_bakiye_kapat'), remaining((await desk()).form).toFixed()]).toEqual([[], '1380']);
+  expect([sent('ote_bakiye_kapat'), totalOpen((await desk()).form).toFixed()]).toEqual([[], '1380']);
 });
 
 test('a server that spells everything otherwise gets the same', async () => {
   there.odd(...ODD);
   const { open, form, press, sent } = await desk();
-  const owed = remaining(form).toFixed();
+  const owed = totalOpen(form).toFixed();
   await press();
   await open.save();
   const [{ __hareketler }] = sent('ote_cout_yap') as [Values];
@@ -652,7 +665,7 @@ test('what is posted while the last question stands is asked about, and closed w
   const { open, form, press, sent } = await desk(app);
   await press();
   await open.save();
-  expect([remaining(form).toFixed(), sent('ote_bakiye_kapat')]).toEqual(['1630', []]);
+  expect([totalOpen(form).toFixed(), sent('ote_bakiye_kapat')]).toEqual(['1630', []]);
   await press();
   await open.save();
   expect([sums, open.problem.get()]).toEqual([['880', '1 130'], '']);
@@ -692,9 +705,9 @@ test('a room to which others have posted since a closing without an answer: the 
     return choices.at(-1);
   });
   const { form } = await desk(app);
-  expect([offered, remaining(form).toFixed()]).toEqual([[['750,00 TL', '1 630,00 TL']], '1630']);
+  expect([offered, totalOpen(form).toFixed()]).toEqual([[['750,00 TL', '1 630,00 TL']], '1630']);
   // It is asked once.
-  expect(remaining((await desk()).form).toFixed()).toBe('1630');
+  expect(totalOpen((await desk()).form).toFixed()).toBe('1630');
 });
 
 test('an agency’s pounds are named, and worth what they were when they were closed', async () => {
@@ -724,13 +737,13 @@ test('an agency’s pounds are named, and worth what they were when they were cl
     texts.push(text);
     return choices[0];
   });
-  const first = new OpenForm(Ote1000Cout.def, opened, desk, () => {});
+  const first = new OpenForm(CheckOutForm.def, opened, desk, () => {});
   await first.load();
   first.form!.emit('press:kapat');
   await first.save();
   expect(texts.at(-1)).toContain('10,00 GBP (480,00 TL)');
   await first.leave();
-  const { app } = await saveInTest(Ote1000Cout.def, opened, {
+  const { app } = await saveInTest(CheckOutForm.def, opened, {
     replies: replies(done()),
     rates: { 77: '50' },
   });
@@ -774,10 +787,10 @@ test.each([
     await open.save();
     const { _key } = open.form!.record;
     const app = createTestServices({ server: there.send });
-    await tellUnbooked(app);
+    await showUnbookedBalances(app);
     there.colleague('ote_cout_yap', { kart: { _key, __hareketler: [] } }, 'onburo');
-    await tellUnbooked(app);
-    await tellUnbooked(app);
+    await showUnbookedBalances(app);
+    await showUnbookedBalances(app);
     expect(app.questionTitles).toEqual(['Check Out']);
     replaced.restore();
   },
@@ -797,18 +810,18 @@ test.each([
   ];
   const call: ServerCall = async () => ({ state: 'done', reply: { code: 200, result } }) as never;
   const period = { baslangic: '2026-12-20', bitis: '2026-12-21' };
-  const charges = await movedCharges(call, 1, { odemeturu, ...period });
+  const charges = await fetchChargesToMove(call, 1, { odemeturu, ...period });
   expect(charges!.map(text => text.trim())).toEqual(expected);
 });
 
 test('nothing is moved to or from the folio of a guest who has left meanwhile', async () => {
   const [here, gone] = ['10002', '10003'].map(no => there.find('ote_rezervasyonkarti', 'rezno', no)._key);
   const call: ServerCall = async (method, args) => there.send(method, args);
-  expect(await closedFolio(call, here, gone)).toBeUndefined();
+  expect(await fetchTransferProblem(call, here, gone)).toBeUndefined();
   const kart = { _key: gone, __hareketler: [] };
   expect(there.colleague('ote_cout_yap', { kart }, 'onburo').state).toBe('done');
-  expect(await closedFolio(call, here, gone)).toMatch('ayrılmış');
+  expect(await fetchTransferProblem(call, here, gone)).toMatch('ayrılmış');
   // What he has paid would be owed once more, by somebody else.
-  expect(await closedFolio(call, gone, here)).toMatch('ayrılmış');
-  expect(await closedFolio(async () => ({ state: 'unknown' }), here, gone)).toMatch('okunamadı');
+  expect(await fetchTransferProblem(call, gone, here)).toMatch('ayrılmış');
+  expect(await fetchTransferProblem(async () => ({ state: 'unknown' }), here, gone)).toMatch('okunamadı');
 });

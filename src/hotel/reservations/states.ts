@@ -12,53 +12,58 @@ export const stateNames: Record<string, string> = {
   N: 'No Show',
 };
 
-interface Kind {
+interface ListKind {
   title: string;
-  text?: string;
-  only: Condition;
+  optionText?: string;
+  condition: Condition;
   /** The state of all its rows; none where it mixes several: nothing can be done to them there. */
   state?: string;
 }
 
-const one = (title: string, state: string): Kind => ({ title, state, only: ['durum', '=', state] });
+const kindOfState = (title: string, state: string): ListKind => ({
+  title,
+  state,
+  condition: ['durum', '=', state],
+});
 
-export const kinds: readonly Kind[] = [
-  one('Bekleme Listesi', 'B'),
-  one('Rezervasyon Listesi', 'R'),
-  one('Konaklama Listesi', 'K'),
-  one('Ayrılan Listesi', 'A'),
-  one('İptal Listesi', 'İ'),
-  one('No Show Listesi', 'N'),
-  { title: 'Kon + Ayrıldı Listesi', only: ['durum', 'IN', 'K,A'] },
-  { title: 'Rez + Kon + Ayrıldı Listesi', only: ['durum', 'IN', 'R,K,A'] },
+export const listKinds: readonly ListKind[] = [
+  kindOfState('Bekleme Listesi', 'B'),
+  kindOfState('Rezervasyon Listesi', 'R'),
+  kindOfState('Konaklama Listesi', 'K'),
+  kindOfState('Ayrılan Listesi', 'A'),
+  kindOfState('İptal Listesi', 'İ'),
+  kindOfState('No Show Listesi', 'N'),
+  { title: 'Kon + Ayrıldı Listesi', condition: ['durum', 'IN', 'K,A'] },
+  { title: 'Rez + Kon + Ayrıldı Listesi', condition: ['durum', 'IN', 'R,K,A'] },
   {
     title: 'Ayrıldı + Tüm Seneler Listesi',
-    text: 'Ayrıldı (Tüm Seneler)',
-    only: ['durum', '=', 'GSAY', { _donembagimsiz: true }],
+    optionText: 'Ayrıldı (Tüm Seneler)',
+    condition: ['durum', '=', 'GSAY', { _donembagimsiz: true }],
   },
 ];
-const STAYS = kinds[2]!;
+const CURRENT_STAYS = listKinds[2]!;
 
-const named = (title: unknown): Kind => kinds.find(kind => kind.title === title) ?? STAYS;
+const findListKind = (title: unknown): ListKind =>
+  listKinds.find(kind => kind.title === title) ?? CURRENT_STAYS;
 /** The kind that the list was opened as, by its title. */
-export const openedAs = (list: ListContext): Kind => named(list.screenParams.props.title);
+export const openedKind = (list: ListContext): ListKind => findListKind(list.screenParams.props.title);
 /** The kind that it shows now. */
-export const shownKind = (list: ListContext): Kind =>
-  list.optionValues.gosterim ? named(list.optionValues.gosterim) : openedAs(list);
+export const shownKind = (list: ListContext): ListKind =>
+  list.optionValues.gosterim ? findListKind(list.optionValues.gosterim) : openedKind(list);
 
 /** The states in which a new reservation can begin. */
-export const beginnings: [state: string, text: string, icon: string][] = [
+export const initialStates: [state: string, text: string, icon: string][] = [
   ['B', 'Beklemede', 'hand-right-outline'],
   ['R', 'Rezervasyon', 'calendar-outline'],
   ['K', 'Konaklama', 'bed-outline'],
   ['N', 'No Show', 'book-outline'],
 ];
 
-export const askBeginning = (title: string): Promise<string | undefined> =>
-  pickOption({ title, options: beginnings.map(([state, text]) => [state, text] as const) });
+export const askForInitialState = (title: string): Promise<string | undefined> =>
+  pickOption({ title, options: initialStates.map(([state, text]) => [state, text] as const) });
 
 /** Who it is about, for questions that can't be taken back: several guests wait at the desk. */
-export const whose = ({
+export const stayLabel = ({
   rezno,
   misafirsoyadiadi,
   misafiradisoyadi,

@@ -5,12 +5,12 @@ import { translate } from '@/core/translate';
 import { listArguments, type ServerCall } from '@/core/webservice';
 import { type ConfirmationRule, type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { warnIfOtherCurrency } from '@/framework/records/cashBox';
-import { paidFor } from '../folio/deposits';
-import { balances, type CheckOutForm, isClosed, openOf, PAYMENTS } from './checkOut';
+import { describeDeposit } from '../folio/deposits';
+import { balancesIn, closesBalances, type OpenCheckOut, openBalance, PAYMENTS } from './checkOut';
 import { isCash } from './Ote1000CoutOdeme';
 
 /** What a guest has left for towels or keys and hasn't got back; undefined when nobody can say. */
-export async function depositsOf(key: unknown, send: ServerCall): Promise<DepositSlipRow[] | undefined> {
+export async function fetchDeposits(key: unknown, send: ServerCall): Promise<DepositSlipRow[] | undefined> {
   const filters = [
     { field: '_key_ote_rezervasyonkarti', operator: '=', value: key },
     { field: 'durum', operator: '=', value: 'B' },
@@ -24,18 +24,18 @@ export async function depositsOf(key: unknown, send: ServerCall): Promise<Deposi
 }
 
 /** Closing his account books as cash what a guest owes himself, though nobody has given it. */
-export function unpaid(form: CheckOutForm): RuleAnswer {
-  const open = openOf('E', form.lines(PAYMENTS), balances(form));
+export function warnAboutUnpaidBalance(form: OpenCheckOut): RuleAnswer {
+  const open = openBalance('E', form.lines(PAYMENTS), balancesIn(form));
   const text = 'Misafir %s ödemedi: kasaya girmiş sayılacak';
   return open.gt(0) && warning(translate._(text, { r: [formatInMainCurrency(open.toFixed())] }));
 }
 
 /** What the last question before a check-out says beside what is booked. */
-export const oddities: readonly ConfirmationRule<CheckOutForm>[] = [
-  form => isClosed(form) && unpaid(form),
+export const checkOutWarnings: readonly ConfirmationRule<OpenCheckOut>[] = [
+  form => closesBalances(form) && warnAboutUnpaidBalance(form),
   ({ record: { deposits } }) =>
     deposits
-      ? deposits.map(row => warning(`${translate._('Bekleyen depozito')}: ${paidFor(row)}`))
+      ? deposits.map(row => warning(`${translate._('Bekleyen depozito')}: ${describeDeposit(row)}`))
       : warning('Bekleyen depozito olup olmadığı okunamadı'),
   form =>
     form

@@ -9,19 +9,22 @@ import { defineList } from '@/framework/list/defineList';
 import { pushScreen } from '@/framework/list/openRecord';
 import { newRecordAction, recordForm, reportAction, standardRights } from '@/framework/list/standardActions';
 import { type Choice, type ListContext, NO_RESTRICTION } from '@/framework/list/types';
-import { grid } from '../grid';
-import { openedRoom, reportedAnew, reportedNow } from './room';
+import { hotelRowDesign } from '../grid';
+import { initialReportTime, reportCopyNowRule, roomOfOpeningScreen } from './room';
 
 const title = 'Arıza-Bakım Formu';
-const STATES: Choice[] = [
+const FAULT_STATES: Choice[] = [
   ['B', 'Bekliyor'],
   ['Ç', 'Çözüldü'],
   ['X', 'Çözülemiyor'],
 ];
-const ofFault = ({ _key, fisno, adi }: RoomFaultRow) => ({ fisno: { _key, fisno }, adi: { _key, adi } });
+const reportParameters = ({ _key, fisno, adi }: RoomFaultRow) => ({
+  fisno: { _key, fisno },
+  adi: { _key, adi },
+});
 
 /** What waits to be mended. A room opens it for itself and shows all that ever broke there. */
-export const Ote3200 = defineList<RoomFaultRow>({
+export const RoomFaultList = defineList<RoomFaultRow>({
   code: 'Ote3200',
   title: 'Arıza Bakım Formu Listesi',
   method: 'ote_arizaformu_listele',
@@ -35,7 +38,7 @@ export const Ote3200 = defineList<RoomFaultRow>({
       title: 'Bekliyor/Çözüldü/Çözülemiyor',
       choices: (list: ListContext): Choice[] => [
         ...(list.screenParams.props.filterOdaNo ? ([[NO_RESTRICTION, 'Hepsi']] as Choice[]) : []),
-        ...STATES,
+        ...FAULT_STATES,
       ],
       initialValue: (list: ListContext) => (list.screenParams.props.filterOdaNo ? NO_RESTRICTION : 'B'),
       requestPart: (state: unknown) =>
@@ -45,8 +48,8 @@ export const Ote3200 = defineList<RoomFaultRow>({
   ],
   row: {
     nameField: 'fisno',
-    design: grid(['fisno', '', 'odano'], [], ['arizaaciklama', '', 'durum']),
-    valueTexts: { durum: Object.fromEntries(STATES) },
+    design: hotelRowDesign(['fisno', '', 'odano'], [], ['arizaaciklama', '', 'durum']),
+    valueTexts: { durum: Object.fromEntries(FAULT_STATES) },
   },
   record: recordForm('Ote3201', title),
   addMenu: [
@@ -66,30 +69,30 @@ export const Ote3200 = defineList<RoomFaultRow>({
   ],
   remove: { method: 'ote_arizaformu_sil', entityName: 'Arıza Bakım Formu' },
   reports: [
-    reportAction('ote3201a', 'Arıza Formu', ofFault, 'ote.ote3200.01'),
-    reportAction('ote3200a', 'Arıza Formları Listesi', ofFault, 'ote.ote3200.01'),
+    reportAction('ote3201a', 'Arıza Formu', reportParameters, 'ote.ote3200.01'),
+    reportAction('ote3200a', 'Arıza Formları Listesi', reportParameters, 'ote.ote3200.01'),
   ],
 });
 
-const fault = {
+const commonDefinition = {
   title,
   template: ['ote3201', 'SHS'],
 } satisfies Partial<FormDefinition<RoomFault>>;
 
-export const Ote3201 = defineForm<RoomFault>({
-  ...fault,
+export const RoomFaultForm = defineForm<RoomFault>({
+  ...commonDefinition,
   code: 'Ote3201',
   leadingFields: ['_key_ote_oda', 'arizaaciklama'],
   api: 'ote_arizaformu',
   emptiedInCopy: ['fisno', 'cozumtarihi', 'cozumsaati', 'cozenpersonel'],
   initialValues: form => ({
     bildiren: data.user_name,
-    ...reportedNow(form, 'tarih', 'saat'),
-    ...openedRoom(form),
+    ...initialReportTime(form, 'tarih', 'saat'),
+    ...roomOfOpeningScreen(form),
   }),
   fieldStates: ({ values }) => lockedWhen('cozumtarihi cozumsaati cozenpersonel', values.durum !== 'Ç'),
   // What broke again waits to be mended again.
-  rules: [reportedAnew<RoomFault>('tarih', 'saat', () => ({ bildiren: data.user_name, durum: 'B' }))],
+  rules: [reportCopyNowRule<RoomFault>('tarih', 'saat', () => ({ bildiren: data.user_name, durum: 'B' }))],
 });
 
 /** A fault in several rooms; a stored one is about one of them. */
@@ -98,8 +101,8 @@ interface FaultInRooms extends Omit<RoomFault, '_key_ote_oda'> {
 }
 
 /** The same fault in many rooms: one form, a record for each. */
-export const Ote3201Toplu = defineForm<FaultInRooms>({
-  ...fault,
+export const FaultInRoomsForm = defineForm<FaultInRooms>({
+  ...commonDefinition,
   code: 'Ote3201Toplu',
   listScreen: 'Ote3200',
   api: {
@@ -116,7 +119,7 @@ export const Ote3201Toplu = defineForm<FaultInRooms>({
         if (valueName(field.fieldname) === '_key_ote_oda') field.widgettype = 'mlookup';
   },
   initialValues: form => {
-    const { _key_ote_oda: room } = openedRoom(form);
-    return { ...reportedNow(form, 'tarih', 'saat'), ...(room && { _key_ote_oda: [room] }) };
+    const { _key_ote_oda: room } = roomOfOpeningScreen(form);
+    return { ...initialReportTime(form, 'tarih', 'saat'), ...(room && { _key_ote_oda: [room] }) };
   },
 });

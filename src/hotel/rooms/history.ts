@@ -1,10 +1,10 @@
 import type { HousekeepingCheck, RoomStateChangeRow } from '@/core/records/hotel';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, reportAction } from '@/framework/list/standardActions';
-import { grid } from '../grid';
+import { hotelRowDesign } from '../grid';
 
 /** What state a room was in, and since when. A room opens it for itself. */
-export const Ote3010 = defineList<RoomStateChangeRow>({
+export const RoomStateHistoryList = defineList<RoomStateChangeRow>({
   code: 'Ote3010',
   title: 'Oda Durum Listesi',
   method: 'ote_oda_durumtarihcesi_listele',
@@ -14,7 +14,11 @@ export const Ote3010 = defineList<RoomStateChangeRow>({
   searchFields: ['fisno', '_key_ote_oda'],
   row: {
     nameField: 'odano',
-    design: grid(['odadurum+peryodikislemturu', '', 'odano'], [], ['tarih', 'saat', 'ekleyenkullaniciadi']),
+    design: hotelRowDesign(
+      ['odadurum+peryodikislemturu', '', 'odano'],
+      [],
+      ['tarih', 'saat', 'ekleyenkullaniciadi'],
+    ),
     valueTexts: {
       odadurum: { K: 'KİRLİ', T: 'TEMİZ', M: 'KONTROLE HAZIR', R: 'RAHATSIZ ETMEYİN', A: 'ARIZALI' },
     },
@@ -23,7 +27,7 @@ export const Ote3010 = defineList<RoomStateChangeRow>({
   rowMenu: [designAction],
 });
 
-export const Ote3020 = defineList<HousekeepingCheck>({
+export const HousekeepingCheckList = defineList<HousekeepingCheck>({
   code: 'Ote3020',
   title: 'Housekeeper Kontrol Formları',
   method: 'ote_hk_kontrolfisi_listele',
@@ -31,7 +35,7 @@ export const Ote3020 = defineList<HousekeepingCheck>({
   searchFields: ['hazirlayan'],
   row: {
     nameField: 'hazirlayan',
-    design: grid(['hazirlayan', '', 'onaylayan'], ['saat'], ['tarih', '', 'ekleyenkullaniciadi']),
+    design: hotelRowDesign(['hazirlayan', '', 'onaylayan'], ['saat'], ['tarih', '', 'ekleyenkullaniciadi']),
   },
   tapAction: null,
   rowMenu: [designAction],

@@ -6,27 +6,29 @@ import { defineList } from '@/framework/list/defineList';
 import { recordForm, reportAction, standardRights } from '@/framework/list/standardActions';
 import type { Choice } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { grid } from '../grid';
-import { openedRoom, reportedAnew, reportedNow } from './room';
+import { hotelRowDesign } from '../grid';
+import { initialReportTime, reportCopyNowRule, roomOfOpeningScreen } from './room';
 
 const title = 'Kayıp Eşya Kartı';
-const STATES: Choice[] = [
+const LOST_ITEM_STATES: Choice[] = [
   ['K', 'Kayıp'],
   ['B', 'Bulundu'],
   ['T', 'Teslim Edildi'],
 ];
 
 /** What guests lost, what was found, and what was handed back. */
-export const Ote3100 = defineList<LostItemRow>({
+export const LostItemList = defineList<LostItemRow>({
   code: 'Ote3100',
   title: 'Kayıp Bulundu Listesi',
   method: 'ote_kayipesya_listele',
   rights: standardRights('ote.ote3100'),
   searchFields: ['_key_ote_oda', 'kayipesyabilgisi'],
-  options: [{ key: 'durum', title: 'Kayıp/Bulundu/Teslim Edildi', choices: STATES, initialValue: 'K' }],
+  options: [
+    { key: 'durum', title: 'Kayıp/Bulundu/Teslim Edildi', choices: LOST_ITEM_STATES, initialValue: 'K' },
+  ],
   row: {
     nameField: 'kayipesyabilgisi',
-    design: grid(['odano'], ['', 'kayipesyabilgisi'], ['misafiradisoyadi']),
+    design: hotelRowDesign(['odano'], ['', 'kayipesyabilgisi'], ['misafiradisoyadi']),
   },
   record: recordForm('Ote3101', title),
   remove: { method: 'ote_kayipesya_sil', entityName: title },
@@ -41,7 +43,7 @@ export const Ote3100 = defineList<LostItemRow>({
   functional: {
     row: {
       nameField: 'kayipesyabilgisi',
-      valueTexts: { durum: Object.fromEntries(STATES) },
+      valueTexts: { durum: Object.fromEntries(LOST_ITEM_STATES) },
       design: rowDesign(
         ['odano #FF6D00 14 left 1', 'durum #FF6D00 14 center 1', 'bildirimtarihi #00994C 14 right 1 bold'],
         ['bildirimsaati black 14 left 1', 'kayipesyabilgisi black 14 left 1', 'nerede black 12 right 1'],
@@ -51,14 +53,17 @@ export const Ote3100 = defineList<LostItemRow>({
   },
 });
 
-export const Ote3101 = defineForm<LostItem>({
+export const LostItemForm = defineForm<LostItem>({
   code: 'Ote3101',
   leadingFields: ['kayipesyabilgisi'],
   title,
   template: ['ote3101', 'SHS'],
   api: 'ote_kayipesya',
   emptiedInCopy: ['teslimeden', 'teslimtarihi'],
-  initialValues: form => ({ ...reportedNow(form, 'bildirimtarihi', 'bildirimsaati'), ...openedRoom(form) }),
+  initialValues: form => ({
+    ...initialReportTime(form, 'bildirimtarihi', 'bildirimsaati'),
+    ...roomOfOpeningScreen(form),
+  }),
   // Who found it is known from then on; who took it back, when it has gone.
   fieldStates: ({ values }) => ({
     ...lockedWhen('bulan', values.durum !== 'B' && values.durum !== 'T'),
@@ -66,7 +71,7 @@ export const Ote3101 = defineForm<LostItem>({
   }),
   // Only its source was handed back.
   rules: [
-    reportedAnew<LostItem>('bildirimtarihi', 'bildirimsaati', ({ values }) =>
+    reportCopyNowRule<LostItem>('bildirimtarihi', 'bildirimsaati', ({ values }) =>
       keyOf(values.durum) === 'T' ? { durum: 'B' } : {},
     ),
   ],

@@ -3,12 +3,12 @@ import { defineForm } from '@/framework/form/defineForm';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
-import { grid } from '../grid';
+import { hotelRowDesign } from '../grid';
 
 const title = 'Periyodik Oda İşlemleri';
 
 /** What is done in the rooms again and again. */
-export const Ote3400 = defineList<PeriodicRoomTaskRow>({
+export const PeriodicRoomTaskList = defineList<PeriodicRoomTaskRow>({
   code: 'Ote3400',
   title,
   method: 'ote_oda_periyodikislemler_listele',
@@ -17,13 +17,17 @@ export const Ote3400 = defineList<PeriodicRoomTaskRow>({
   options: [{ ...statusOption('Aktif-Pasif'), initialValue: undefined }],
   row: {
     nameField: 'kodu',
-    design: grid(['kodu', 'aciklama', 'odatipleri+odalar'], [], ['peryod', '', 'ekleyenkullaniciadi']),
+    design: hotelRowDesign(
+      ['kodu', 'aciklama', 'odatipleri+odalar'],
+      [],
+      ['peryod', '', 'ekleyenkullaniciadi'],
+    ),
   },
   record: recordForm('Ote3401', title),
   remove: { method: 'ote_oda_periyodikislemler_sil', entityName: title },
 });
 
-export const Ote3401 = defineForm<PeriodicRoomTask>({
+export const PeriodicRoomTaskForm = defineForm<PeriodicRoomTask>({
   code: 'Ote3401',
   title,
   template: ['ote3401', 'SHS'],

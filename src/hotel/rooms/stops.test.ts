@@ -1,14 +1,14 @@
 import { saveInTest } from '@/framework/form/testing';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
-import { Ote2201 } from './stops';
+import { StopSaleForm } from './stops';
 
 test('whoever enters a sales stop reads before the save whether it stops anything', async () => {
   const { find, send: server } = company();
   const agency = find('ote_acente', 'kodu', 'GOK');
   const days = { konaklamabaslangic: '2026-12-28', konaklamabitis: '2027-01-03' };
   const facts = async (edits: object) => {
-    const { open } = await saveInTest(Ote2201.def, { mod: 'New' }, { server }, edits);
+    const { open } = await saveInTest(StopSaleForm.def, { mod: 'New' }, { server }, edits);
     return recordConfirmationTexts(open);
   };
   const stop = { _key_ote_acenta: agency, ...days };

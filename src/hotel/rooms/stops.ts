@@ -3,12 +3,12 @@ import { defineForm } from '@/framework/form/defineForm';
 import { clearWhenChanged } from '@/framework/form/optionEntries';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm, standardRights } from '@/framework/list/standardActions';
-import { grid } from '../grid';
+import { hotelRowDesign } from '../grid';
 
 const title = 'Acente Satış Durdurma Kartı';
 
 /** Rooms of a contract that an agency may not sell for some time. */
-export const Ote2200 = defineList<StopSaleRow>({
+export const StopSaleList = defineList<StopSaleRow>({
   code: 'Ote2200',
   title: 'Satış Durdurma Listesi',
   method: 'ote_acente_kontrat_satisdurdurma_listele',
@@ -16,7 +16,7 @@ export const Ote2200 = defineList<StopSaleRow>({
   searchFields: ['kodu'],
   row: {
     nameField: 'kontratno',
-    design: grid(
+    design: hotelRowDesign(
       ['kontratno', '', 'odatipleri+odalar'],
       [],
       ['konaklamabaslangic+"/"+konaklamabitis', '', 'acenteadi'],
@@ -26,7 +26,7 @@ export const Ote2200 = defineList<StopSaleRow>({
   remove: { method: 'ote_acente_kontrat_satisdurdurma_sil', entityName: title },
 });
 
-export const Ote2201 = defineForm<StopSale>({
+export const StopSaleForm = defineForm<StopSale>({
   code: 'Ote2201',
   // A new one lets the sales go on until somebody chooses otherwise.
   leadingFields: ['islem', '_key_ote_acenta', 'konaklamabaslangic', 'konaklamabitis'],
