@@ -25,7 +25,7 @@ import {
   rateRule,
 } from '@/framework/form/rates';
 import { valueName } from '@/framework/form/template';
-import type { FieldRule, Form, LinkedFields, Values } from '@/framework/form/types';
+import type { FieldRule, Form, LinkedFields, NewValues, Values } from '@/framework/form/types';
 import {
   adjustRateToBalance,
   CHANGE_DATE_RIGHT,
@@ -183,7 +183,7 @@ export const BankSlipForm = defineForm<BankSlip>({
       on: ['_key_sis_doviz_raporlama', 'raporlamadovizkuru'],
       alsoRunsFor: 'form',
       run({ values }) {
-        const line = {
+        const line: NewValues<BankSlipLine> = {
           _key_sis_doviz_raporlama: keyOf(values._key_sis_doviz_raporlama),
           raporlamadovizkuru: values.raporlamadovizkuru,
         };

@@ -1,6 +1,7 @@
 import { documentKinds, goodsDirection, type SifType } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
 import { shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
+import type { AnyDocumentRow, OrderRow } from '@/core/records/documents';
 import { newRecordAction, reportAction, screenAction } from '@/framework/list/standardActions';
 import type { ListAction, Params, Right, Row } from '@/framework/list/types';
 
@@ -30,7 +31,7 @@ export const newTaskAction = <R extends Row>(taskParameters: (row: R) => Params)
   );
 
 /** Returns the document's account as a lookup value. Dispatch notes have other columns for it. */
-const accountOfDocument = (row: Row): Params => ({
+const accountOfDocument = (row: Partial<AnyDocumentRow>): Params => ({
   _key: row._key_scf_carikart,
   carikartkodu: row.__carikodu ?? row.__carikartkodu,
   unvan: row.__cariunvan ?? row.__carifirma,
@@ -180,4 +181,5 @@ export const linkedLinesAction = (
 /** The row's background says which shop on the internet it came from. */
 const COLOR_BY_ORIGIN: Record<string, string> = { B2B: '#ceecfb', B2C: '#e2fad9' };
 /** Returns the background colour of documents that come from a web shop; undefined for others. */
-export const colorByOrigin = (row: Row): string | undefined => COLOR_BY_ORIGIN[row.orijin];
+export const colorByOrigin = (row: Pick<OrderRow, 'orijin'>): string | undefined =>
+  COLOR_BY_ORIGIN[row.orijin];

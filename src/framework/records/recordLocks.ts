@@ -1,5 +1,12 @@
 import { isYes } from '@/core/flags';
 import { hasKey } from '@/core/keys';
+import type {
+  AnyDocumentRow,
+  DeliverySlipRow,
+  DispatchNoteRow,
+  OfferRow,
+  OrderRow,
+} from '@/core/records/documents';
 import type { RecordLock, Row } from '@/framework/list/types';
 
 const EVERYTHING = ['look', 'change', 'lines'] as const;
@@ -9,8 +16,8 @@ const EVERYTHING = ['look', 'change', 'lines'] as const;
  * user why.
  */
 export const lockWhen =
-  (
-    applies: (row: Row, may: { canChangeApproved: boolean; canChangeLocked: boolean }) => unknown,
+  <R = Row>(
+    applies: (row: R, may: { canChangeApproved: boolean; canChangeLocked: boolean }) => unknown,
     message = '',
   ): RecordLock =>
   (row, may) =>
@@ -21,23 +28,28 @@ export const lockWhen =
  * it from there. No message if he can see the reason himself.
  */
 export const openReadOnlyWhen =
-  (applies: (row: Row) => unknown, message = ''): RecordLock =>
+  <R = Row>(applies: (row: R) => unknown, message = ''): RecordLock =>
   row =>
     applies(row) ? [message, 'look'] : undefined;
 
 /** For slips marked as locked, unless the user has the right to change those. */
-export const markedAsLockedLock = lockWhen(
+export const markedAsLockedLock = lockWhen<Pick<AnyDocumentRow, 'kilitli'>>(
   (row, may) => isYes(row.kilitli) && !may.canChangeLocked,
   'Hata: Belge kilitlenmiştir. Değiştirilemez!',
 );
 /** For records that are in the accounts already. */
-export const accountedLock = lockWhen(row => row.muhasebelesme === 'M', 'scf02126');
+export const accountedLock = lockWhen<AnyDocumentRow>(row => row.muhasebelesme === 'M', 'scf02126');
 /** For documents made from a service form. */
-export const serviceFormLock = lockWhen(row => hasKey(row._key_shy_servisformu_bagli), 'scf02543');
+export const serviceFormLock = lockWhen<AnyDocumentRow>(
+  row => hasKey(row._key_shy_servisformu_bagli),
+  'scf02543',
+);
 /** For cancelled documents. */
-export const cancelledLock: RecordLock = row => row.iptal === 'X' && ['scf02124', 'look', 'change'];
+export const cancelledLock: RecordLock<AnyDocumentRow> = row =>
+  row.iptal === 'X' && ['scf02124', 'look', 'change'];
 /** For invoiced dispatch notes: only their lines are locked. */
-export const invoicedLinesLock: RecordLock = row => row.__fatura === 'F' && ['scf02127', 'lines'];
+export const invoicedLinesLock: RecordLock<DispatchNoteRow> = row =>
+  row.__fatura === 'F' && ['scf02127', 'lines'];
 
 /** For delivery slips that have a dispatch note, because the products have left. */
 export const dispatchedSlipLock = lockWhen(
@@ -46,37 +58,39 @@ export const dispatchedSlipLock = lockWhen(
 );
 
 /** For invoiced delivery slips, as the invoice wouldn't change with them. */
-export const invoicedSlipLock = lockWhen(
+export const invoicedSlipLock = lockWhen<DeliverySlipRow>(
   row => row.durumack === 'Faturalandı',
   'Faturalandırılmış teslimat fişleri değiştirilemez!',
 );
 
 /** For lines of accepted documents: the document opens read-only, and decides itself whether it can be changed. */
-export const acceptedLineLock = openReadOnlyWhen(row => row.onay === 'KABUL');
+export const acceptedLineLock = openReadOnlyWhen<Pick<AnyDocumentRow, 'onay'>>(row => row.onay === 'KABUL');
 
 /** For accepted documents, unless the user has the right to change those. */
-export const acceptedLock = lockWhen(
+export const acceptedLock = lockWhen<AnyDocumentRow>(
   (row, may) => !may.canChangeApproved && row.onay === 'KABUL',
   'scf02125',
 );
 /** Returns whether an order still has quantities to be shipped. */
-export const hasUnshippedQuantity = ({ siparisdurum }: Row): boolean =>
+export const hasUnshippedQuantity = ({ siparisdurum }: Partial<OrderRow>): boolean =>
   siparisdurum === '+ Bekleyen Miktarlar Var';
 export const orderLocks: RecordLock[] = [
   acceptedLock,
-  openReadOnlyWhen(row => row.siparisdurum === undefined && Number(row.bekleyenmiktarhesaplanan) > 0),
-  lockWhen(row => !hasUnshippedQuantity(row)),
+  openReadOnlyWhen<OrderRow>(
+    row => row.siparisdurum === undefined && Number(row.bekleyenmiktarhesaplanan) > 0,
+  ),
+  lockWhen<OrderRow>(row => !hasUnshippedQuantity(row)),
 ];
 /** Locks for requests to change an order: only orders that were shipped completely are locked. */
 export const changeRequestLocks: RecordLock[] = [
   acceptedLock,
-  lockWhen(row => row.siparisdurum === '- Tamamı Sevk Edilmiş'),
+  lockWhen<OrderRow>(row => row.siparisdurum === '- Tamamı Sevk Edilmiş'),
 ];
 
 export const offerLocks: RecordLock[] = [
-  openReadOnlyWhen(row => row.siparisdurum === undefined && row.siparisbilgi === ''),
-  lockWhen(row => row.siparisdurum === '+ Siparis Tamam.', 'scf00770'),
-  lockWhen(
+  openReadOnlyWhen<OfferRow>(row => row.siparisdurum === undefined && row.siparisbilgi === ''),
+  lockWhen<OfferRow>(row => row.siparisdurum === '+ Siparis Tamam.', 'scf00770'),
+  lockWhen<OfferRow>(
     row => row.faturadurum === '- Tamamı Faturalandırılmış',
     'Hata: Faturalandırılmış teklifler değiştirilemez!',
   ),
