@@ -1,6 +1,6 @@
 /** What the releases have left of forms, visits and messages. `testReleases` tells how it works. */
 import { visitOutbox } from '@/accounts/routes/visitOutbox';
-import { createConversation, sendAllUnsent } from '@/chat/talk';
+import { createConversation, sendAllUnsent } from '@/chat/conversation';
 import { textDrafts as halfMessage } from '@/chat/unsent';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';

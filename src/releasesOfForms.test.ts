@@ -8,7 +8,7 @@ import { OpenForm } from '@/framework/form/openForm';
 import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
-import { DepositSlipForm } from '@/hotel/folio/deposits';
+import { DepositSlipForm } from '@/hotel/folio/depositSlips';
 import { Scf2191 } from '@/stock/brands/Scf2191';
 import { Scf2101Birimler } from '@/stock/cards/cardLines';
 import { Scf2101 } from '@/stock/cards/Scf2101';

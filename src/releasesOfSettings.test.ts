@@ -20,7 +20,7 @@ import {
 } from '@/framework/drafts/testReleases';
 import { DesignedRow } from '@/framework/rows/DesignedRow';
 import { saveListDesign } from '@/framework/rows/storedDesign';
-import { HotelChartScreen } from '@/hotel/charts/Ote1900';
+import { HotelChartScreen } from '@/hotel/charts/HotelChartScreen';
 import { RememberedDesign } from '@/labels/remembered';
 import { storage } from '@/platform/storage';
 import { Rpr1306 } from '@/reports/printers/Rpr1306';

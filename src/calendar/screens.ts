@@ -3,7 +3,7 @@ import type { ScreenTable } from '@/core/screenRegistry';
 import { withRequiredData } from '@/ui/page/withRequiredData';
 
 export const screens: ScreenTable = withRequiredData(userRecord, {
-  Sis4000: () => import('./Sis4000').then(m => m.CalendarScreen),
-  Sis4001: () => import('./Sis4001').then(m => m.CalendarEntryScreen),
-  Sis4001Takvim: () => import('./Sis4001').then(m => m.NewCalendarForm),
+  Sis4000: () => import('./CalendarScreen').then(m => m.CalendarScreen),
+  Sis4001: () => import('./CalendarEntryScreen').then(m => m.CalendarEntryScreen),
+  Sis4001Takvim: () => import('./CalendarEntryScreen').then(m => m.NewCalendarForm),
 });

@@ -4,14 +4,14 @@ import { zxcommon } from '@/core/zxcommon';
 import { withRequiredData } from '@/ui/page/withRequiredData';
 
 export const screens: ScreenTable = withRequiredData(userRecord, {
-  Sis5500: () => import('./Sis5500').then(m => m.ConversationsScreen),
-  Sis5500Detay: () => import('./details').then(m => m.PersonScreen),
-  Sis5500GrupDetay: () => import('./details').then(m => m.GroupScreen),
-  Sis5501: () => import('./Sis5501').then(m => m.ConversationScreen),
-  NuvSideMenu: () => import('./NuvSideMenu').then(m => m.MyStatusScreen),
+  Sis5500: () => import('./ConversationsScreen').then(m => m.ConversationsScreen),
+  Sis5500Detay: () => import('./partnerScreens').then(m => m.PersonScreen),
+  Sis5500GrupDetay: () => import('./partnerScreens').then(m => m.GroupScreen),
+  Sis5501: () => import('./ConversationScreen').then(m => m.ConversationScreen),
+  NuvSideMenu: () => import('./MyStatusScreen').then(m => m.MyStatusScreen),
 });
 
 /** What an earlier login has left unsent goes out, whether or not anybody opens its conversation. */
 export const atLogin = async (): Promise<void> => {
-  if (zxcommon.getAuth('gen.sis.sis5500.01')) await (await import('./talk')).sendAllUnsent();
+  if (zxcommon.getAuth('gen.sis.sis5500.01')) await (await import('./conversation')).sendAllUnsent();
 };

@@ -75,14 +75,13 @@ async function walk(seed: number, where: number): Promise<void> {
     const { editLine } = jest.requireActual<typeof import('@/framework/form/formSteps')>(
       '@/framework/form/formSteps',
     );
-    const { CheckOutForm } = jest.requireActual<typeof import('./reservations/Ote1000Cout')>(
-      './reservations/Ote1000Cout',
+    const { CheckOutForm } =
+      jest.requireActual<typeof import('./checkOut/checkOutForm')>('./checkOut/checkOutForm');
+    const { CheckOutPaymentForm } =
+      jest.requireActual<typeof import('./checkOut/paymentForm')>('./checkOut/paymentForm');
+    const { showUnbookedBalances } = jest.requireActual<typeof import('./checkOut/pendingCheckOuts')>(
+      './checkOut/pendingCheckOuts',
     );
-    const { CheckOutPaymentForm } = jest.requireActual<typeof import('./reservations/Ote1000CoutOdeme')>(
-      './reservations/Ote1000CoutOdeme',
-    );
-    const { showUnbookedBalances } =
-      jest.requireActual<typeof import('./reservations/leaving')>('./reservations/leaving');
     const io: AppServices = {
       ...createTestServices(),
       userSettings,

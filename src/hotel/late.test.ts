@@ -9,13 +9,13 @@ import { createTestServices, delayAnswers, saveInTest } from '@/framework/form/t
 import type { FormDefinition, Values } from '@/framework/form/types';
 import { ruleConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../demo-server/testing.ts';
-import { DepositSlipForm } from './folio/deposits';
-import { FolioEntryForm } from './folio/Ote1201';
-import { VirtualRoomSlipForm } from './folio/virtualRooms';
-import { PAYMENTS } from './reservations/checkOut';
-import { CheckOutForm } from './reservations/Ote1000Cout';
-import { CheckOutPaymentForm } from './reservations/Ote1000CoutOdeme';
-import { ReservationForm } from './reservations/Ote1001';
+import { PAYMENTS } from './checkOut/balances';
+import { CheckOutForm } from './checkOut/checkOutForm';
+import { CheckOutPaymentForm } from './checkOut/paymentForm';
+import { DepositSlipForm } from './folio/depositSlips';
+import { FolioEntryForm } from './folio/folioEntryForm';
+import { VirtualRoomSlipForm } from './folio/virtualRoomSlips';
+import { ReservationForm } from './reservations/reservationForm';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({

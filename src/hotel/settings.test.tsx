@@ -16,15 +16,15 @@ import { recordConfirmationTexts } from '@/framework/question/testing';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { openList } from '../../demo-server/opened.ts';
 import { company } from '../../demo-server/testing.ts';
-import { RoomScreen } from './board/Ote1050Detay';
-import { RoomList } from './definitions/rooms';
-import { totalOpen } from './reservations/checkOut';
-import { stateChangeActions } from './reservations/moves';
-import { ReservationList } from './reservations/Ote1000';
-import { CheckOutForm } from './reservations/Ote1000Cout';
-import { CheckOutPaymentForm } from './reservations/Ote1000CoutOdeme';
-import { ReservationForm } from './reservations/Ote1001';
+import { RoomScreen } from './board/RoomScreen';
+import { totalOpen } from './checkOut/balances';
+import { CheckOutForm } from './checkOut/checkOutForm';
+import { CheckOutPaymentForm } from './checkOut/paymentForm';
+import { RoomList } from './definitions/roomLists';
+import { ReservationForm } from './reservations/reservationForm';
+import { ReservationList } from './reservations/reservationList';
 import { roomListParams } from './reservations/roomChange';
+import { stateChangeActions } from './reservations/stateChanges';
 
 /** The hotel of the company that is set up unlike the first: other keys, other settings, a desk with fewer rights. */
 const there = company('onburo', 2);

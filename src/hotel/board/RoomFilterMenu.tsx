@@ -6,7 +6,7 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { filterFields, filterValue, optionsOfTexts, type RoomFilter, withFilterValue } from './selection';
+import { filterFields, filterValue, optionsOfTexts, type RoomFilter, withFilterValue } from './roomFilter';
 
 interface Props {
   filter: RoomFilter;

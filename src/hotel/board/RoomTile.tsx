@@ -7,7 +7,7 @@ import type { HousekeepingRoomRow } from '@/core/records/hotel';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { isDesktopWidth } from '@/ui/page/columns';
-import { findRoomState, OCCUPIED } from './states';
+import { findRoomState, OCCUPIED } from './roomStates';
 
 export const TILE_HEIGHT = 92;
 

@@ -1,5 +1,5 @@
-import { addMonths, chartKinds } from './kinds';
-import { describeChart } from './summary';
+import { addMonths, chartKinds } from './chartKinds';
+import { describeChart } from './describeChart';
 
 test('months end on their last day, and November is followed by one month', () => {
   expect(addMonths('2026-01-31', 1)).toBe('2026-02-28');

@@ -6,15 +6,15 @@ import { rowWithTexts } from '@/framework/list/types';
 import { describeStay } from '@/framework/records/hotelStay';
 import { cellText } from '@/framework/rows/cellText';
 import { cellsByLine } from '@/framework/rows/rowDesign';
+import { ReservationForm } from '@/hotel/reservations/reservationForm';
 import { company } from '../../../demo-server/testing.ts';
-import { ReservationForm } from '../reservations/Ote1001';
-import { DepositSlipForm } from './deposits';
-import { isRateFixed } from './money';
+import { DepositSlipForm } from './depositSlips';
+import { FolioEntryForm, includedTax } from './folioEntryForm';
+import { FolioEntryList } from './folioEntryList';
+import { FolioMovementList } from './folioMovementList';
 import { departureAfter } from './nights';
-import { FolioMovementList } from './Ote1010';
-import { FolioEntryList } from './Ote1200';
-import { FolioEntryForm, includedTax } from './Ote1201';
-import { VirtualRoomSlipForm } from './virtualRooms';
+import { isRateFixed } from './slipValues';
+import { VirtualRoomSlipForm } from './virtualRoomSlips';
 
 test('a day without a start, or nights that are no number, give no departure', () => {
   expect(departureAfter('2024-02-27', '5')).toBe('2024-03-03');

@@ -1,7 +1,7 @@
 import { field, page } from '@/framework/form/template';
 import { saveInTest } from '@/framework/form/testing';
-import { fetchNamedRecords, parseKeySet } from './keys';
-import { GuestForm, guestFromRegistry, payerFromRegistry } from './Ote1101';
+import { GuestForm, guestFromRegistry, payerFromRegistry } from './guestForm';
+import { fetchNamedRecords, parseKeySet } from './keySets';
 
 test.each([
   ['{12,7}', ['12', '7']],

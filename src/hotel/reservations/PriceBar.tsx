@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import type { LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
-import { isPriceCurrent } from './price';
+import { isPriceCurrent } from './stayPrice';
 
 /** What the guest at the desk asks first, on every page: how many nights, and what they cost. */
 export function PriceBar({ form }: { form: LiveForm<Reservation> }) {

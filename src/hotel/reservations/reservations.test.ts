@@ -13,19 +13,19 @@ import {
   saveInTest,
 } from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
+import { changeToGive, createMovements, parseBalances, totalOpen } from '@/hotel/checkOut/balances';
+import { CheckOutForm } from '@/hotel/checkOut/checkOutForm';
+import { CheckOutPaymentForm } from '@/hotel/checkOut/paymentForm';
+import { showUnbookedBalances } from '@/hotel/checkOut/pendingCheckOuts';
+import { fetchChargesToMove, fetchTransferProblem } from '@/hotel/folio/FolioTransferScreen';
 import { ODD } from '../../../demo-server/odd.ts';
 import { openList } from '../../../demo-server/opened.ts';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
-import { fetchChargesToMove, fetchTransferProblem } from '../folio/Ote1200Transfer';
-import { changeToGive, createMovements, parseBalances, totalOpen } from './checkOut';
-import { showUnbookedBalances } from './leaving';
-import { ReservationList } from './Ote1000';
-import { CheckOutForm } from './Ote1000Cout';
-import { CheckOutPaymentForm } from './Ote1000CoutOdeme';
-import { ReservationForm, ReservationGuestForm } from './Ote1001';
-import { RoomMoveForm } from './Ote1601';
-import { ageOn, computeStayPrice, GUESTS, priceRequest, totalsBeforeDiscounts } from './price';
+import { ReservationForm, ReservationGuestForm } from './reservationForm';
+import { ReservationList } from './reservationList';
+import { RoomMoveForm } from './roomMoveForm';
+import { ageOn, computeStayPrice, GUESTS, priceRequest, totalsBeforeDiscounts } from './stayPrice';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({

@@ -9,7 +9,7 @@ import { appServices } from '@/framework/appServices';
 import { pushScreen } from '@/framework/list/openRecord';
 import type { ListAction, ListContext, Params } from '@/framework/list/types';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
-import { openedKind, stayLabel } from './states';
+import { openedKind, stayLabel } from './reservationStates';
 
 /** Guests who are expected or live here; nobody else has a room to change. */
 const STATES_WITH_ROOM = ['R', 'K', 'B'];
