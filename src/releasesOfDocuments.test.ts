@@ -278,9 +278,9 @@ documents.push(
         openScreen,
       } as Partial<AppServices>);
       await session.changeHeader('_key_scf_carikart', sold()[0]._key_scf_carikart);
-      await document.selectReturns();
+      await document.returns.selectLines();
       isPicking = true;
-      void document.selectReturns();
+      void document.returns.selectLines();
       await document.changeQueue.waitForOlder(Number.POSITIVE_INFINITY);
       await settled();
     },
@@ -294,7 +294,7 @@ documents.push(
         openScreen,
       } as Partial<AppServices>);
       const [line] = session.lines;
-      const refused = document.findReturnProblem({ ...line!, miktar: '9999', anamiktar: '9999' });
+      const refused = document.returns.findProblem({ ...line!, miktar: '9999', anamiktar: '9999' });
       await session.observableState.until(({ lineIds }) => lineIds.length > 1);
       return [screens, many(session.lines), refused];
     },

@@ -105,6 +105,7 @@ function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
           eirsaliye_durum_txt: '-',
           eirsaliye_cevap: '',
           eirs_cevap_key: 0n,
+          orijin: doc.orijin ?? '',
         });
       }
       if (kind.type === 'SIP')

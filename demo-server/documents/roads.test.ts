@@ -105,7 +105,7 @@ afterEach(() => expect(world.unknown()).toEqual([]));
 test('an item is sold, from the account to the list', async () => {
   const { road, session, told } = await start(invoice(), { 'Rapor ekranına gidilsin mi?': 'Vazgeç' });
   const customer = await account('120.009');
-  await changeHeaderField(road, '_key_scf_carikart', customer, customer);
+  await changeHeaderField(road, '_key_scf_carikart', customer, { linkedRow: customer });
   expect(told).toEqual([expect.stringContaining('Cari Kart: Siparişleri yalnız')]);
   const item = await stock('KRT-004');
   expect(await scanCodes(road, 'multi_barcode', [{ no: item.barkodu, miktar: '2' }])).toMatchObject({
@@ -248,7 +248,7 @@ test('a lost document is built up again as it was, with its prices, changes and 
   const { filters } = sourceListFor(first.road.setup, 'siparisfisi', undefined)!;
   const [order] = await ask('scf_siparis_listele', { filters });
   const customer = await account(order.__carikartkodu);
-  await changeHeaderField(first.road, '_key_scf_carikart', customer, customer);
+  await changeHeaderField(first.road, '_key_scf_carikart', customer, { linkedRow: customer });
   await sendTransfer(first.road, [String(order._key)], 'siparisfisi');
   const ordered = session.lines.length;
   for (const code of ['KRT-001', 'OZL-SERI', 'KRT-004']) {

@@ -824,6 +824,8 @@ export interface DispatchNoteRow extends DocumentRow {
   __sourcedepoadi: string;
   /** Name. */
   unvan: string;
+  /** Where its order came from: "B2B" or "B2C" for the web shops. */
+  orijin: string;
 }
 
 /** A row of `scf_siparis_listele`. */

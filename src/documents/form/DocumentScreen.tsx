@@ -6,8 +6,6 @@ import { useLeaveWarning, useScreenModel } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { openProductInfo } from '@/documents/lines/ProductInfoDialog';
-import { whichDetails } from '@/documents/returns/WhichDetails';
 import { FormPages, LoadingPage } from '@/framework/form/FormScreen';
 import { pickMenuEntry } from '@/framework/list/pickMenuEntry';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';
@@ -16,6 +14,8 @@ import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { openProductInfo } from '../lines/ProductInfoDialog';
+import { whichDetails } from '../returns/WhichDetails';
 import { runDocumentAction } from './documentActions';
 import { FootersTab } from './FootersTab';
 import { LinesTab } from './LinesTab';
@@ -29,7 +29,7 @@ export function DocumentScreen(props: DocumentProps) {
       m_kalemler: () => <LinesTab document={open} />,
       m_altlar: () => <FootersTab document={open} />,
     }));
-    opened.askForReturnedDetails = whichDetails;
+    opened.returns.askForDetails = whichDetails;
     opened.showProductInfo = id => openProductInfo(opened, id);
     return opened;
   };
@@ -40,7 +40,7 @@ export function DocumentScreen(props: DocumentProps) {
   const isReady = stage.at === 'ready';
   useEffect(() => {
     // A browser has the editor of the lines by the time the line may be bad.
-    if (isReady) import('@/documents/lines/DocumentLineScreen').catch(() => {});
+    if (isReady) import('../lines/DocumentLineScreen').catch(() => {});
   }, [isReady]);
   useOnNewDay(() => void document.onNewDay());
   const leave = useLeaveScreen(() => document.leave());

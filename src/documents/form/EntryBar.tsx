@@ -1,9 +1,9 @@
 import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
 import { keyOf } from '@/core/keys';
-import { defaultScanMode, hasMaxLines, warehouseField } from '@/documents/documentSetup';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { DEFAULT_MODES } from '@/framework/barcode/scanModes';
 import { hasLinesForLots } from '@/framework/session/lotQuantities';
+import { defaultScanMode, hasMaxLines, warehouseField } from '../documentSetup';
 import type { OpenDocument } from './openDocument';
 
 const selectionProps = (fieldname: string, targetresultkey: string) => ({

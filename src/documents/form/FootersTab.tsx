@@ -3,8 +3,6 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { footerTypeInWords } from '@/documents/lines/footerItems';
-import { deleteFooter } from '@/documents/lines/lineChanges';
 import { confirmRemoval } from '@/framework/appServices';
 import { AddLineButton } from '@/framework/form/LineTab';
 import { cardColumns, useCardDesign } from '@/framework/form/lineCards';
@@ -15,6 +13,8 @@ import type { Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { VirtualList } from '@/ui/page/VirtualList';
+import { footerTypeInWords } from '../lines/footerItems';
+import { deleteFooter } from '../lines/lineChanges';
 import type { OpenDocument } from './openDocument';
 
 const card = designOf([

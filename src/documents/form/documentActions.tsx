@@ -9,7 +9,13 @@ import { turkishToUpperCase } from '@/core/text';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { quantitiesByUnit } from '@/documents/documentSetup';
+import type { Row } from '@/framework/session/editingSession';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { askForText, DialogBox, openDialog } from '@/ui/dialogs/dialogs';
+import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
+import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
+import { CodeCamera } from '@/ui/scanner/CodeCamera';
+import { quantitiesByUnit } from '../documentSetup';
 import {
   applyPromotion,
   defaultGiftQuantities,
@@ -17,13 +23,7 @@ import {
   maxGiftQuantity,
   mayApplyPromotions,
   promotionTypeNames,
-} from '@/documents/lines/promotions';
-import type { Row } from '@/framework/session/editingSession';
-import { NuvButton } from '@/ui/buttons/NuvButton';
-import { askForText, DialogBox, openDialog } from '@/ui/dialogs/dialogs';
-import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
-import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
-import { CodeCamera } from '@/ui/scanner/CodeCamera';
+} from '../lines/promotions';
 import type { OpenDocument } from './openDocument';
 import {
   type ActionKey,
@@ -44,7 +44,7 @@ export async function runDocumentAction(document: OpenDocument, key: ActionKey):
   if (key === 'promosyonuygula') return openPromotions(document);
   // What is taken over has to be the customer's, and his code may just have been typed.
   const waitForAccount = () => showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
-  if (key === 'iadeurunleri') await document.selectReturns();
+  if (key === 'iadeurunleri') await document.returns.selectLines();
   else if (key === 'irsaliyeno_gir') {
     const number = await askForText({ title: 'İrsaliye Numarası' });
     if (number) await setDispatchNoteNumber(context, number);

@@ -2,10 +2,10 @@ import { Big, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import { isDoneWithin } from '@/core/timeout';
 import { listArguments, rowsOf, SHORT_TIMEOUT_MS } from '@/core/webservice';
-import type { DocumentContext } from '@/documents/documentContext';
-import { isParameterOff, listFilter, maySeeAmounts } from '@/documents/documentSetup';
-import { fetchPromotions, mayApplyPromotions } from '@/documents/lines/promotions';
 import type { Row } from '@/framework/session/editingSession';
+import type { DocumentContext } from '../documentContext';
+import { isParameterOff, listFilter, maySeeAmounts } from '../documentSetup';
+import { fetchPromotions, mayApplyPromotions } from '../lines/promotions';
 
 /** Between two codes nobody asks; after the last one the answer is there before the user looks. */
 const DELAY_MS = 1000;

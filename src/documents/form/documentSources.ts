@@ -4,13 +4,13 @@ import { formatNumber } from '@/core/numbers';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
-import { type DocumentSetup, isNewOrCopy, keyTextOf } from '@/documents/documentSetup';
-import type { DocumentSource } from '@/documents/save/documentDraft';
 import type { AppServices } from '@/framework/appServices';
 import { approvalTexts } from '@/framework/records/approvalAction';
 import { CANCELLED_TEXTS } from '@/framework/rows/listFields';
 import { isSameValue } from '@/framework/sending/compare';
 import type { Row } from '@/framework/session/editingSession';
+import { type DocumentSetup, isNewOrCopy, keyTextOf } from '../documentSetup';
+import type { DocumentSource } from '../save/documentDraft';
 
 /** Fields in which a listed document, or a line of one, says how much of it has become others. */
 const PROGRESS_FIELDS = {

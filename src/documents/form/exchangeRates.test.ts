@@ -1,7 +1,7 @@
 import type { Row } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
-import { createNewDocumentIn, createTestContext } from '@/documents/testing';
 import { company } from '../../../demo-server/testing.ts';
+import { createNewDocumentIn, createTestContext } from '../testing';
 import { currentRates, updateRatesToDate } from './exchangeRates';
 import { changeHeaderField } from './headerChanges';
 import { selectAndTransfer } from './transfers';

@@ -6,19 +6,13 @@ import { Big, divideOrZero, formatNumber, toBig, toBigOrZero } from '@/core/numb
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
-import type { DocumentContext } from '@/documents/documentContext';
-import { fetchStoredDocument } from '@/documents/documentSession';
-import {
-  hasRef,
-  keyTextOf,
-  mayChangeExchangeRate,
-  returnedLineField,
-  sameRef,
-} from '@/documents/documentSetup';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
 import { isSameValue } from '@/framework/sending/compare';
 import { callWithRetry, confirm, showRefusal } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
+import type { DocumentContext } from '../documentContext';
+import { fetchStoredDocument } from '../documentSession';
+import { hasRef, keyTextOf, mayChangeExchangeRate, returnedLineField, sameRef } from '../documentSetup';
 
 /** Of a document or one of its lines. Requests know no rates. */
 const hasForeignRate = ({ dovizkuru }: Row): boolean => toBig(dovizkuru)?.eq(1) === false;

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
-import { createDocumentSetup, type DocumentSetup } from '@/documents/documentSetup';
 import type { Page } from '@/framework/form/template';
 import type { FieldState } from '@/framework/form/types';
 import type { Row } from '@/framework/session/editingSession';
+import { createDocumentSetup, type DocumentSetup } from '../documentSetup';
 import {
   type DocumentSettings,
   headerFieldStates,

@@ -4,6 +4,11 @@ import { isYes } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
+import type { FieldState, FieldStates } from '@/framework/form/types';
+import { openDocumentForms } from '@/framework/records/recordForms';
+import type { Row } from '@/framework/session/editingSession';
+import { productOrServiceOf } from '@/framework/session/lineInfo';
 import {
   branchField,
   type DocumentSetup,
@@ -23,12 +28,7 @@ import {
   sameRef,
   usesWithholding,
   warehouseField,
-} from '@/documents/documentSetup';
-import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
-import type { FieldState, FieldStates } from '@/framework/form/types';
-import { openDocumentForms } from '@/framework/records/recordForms';
-import type { Row } from '@/framework/session/editingSession';
-import { productOrServiceOf } from '@/framework/session/lineInfo';
+} from '../documentSetup';
 
 /** Several looks of the same fields as one; later ones win. */
 export function mergeFieldStates(...all: FieldStates[]): FieldStates {

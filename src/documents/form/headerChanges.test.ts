@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
-import { type Answers, createTestContext } from '@/documents/testing';
+import { type Answers, createTestContext } from '../testing';
 import { changeHeaderField, changePaymentPlan, changeSalesperson } from './headerChanges';
 
 const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
@@ -128,7 +128,7 @@ test.each([
   ['eski@firma.example', []],
 ])('the invoice is mailed to the chosen customer, not to the one before: "%s"', async (eposta, changes) => {
   const { context, sent } = await createTestContext(invoice, { earsivgonderimeposta: 'eski@firma.example' });
-  await changeHeaderField(context, '_key_scf_carikart', { _key: 8 }, { _key: 8, eposta });
+  await changeHeaderField(context, '_key_scf_carikart', { _key: 8 }, { linkedRow: { _key: 8, eposta } });
   const mails = sent.filter(([, { veri_key }]) => veri_key === 'earsivgonderimeposta');
   expect(mails.map(([, { deger }]) => deger)).toEqual(changes);
 });

@@ -1,8 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { type CallOutcome, resultOf } from '@/core/webservice';
-import type { DocumentContext } from '@/documents/documentContext';
-import { headerValue } from '@/documents/documentSession';
-import { hasRef, isNewOrCopy, returnedLineField, sameRef } from '@/documents/documentSetup';
 import { isSameValue } from '@/framework/sending/compare';
 import {
   askServerQuestion,
@@ -13,6 +10,9 @@ import {
   showRefusal,
 } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
+import type { DocumentContext } from '../documentContext';
+import { headerValue } from '../documentSession';
+import { hasRef, isNewOrCopy, returnedLineField, sameRef } from '../documentSetup';
 import { askWhichCurrency, askWhichDocumentRate, currentRates, updateRatesToDate } from './exchangeRates';
 import { isAccountFixed } from './fieldStates';
 import { confirmPlanPrices } from './planPrices';
@@ -151,6 +151,13 @@ async function removeCashBoxOfOtherBranch(context: DocumentContext): Promise<voi
   if (!isOwn) await callWithRetry(context, () => session.changeHeader(CASH_BOX, 0));
 }
 
+export interface FieldChangeOptions {
+  /** The record that was chosen in a field that links to one, as its list showed it. */
+  linkedRow?: Row;
+  /** Returns whether the user has changed the same field again meanwhile. */
+  isOvertaken?: () => Promise<boolean>;
+}
+
 /**
  * What the user did to a header field, with all that hangs on it. The screen shows the session's document
  * afterwards, so a change that was refused or left puts the old value back.
@@ -159,8 +166,7 @@ export async function changeHeaderField(
   context: DocumentContext,
   field: string,
   value: unknown,
-  row?: Row,
-  isOvertaken = async () => false,
+  { linkedRow, isOvertaken = async () => false }: FieldChangeOptions = {},
 ): Promise<void> {
   const { session, setup, app } = context;
   const key = field.startsWith('_key') && !Array.isArray(value) ? keyOrZero(keyOf(value)) : value;
@@ -185,10 +191,16 @@ export async function changeHeaderField(
   if (outcome.state !== 'done') return;
   if (setup.isCashInvoice && isNewOrCopy(setup) && !sameRef(branch, session.document![BRANCH]))
     await removeCashBoxOfOtherBranch(context);
-  const { earsivgonderimeposta: mail = row?.eposta } = session.document!;
+  const { earsivgonderimeposta: mail = linkedRow?.eposta } = session.document!;
   // Also where there is none: the invoice would be mailed to the customer who was chosen before.
-  if (field === ACCOUNT && hasKey(key) && row && 'eposta' in row && !isSameValue(mail, row.eposta))
-    await callWithRetry(context, () => session.changeHeader('earsivgonderimeposta', row.eposta ?? ''));
+  if (
+    field === ACCOUNT &&
+    hasKey(key) &&
+    linkedRow &&
+    'eposta' in linkedRow &&
+    !isSameValue(mail, linkedRow.eposta)
+  )
+    await callWithRetry(context, () => session.changeHeader('earsivgonderimeposta', linkedRow.eposta ?? ''));
   if (!hasKey(key))
     for (const follower of DEPENDENT_FIELDS[field] ?? [])
       if (headerValue(session, follower))

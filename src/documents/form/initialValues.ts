@@ -1,8 +1,11 @@
 import { data } from '@/core/data';
 import { currentTime, formatTime } from '@/core/days';
 import { hasKey } from '@/core/keys';
-import type { DocumentContext } from '@/documents/documentContext';
-import { headerValue } from '@/documents/documentSession';
+import { openingDateAndTime } from '@/framework/form/vouchers';
+import { callInLiveSession } from '@/framework/session/editContext';
+import type { Row } from '@/framework/session/editingSession';
+import type { DocumentContext } from '../documentContext';
+import { headerValue } from '../documentSession';
 import {
   defaultAuthorityCode,
   hasRef,
@@ -10,18 +13,15 @@ import {
   isOpeningStockSlip,
   keyTextOf,
   sameRef,
-} from '@/documents/documentSetup';
-import { removeCopiedPromotions } from '@/documents/lines/promotions';
-import { openingDateAndTime } from '@/framework/form/vouchers';
-import { callInLiveSession } from '@/framework/session/editContext';
-import type { Row } from '@/framework/session/editingSession';
+} from '../documentSetup';
+import { removeCopiedPromotions } from '../lines/promotions';
 import { currentRates, restoreAgreedRates, updateRatesToDate } from './exchangeRates';
 import { changeHeaderField } from './headerChanges';
 import { transferSource } from './transfers';
 
 /** Changes a header field in the name of the app: it doesn't count as a change of the user. Shows no refusal. */
 const setHeaderField = (context: DocumentContext, field: string, value: unknown) =>
-  callInLiveSession(context, () => context.session.changeHeader(field, value, {}, undefined, true));
+  callInLiveSession(context, () => context.session.changeHeader(field, value, {}, { isAutomatic: true }));
 
 /**
  * Dates an unsaved document on the day to book on (`bookingDay`) and the present hour, an opening slip on the first day
@@ -92,7 +92,8 @@ export async function setInitialValues(
   ];
   for (const [field, key] of initialKeys)
     if (hasKey(key) && key && field in session.document!) await setHeaderField(context, field, key);
-  if (hasKey(keyTextOf(account))) await changeHeaderField(context, '_key_scf_carikart', account, account);
+  if (hasKey(keyTextOf(account)))
+    await changeHeaderField(context, '_key_scf_carikart', account, { linkedRow: account });
   if (hasRef(address) && !sameRef(session.document!._key_scf_carikart_adresleri, address))
     await setHeaderField(context, '_key_scf_carikart_adresleri', address);
   if (screenParams.aktarType && setup.openedRow._key) {

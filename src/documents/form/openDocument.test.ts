@@ -9,12 +9,6 @@ import type { Observable } from '@/core/observable';
 import { savedChanges } from '@/core/savedChanges';
 import { type CallOutcome, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { createFooterEditor } from '@/documents/lines/FooterItemScreen';
-import { deleteFooter } from '@/documents/lines/lineChanges';
-import { createLineEditor } from '@/documents/lines/lineEditor';
-import { openLineOrSerials } from '@/documents/lines/lineMenu';
-import { applyPromotion, fetchPromotions, removePromotion } from '@/documents/lines/promotions';
-import type { BatchKind } from '@/documents/scan/scan';
 import { appServices } from '@/framework/appServices';
 import type { FormModel } from '@/framework/form/formModel';
 import { detailName, lineName, lineUnits } from '@/framework/session/lineInfo';
@@ -23,6 +17,12 @@ import { layers } from '@/ui/dialogs/layers';
 import { trackLookup, waitForRunningLookups } from '@/ui/lookup/lookup';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
+import { createFooterEditor } from '../lines/FooterItemScreen';
+import { deleteFooter } from '../lines/lineChanges';
+import { createLineEditor } from '../lines/lineEditor';
+import { openLineOrSerials } from '../lines/lineMenu';
+import { applyPromotion, fetchPromotions, removePromotion } from '../lines/promotions';
+import type { BatchKind } from '../scan/scan';
 import { runDocumentAction } from './documentActions';
 import { selectProducts } from './EntryBar';
 import { type DocumentProps, OpenDocument } from './openDocument';
@@ -813,7 +813,7 @@ test('goods that are scanned after their sale was picked are named before they a
   jest
     .spyOn(appServices, 'openScreen')
     .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
-  await document.selectReturns();
+  await document.returns.selectLines();
   const { barkod } = there.result('scf_stokkart_getir', { key: keyOf(sold._key_kalemturu) }).m_birimler[0]
     .m_barkodlar[0];
   const asked = async () => {
@@ -838,13 +838,13 @@ test('of what goes back no more than was sold is taken, also after the app was c
   jest
     .spyOn(appServices, 'openScreen')
     .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
-  await document.selectReturns();
+  await document.returns.selectLines();
   await kept(true);
 
   const { document: again } = await open({ mod: 'New', parameters });
   const [line] = again.session.lines;
-  expect(again.findReturnProblem({ ...line, miktar: '1', anamiktar: '1' })).toBeUndefined();
-  expect(again.findReturnProblem({ ...line, miktar: '9999', anamiktar: '9999' })).toMatch(/en fazla/);
+  expect(again.returns.findProblem({ ...line, miktar: '1', anamiktar: '1' })).toBeUndefined();
+  expect(again.returns.findProblem({ ...line, miktar: '9999', anamiktar: '9999' })).toMatch(/en fazla/);
   await again.leave();
 });
 
@@ -860,7 +860,7 @@ test('how much of what was sold goes back is there again after the app was close
     rows?.set([row]);
     return new Promise(() => {});
   });
-  void document.selectReturns();
+  void document.returns.selectLines();
   await kept(true);
 
   list.mockClear().mockImplementation(async (_, { rows }: Row = {}) => rows.get());
@@ -900,7 +900,7 @@ test('goods that come back at the dollar rate of their sale bring it into the he
     .spyOn(appServices, 'openScreen')
     .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
   ask.mockResolvedValue('İlk Belgedeki');
-  await document.selectReturns();
+  await document.returns.selectLines();
   expect(Number(document.form!.values.dovizkuru)).toBe(40);
   await document.leave();
 });
@@ -916,7 +916,7 @@ test('more of a size than was sold is refused also by who presses on before the 
   jest
     .spyOn(appServices, 'openScreen')
     .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: sold.miktar }]);
-  await document.selectReturns();
+  await document.returns.selectLines();
   const item = createLineEditor('line', document, session.state.lineIds[0]!, {});
   await item.openForEditing();
   const name = detailName(session.lines[0]!.m_varyantlar[0]!);
@@ -1656,7 +1656,7 @@ describe('who goes on before answers come: what was done first is applied first,
       .spyOn(appServices, 'openScreen')
       .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
     await document.session.changeHeader('_key_scf_carikart', sold._key_scf_carikart);
-    const taken = document.selectReturns();
+    const taken = document.returns.selectLines();
     await document.session.observableState.until(({ lineIds }) => lineIds.length > 0);
     const { form } = createLineEditor('b', document, document.session.state.lineIds[0]!, {});
     form.setAsUser('birimfiyati', '25');
@@ -1766,7 +1766,7 @@ describe('who goes on before answers come: what was done first is applied first,
     open.mockClear();
     ask.mockClear();
     choose('120.004');
-    await document.selectReturns();
+    await document.returns.selectLines();
     await done();
     const offered = open.mock.calls.map(([, props]) => (props as Row).listFilter[0].value);
     expect(offered).toEqual([customer('120.004')._key]);

@@ -1,6 +1,6 @@
 import { documentKinds } from '@/core/documentKinds';
-import { createNewDocumentIn } from '@/documents/testing';
 import { company } from '../../../demo-server/testing.ts';
+import { createNewDocumentIn } from '../testing';
 import { changePaymentPlan } from './headerChanges';
 
 const there = company();

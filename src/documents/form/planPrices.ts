@@ -2,8 +2,12 @@ import { keyOf } from '@/core/keys';
 import { divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { ServerCall } from '@/core/webservice';
-import type { DocumentContext } from '@/documents/documentContext';
-import { documentSession } from '@/documents/documentSession';
+import { currencySymbolOf } from '@/framework/records/amountCurrency';
+import { isSameValue } from '@/framework/sending/compare';
+import { EditingSession, type Row } from '@/framework/session/editingSession';
+import { lineUnits } from '@/framework/session/lineInfo';
+import type { DocumentContext } from '../documentContext';
+import { documentSession } from '../documentSession';
 import {
   branchField,
   type DocumentSetup,
@@ -12,11 +16,7 @@ import {
   productOrServiceField,
   sameRef,
   warehouseField,
-} from '@/documents/documentSetup';
-import { currencySymbolOf } from '@/framework/records/amountCurrency';
-import { isSameValue } from '@/framework/sending/compare';
-import { EditingSession, type Row } from '@/framework/session/editingSession';
-import { lineUnits } from '@/framework/session/lineInfo';
+} from '../documentSetup';
 
 /** What decides about prices, beside the plan. */
 const priceRelevantFields = (setup: DocumentSetup): string[] => [
@@ -44,7 +44,15 @@ async function fetchLinesWithPlan(
     veri_key,
     deger: veri_key === '_key_scf_odeme_plani' ? plan : (keyOf(document[veri_key]) ?? ''),
   }));
-  const changed = await temporarySession.changeHeader('_key_scf_odeme_plani', plan, {}, pairs, true);
+  const changed = await temporarySession.changeHeader(
+    '_key_scf_odeme_plani',
+    plan,
+    {},
+    {
+      isAutomatic: true,
+      values: pairs,
+    },
+  );
   const goods = session.lines.map((line: Row) => ({
     kalem_turu: line.kalemturu ?? 'MLZM',
     key: keyOf(line[productOrServiceField(setup)]),

@@ -5,18 +5,13 @@ import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { createLineEditor } from '@/documents/lines/lineEditor';
-import {
-  applyPromotion,
-  defaultGiftQuantities,
-  fetchPromotions,
-  removePromotion,
-} from '@/documents/lines/promotions';
 import { appServices } from '@/framework/appServices';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { company } from '../../../demo-server/testing.ts';
+import { createLineEditor } from '../lines/lineEditor';
+import { applyPromotion, defaultGiftQuantities, fetchPromotions, removePromotion } from '../lines/promotions';
 import { runDocumentAction } from './documentActions';
 import { OpenDocument } from './openDocument';
 import type { ActionKey } from './transfers';

@@ -4,24 +4,6 @@ import { hasKey, sameKey } from '@/core/keys';
 import { formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
-import type { DocumentContext } from '@/documents/documentContext';
-import {
-  branchField,
-  hasRef,
-  isNewOrCopy,
-  keyTextOf,
-  listFilter,
-  mayChangeFooters,
-  maySeeAmounts,
-  sameRef,
-  warehouseField,
-} from '@/documents/documentSetup';
-import { footerTypeInWords } from '@/documents/lines/footerItems';
-import { deleteFooter, setFooterVat } from '@/documents/lines/lineChanges';
-import { backTwice } from '@/documents/returns/returns';
-import type { DocumentSource } from '@/documents/save/documentDraft';
-import { asksForPayments } from '@/documents/save/save';
-import { unlikeChecked } from '@/documents/scan/checking';
 import { describeKindAndDate, formatValue, NO_ACCOUNT } from '@/framework/form/formConfirmation';
 import type { FormModel } from '@/framework/form/formModel';
 import { valueName } from '@/framework/form/template';
@@ -36,6 +18,24 @@ import type { Row } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { missingSerialWarnings } from '@/framework/session/missingSerials';
+import type { DocumentContext } from '../documentContext';
+import {
+  branchField,
+  hasRef,
+  isNewOrCopy,
+  keyTextOf,
+  listFilter,
+  mayChangeFooters,
+  maySeeAmounts,
+  sameRef,
+  warehouseField,
+} from '../documentSetup';
+import { footerTypeInWords } from '../lines/footerItems';
+import { deleteFooter, setFooterVat } from '../lines/lineChanges';
+import { backTwice } from '../returns/returns';
+import type { DocumentSource } from '../save/documentDraft';
+import { asksForPayments } from '../save/save';
+import { unlikeChecked } from '../scan/checking';
 import { documentTotal } from './documentOverview';
 import { freeLineWarnings } from './freeLineWarnings';
 import { otherWarehouseWarning } from './otherWarehouseWarning';

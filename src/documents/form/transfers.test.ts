@@ -1,9 +1,9 @@
 import { documentKinds, findSubKind } from '@/core/documentKinds';
-import type { DocumentContext } from '@/documents/documentContext';
-import { applyPromotion, removePromotion } from '@/documents/lines/promotions';
-import { OrderLineList } from '@/documents/lists/lineLists';
-import { OrderList } from '@/documents/lists/orderList';
-import { createTestContext } from '@/documents/testing';
+import type { DocumentContext } from '../documentContext';
+import { applyPromotion, removePromotion } from '../lines/promotions';
+import { OrderLineList } from '../lists/lineLists';
+import { OrderList } from '../lists/orderList';
+import { createTestContext } from '../testing';
 import { selectAndTransfer, sendTransfer } from './transfers';
 
 async function takeOrder(context: DocumentContext) {

@@ -9,19 +9,14 @@ import {
 } from '@/core/documentKinds';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
+import type { DispatchNoteRow } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { type CallOutcome, collectTexts, listArguments, rowsOf } from '@/core/webservice';
-import type { DocumentContext } from '@/documents/documentContext';
-import {
-  canHavePromotions,
-  type DocumentSetup,
-  hasRef,
-  keyTextOf,
-  listFilter,
-} from '@/documents/documentSetup';
-import { cancelledRefusal, deliverySlipRefusal } from '@/documents/lists/conversions';
 import { callWithRetry, confirm, serverQuestionsIn } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
+import type { DocumentContext } from '../documentContext';
+import { canHavePromotions, type DocumentSetup, hasRef, keyTextOf, listFilter } from '../documentSetup';
+import { cancelledRefusal, deliverySlipRefusal } from '../lists/conversions';
 import { restoreAgreedRates } from './exchangeRates';
 import { changeHeaderField } from './headerChanges';
 
@@ -209,7 +204,7 @@ export async function fetchUncreditedReturns({
   setup,
   session,
   app,
-}: DocumentContext): Promise<Row[] | undefined> {
+}: DocumentContext): Promise<DispatchNoteRow[] | undefined> {
   const billedDispatchNotes = documentKinds.FAT.subKinds
     .filter(({ returnOf }) => returnOf?.includes(setup.turu))
     .flatMap(kind => kind.billedDispatchNotes ?? []);
@@ -224,7 +219,7 @@ export async function fetchUncreditedReturns({
     silent: true,
     ms: 3000,
   });
-  return rowsOf<Row>(outcome)?.filter(row => !cancelledRefusal(row));
+  return rowsOf<DispatchNoteRow>(outcome)?.filter(row => !cancelledRefusal(row));
 }
 
 function transferRefusal({ subKind }: DocumentSetup, key: ActionKey): string | undefined {

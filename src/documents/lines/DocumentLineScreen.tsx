@@ -1,13 +1,13 @@
 import { useScreenModel } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { type DocumentSetup, mayChangePrices, maySeeAmounts } from '@/documents/documentSetup';
-import type { OpenDocument } from '@/documents/form/openDocument';
 import { LineScreen } from '@/framework/form/LineScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import { LotTable, SerialTable, VariantTable } from '@/framework/session/DetailTables';
 import type { LineId } from '@/framework/session/editingSession';
 import type { LineEditor } from '@/framework/session/lineEditor';
 import { productOrServiceOf } from '@/framework/session/lineInfo';
+import { type DocumentSetup, mayChangePrices, maySeeAmounts } from '../documentSetup';
+import type { OpenDocument } from '../form/openDocument';
 import { createLineEditor } from './lineEditor';
 
 interface Props {

@@ -1,10 +1,10 @@
 import type { Row } from '@/core/keys';
 import { useScreenModel } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import type { OpenDocument } from '@/documents/form/openDocument';
 import { LineScreen } from '@/framework/form/LineScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import { LineEditor } from '@/framework/session/lineEditor';
+import type { OpenDocument } from '../form/openDocument';
 import { footerFieldStates } from './footerItems';
 import { footerFinder } from './lineChanges';
 

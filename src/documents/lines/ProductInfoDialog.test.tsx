@@ -1,8 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react-native';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { OpenDocument } from '@/documents/form/openDocument';
 import { company } from '../../../demo-server/testing.ts';
+import { OpenDocument } from '../form/openDocument';
 import { ProductInfoDialog } from './ProductInfoDialog';
 
 /** Opens the price page of a line that has just been scanned into a new invoice. */

@@ -5,9 +5,6 @@ import { fonts } from '@/core/fonts';
 import { keyOf, sameKey } from '@/core/keys';
 import { decimalsFor, formatPrice } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { maySeeAmounts } from '@/documents/documentSetup';
-import { lineAccess } from '@/documents/form/fieldStates';
-import type { OpenDocument } from '@/documents/form/openDocument';
 import { appServices } from '@/framework/appServices';
 import { valueName } from '@/framework/form/template';
 import { isAmountField } from '@/framework/records/amountCurrency';
@@ -21,6 +18,9 @@ import { useSession } from '@/framework/session/useSession';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput, type NuvNumberInputProps } from '@/ui/fields/NuvTextInput';
+import { maySeeAmounts } from '../documentSetup';
+import { lineAccess } from '../form/fieldStates';
+import type { OpenDocument } from '../form/openDocument';
 
 /** Shows what a stock just added costs and lets the user change it. False: it isn't wanted after all. */
 export async function openProductInfo(document: OpenDocument, id: LineId): Promise<boolean> {

@@ -1,10 +1,10 @@
 import { navigation } from '@/core/navigation';
-import { createTestContext } from '@/documents/testing';
 import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { field, page } from '@/framework/form/template';
 import { ChangeQueue } from '@/framework/session/changeQueue';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { trackLookup } from '@/ui/lookup/lookup';
+import { createTestContext } from '../testing';
 
 async function openItem() {
   const pop = jest.spyOn(navigation, 'pop').mockReturnValue();

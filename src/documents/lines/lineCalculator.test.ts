@@ -1,5 +1,5 @@
-import { createDocumentSetup } from '@/documents/documentSetup';
 import type { Row } from '@/framework/session/editingSession';
+import { createDocumentSetup } from '../documentSetup';
 import { KalemHesaplayici } from './lineCalculator';
 
 const par: Row = { 'scf.fatura.tevkifat': 'H', 'scf.stok.tevkifat.uygulamalimiti': '1000' };

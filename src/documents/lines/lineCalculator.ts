@@ -1,9 +1,9 @@
 import { isYes } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { Big, divideOrZero, toBigOrZero as read, toBig } from '@/core/numbers';
-import { type DocumentSetup, hasOnlyProducts, isParameterOff } from '@/documents/documentSetup';
 import type { Row } from '@/framework/session/editingSession';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
+import { type DocumentSetup, hasOnlyProducts, isParameterOff } from '../documentSetup';
 
 /**
  * What a line comes to, reckoned on the device. No screen needs it yet: the server answers each change with the sums, and

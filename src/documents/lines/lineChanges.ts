@@ -1,7 +1,5 @@
 import { toBigOrZero } from '@/core/numbers';
 import type { CallOutcome } from '@/core/webservice';
-import type { DocumentContext } from '@/documents/documentContext';
-import { hasRef, isNewOrCopy, usesWithholding } from '@/documents/documentSetup';
 import { isSameValue } from '@/framework/sending/compare';
 import {
   callWithRetry,
@@ -11,6 +9,8 @@ import {
   showRefusal,
 } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
+import type { DocumentContext } from '../documentContext';
+import { hasRef, isNewOrCopy, usesWithholding } from '../documentSetup';
 
 /** Takes a line off the document, unless something else stands on it. */
 export async function deleteLine(context: DocumentContext, id: LineId): Promise<boolean> {
@@ -78,7 +78,7 @@ export async function offerWithholding(
   const { setup, session, app } = context;
   if ((setup.type !== 'FAT' && setup.type !== 'SIP') || !usesWithholding(setup)) return false;
   const outcome = await sendInTurn(() =>
-    session.changeHeader('stopajyuzde', session.document?.stopajyuzde ?? '0', {}, undefined, true),
+    session.changeHeader('stopajyuzde', session.document?.stopajyuzde ?? '0', {}, { isAutomatic: true }),
   );
   if (outcome.state !== 'done' || !isNewOrCopy(setup)) return false;
   const question = serverQuestionsIn(outcome.reply).find(({ name }) => name === 'stopaj_uygula');

@@ -2,21 +2,6 @@ import { mayBookIn } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { decimalsToShow, formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import {
-  type DocumentSetup,
-  hasOnlyProducts,
-  maySeeAmounts,
-  sameRef,
-  unitField,
-  warehouseField,
-} from '@/documents/documentSetup';
-import {
-  lineAccess,
-  lockAllExcept,
-  mergeFieldStates,
-  orderedQuantityWarnings,
-} from '@/documents/form/fieldStates';
-import type { OpenDocument } from '@/documents/form/openDocument';
 import { type Page, valueName } from '@/framework/form/template';
 import type { FieldStates, FormBase } from '@/framework/form/types';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
@@ -24,6 +9,16 @@ import type { LineId, Row } from '@/framework/session/editingSession';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { lineUnits } from '@/framework/session/lineInfo';
 import { refreshScanLog } from '@/framework/session/scanLog';
+import {
+  type DocumentSetup,
+  hasOnlyProducts,
+  maySeeAmounts,
+  sameRef,
+  unitField,
+  warehouseField,
+} from '../documentSetup';
+import { lineAccess, lockAllExcept, mergeFieldStates, orderedQuantityWarnings } from '../form/fieldStates';
+import type { OpenDocument } from '../form/openDocument';
 
 /** The line's fields, and a second page for its serials, lots or variants. */
 function createLinePages(pages: Page[], setup: DocumentSetup, line: Row): Page[] {
@@ -98,7 +93,7 @@ export function createLineEditor(
         if (isDialog) await context.app.askUser('Hata!', text, ['Tamam'], 'Error');
         else context.app.showMessage(text, 'Warning');
     },
-    findProblem: record.findReturnProblem,
+    findProblem: record.returns.findProblem,
     onSaved: () => refreshScanLog(record, id),
     components,
   });

@@ -2,16 +2,10 @@ import { methods } from '@/core/methods';
 import { Big, formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
-import type { DocumentContext } from '@/documents/documentContext';
-import {
-  canHavePromotions,
-  type DocumentSetup,
-  hasRef,
-  isNewOrCopy,
-  sameRef,
-} from '@/documents/documentSetup';
 import { callWithRetry, confirm, refusalReasons, showRefusal } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
+import type { DocumentContext } from '../documentContext';
+import { canHavePromotions, type DocumentSetup, hasRef, isNewOrCopy, sameRef } from '../documentSetup';
 
 /** What a promotion gives, by its `hediyeturu`. */
 export const promotionTypeNames = [

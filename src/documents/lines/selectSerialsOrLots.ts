@@ -1,6 +1,6 @@
 import { navigation } from '@/core/navigation';
-import { type BulkRow, numbersFor, type TrackedLine, withChosen } from '@/documents/scan/bulk';
 import type { Row } from '@/framework/session/editingSession';
+import { type BulkRow, numbersFor, type TrackedLine, withChosen } from '../scan/bulk';
 
 /** Serials or lots chosen in their list, as the session takes them in. `before`: those collected earlier. */
 export async function selectSerialsOrLots(

@@ -2,21 +2,33 @@ import { ACCEPTED, type SifType } from '@/core/documentKinds';
 import { isYes } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
+import type {
+  AnyDocumentRow,
+  DeliverySlipRow,
+  DispatchNoteRow,
+  DocumentLineRow,
+  OrderRow,
+} from '@/core/records/documents';
 import type { ListContext, Row } from '@/framework/list/types';
 import { type Conversion, type KindQuestion, saleKindQuestion } from '@/framework/records/documentConversion';
 import { selectedTotal } from '@/framework/records/selectedTotal';
 
+/** Kinds (`turu`) of orders and delivery slips: the company buys from a supplier, or sells to a customer. */
 const TO_SUPPLIER = '1';
 const FROM_CUSTOMER = '2';
 
-/** What was ordered from a supplier comes in as a purchase, what a customer ordered is sold. */
+/**
+ * Returns a function that finds the kind (`turu`) of invoice or dispatch note for an order or delivery slip: '1' for a
+ * purchase; for a sale the question whether it is wholesale or retail.
+ */
 const purchaseOrSaleKind =
   (into: 'IRS' | 'FAT') =>
-  ({ turu }: Row) =>
+  ({ turu }: Pick<OrderRow, 'turu'>): ReturnType<Conversion['kindFor']> =>
     String(turu) === TO_SUPPLIER ? '1' : String(turu) === FROM_CUSTOMER ? saleKindQuestion(into) : undefined;
 
-const consignmentQuestion = (words: string, kinds: KindQuestion['kinds']): KindQuestion => ({
-  text: `Konsinye işlem türünü seçiniz: \n ${words}`,
+/** Returns the question for the kind of consignment note. `explanations` spells out the buttons' abbreviations. */
+const consignmentQuestion = (explanations: string, kinds: KindQuestion['kinds']): KindQuestion => ({
+  text: `Konsinye işlem türünü seçiniz: \n ${explanations}`,
   kinds,
 });
 const CONSIGNED_IN = consignmentQuestion('KG.(Konsinye Giriş), KCI.(Konsinye Çıkış İade)', {
@@ -28,51 +40,70 @@ const CONSIGNED_OUT = consignmentQuestion('KC.(Konsinye Çıkış), KGI.(Konsiny
   KGI: '9',
 });
 
-function orderRefusal(row: Row): string | undefined {
+/** Returns why nothing can be made from an order: it isn't accepted, or all of it was shipped. Undefined if it can. */
+function orderRefusal(row: OrderRow): string | undefined {
   if (row.onay !== ACCEPTED) return 'scf02096';
   return row.siparisdurum === '- Tamamı Sevk Edilmiş' ? 'scf02129' : undefined;
 }
 
-const hasDeliverySlips = (row: Row) => hasKey(row.bagliteslimatfisleri);
+const hasDeliverySlips = (row: Pick<Partial<OrderRow>, 'bagliteslimatfisleri'>): boolean =>
+  hasKey(row.bagliteslimatfisleri);
 
-/** In lists that a document takes its lines from: why nothing of this one can be taken over. */
-export const transferSelection = (refusalFor: (row: Row) => string | undefined) => ({
-  refusalReason: (row: Row, list: ListContext) =>
+/**
+ * Returns the `pick` part of a list in which the user selects documents or lines to transfer into an open document.
+ * `refusalFor` returns why a row can't be transferred; it isn't asked when the list is opened for something else. Shows
+ * the selected rows' total.
+ */
+export const transferSelection = <R extends Row>(refusalFor: (row: R) => string | undefined) => ({
+  refusalReason: (row: R, list: ListContext) =>
     list.screenParams.props.isTransfer ? refusalFor(row) : undefined,
   describeSelection: selectedTotal('net'),
 });
-export const deliverySlipRefusal = (row: Row) => (hasDeliverySlips(row) ? 'scf03647' : undefined);
-const CANCELLED = 'scf02334';
-export const cancelledRefusal = (row: Row) => (row.iptal === 'X' ? CANCELLED : undefined);
 
+/**
+ * Returns why an order, or one of its lines, can't be transferred: it has delivery slips. Its goods are transferred
+ * from those, or they would leave the warehouse twice. Undefined if it has none.
+ */
+export const deliverySlipRefusal = (
+  row: Pick<Partial<OrderRow>, 'bagliteslimatfisleri'>,
+): string | undefined => (hasDeliverySlips(row) ? 'scf03647' : undefined);
+
+const CANCELLED = 'scf02334';
+/** Returns why a cancelled document can't be transferred. Undefined if it isn't cancelled. */
+export const cancelledRefusal = (row: Pick<AnyDocumentRow, 'iptal'>): string | undefined =>
+  row.iptal === 'X' ? CANCELLED : undefined;
+
+/**
+ * Returns how an order becomes another document. By default it has to be accepted and not wholly shipped, and have no
+ * delivery slips.
+ */
 const orderConversion = (
   into: SifType,
-  kindFor: Conversion['kindFor'],
-  more: Partial<Conversion> = {},
-): Conversion => ({
+  kindFor: Conversion<OrderRow>['kindFor'],
+  more: Partial<Conversion<OrderRow>> = {},
+): Conversion<OrderRow> => ({
   from: 'SIP',
   into,
   method: 'siparisfisi',
-  // Goods that delivery slips announce go on from those, or they would leave twice.
   refusalFor: row => deliverySlipRefusal(row) ?? orderRefusal(row),
   kindFor,
   ...more,
 });
 
+/** What can be made from an order. */
 export const orderConversions = {
   dispatch: orderConversion('IRS', purchaseOrSaleKind('IRS')),
   invoice: orderConversion('FAT', purchaseOrSaleKind('FAT')),
   consign: orderConversion('IRS', row => (String(row.turu) === TO_SUPPLIER ? CONSIGNED_IN : CONSIGNED_OUT), {
     method: 'siparisfisikarsi',
   }),
-  /** What a customer ordered is ordered from a supplier, and the other way round. */
+  /** Orders from a supplier what a customer has ordered, and the other way round. */
   counterOrder: orderConversion(
     'SIP',
     row => ({ [TO_SUPPLIER]: FROM_CUSTOMER, [FROM_CUSTOMER]: TO_SUPPLIER })[String(row.turu)],
-    {
-      refusalFor: orderRefusal,
-    },
+    { refusalFor: orderRefusal },
   ),
+  /** A delivery slip for what no earlier slip delivers. */
   deliver: orderConversion(
     'TSL',
     row => [TO_SUPPLIER, FROM_CUSTOMER].find(kind => kind === String(row.turu)),
@@ -86,10 +117,17 @@ export const orderConversions = {
   ),
 };
 
-const shippedRefusal = (row: Row) =>
+/** Returns why nothing can be made from a delivery slip: it has a dispatch note already. Undefined if it can. */
+const shippedRefusal = (
+  row: Partial<Pick<DeliverySlipRow, 'irsaliyefisno'> & Pick<DocumentLineRow, '_key_scf_irsaliye'>>,
+): string | undefined =>
   hasKey(row.irsaliyefisno) || hasKey(row._key_scf_irsaliye) ? 'scf03641' : undefined;
 
-const deliverySlipConversion = (into: SifType, kindFor: Conversion['kindFor']): Conversion => ({
+/** Returns how a delivery slip becomes another document, if it has no dispatch note yet. */
+const deliverySlipConversion = (
+  into: SifType,
+  kindFor: Conversion<DeliverySlipRow>['kindFor'],
+): Conversion<DeliverySlipRow> => ({
   from: 'TSL',
   into,
   method: 'teslimatfisi',
@@ -97,23 +135,25 @@ const deliverySlipConversion = (into: SifType, kindFor: Conversion['kindFor']): 
   kindFor,
 });
 
+/** What can be made from a delivery slip. */
 export const deliverySlipConversions = {
   dispatch: deliverySlipConversion('IRS', purchaseOrSaleKind('IRS')),
   invoice: deliverySlipConversion('FAT', purchaseOrSaleKind('FAT')),
   consign: deliverySlipConversion('IRS', () => CONSIGNED_IN),
 };
 
-/** Kinds of invoices, by the dispatch note's kind. */
+/** Kinds (`turu`) of invoices, by the kind of the dispatch note. */
 const INVOICE_KIND_OF_NOTE: Record<string, string> = {
   ...{ 1: '1', 4: '1', 12: '1', 15: '15', 6: '6', 9: '6' },
   ...{ 2: '2', 3: '3', 5: '3', 7: '7', 8: '8' },
 };
 
-export const noteToInvoice: Conversion = {
+/** Makes an invoice from a dispatch note, unless that is invoiced, cancelled, booked in the ledger or rejected. */
+export const noteToInvoice: Conversion<DispatchNoteRow> = {
   from: 'IRS',
   into: 'FAT',
   method: 'irsaliye',
-  refusalFor(row, par) {
+  refusalFor(row, parameter) {
     const turu = String(row.turu);
     if (row.__fatura === 'F') return 'scf02157';
     if (row.iptal === 'X') return CANCELLED;
@@ -121,18 +161,28 @@ export const noteToInvoice: Conversion = {
     if (turu === '13') return 'Teknik servisten faturalandırmayı deneyin.';
     if (row.eirsaliye_cevap === 'RED') return 'Reddedilen e-irsaliyeler faturalandırılamaz!';
     const isElectronic = (row.eirsaliye_durum_txt ?? '-') !== '-';
-    if (isElectronic && !hasKey(row.eirs_cevap_key) && !isYes(par('efa.eirsaliye.faturalama'), true))
+    if (isElectronic && !hasKey(row.eirs_cevap_key) && !isYes(parameter('efa.eirsaliye.faturalama'), true))
       return 'E-irsaliye yanıtı içeri alınmamış irsaliyeler faturalandırılamaz!';
     return turu === '11' ? 'scf02159' : undefined;
   },
   kindFor: row => INVOICE_KIND_OF_NOTE[String(row.turu)] ?? '',
 };
 
-/** A line of an order goes by the rules of dispatch notes. */
-export const orderLineToInvoice: Conversion = { ...noteToInvoice, from: 'SIP', method: 'siparis' };
+/** Makes an invoice from the order that a line belongs to, by the rules for dispatch notes. */
+export const orderLineToInvoice: Conversion<DispatchNoteRow> = {
+  ...noteToInvoice,
+  from: 'SIP',
+  method: 'siparis',
+};
 
-/** The same for a list of lines: it is the whole document that becomes another one. */
-export const conversionFromLine = (conversion: Conversion, field: string): Conversion => ({
+/**
+ * Returns the same conversion for a list of lines. It converts the whole document of the line, whose key is in
+ * `keyField`.
+ */
+export const conversionFromLine = <R extends Row>(
+  conversion: Conversion<any>,
+  keyField: keyof R & string,
+): Conversion<R> => ({
   ...conversion,
-  documentOfLine: row => ({ ...row, _key: row[field] }),
+  documentOfLine: row => ({ ...row, _key: row[keyField] }),
 });

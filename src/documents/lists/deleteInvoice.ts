@@ -1,10 +1,11 @@
+import type { InvoiceRow } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
-import type { ListContext, Row } from '@/framework/list/types';
+import type { ListContext } from '@/framework/list/types';
 
 /** Deletes an invoice, with or without its dispatch notes. Left questions delete nothing. */
 export async function deleteInvoice(
-  row: Row,
+  row: Pick<InvoiceRow, '_key' | 'belgeno2'> & Partial<Pick<InvoiceRow, 'kasa'>>,
   list: Pick<ListContext, 'sendRowChange' | 'describeRow'>,
   app: Pick<AppServices, 'askUser'>,
 ): Promise<void> {

@@ -1,4 +1,5 @@
 import { methods } from '@/core/methods';
+import type { DeliverySlipLineRow, DeliverySlipRow, DocumentRow } from '@/core/records/documents';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -36,11 +37,11 @@ const conversionActions = (keyField: string): ListAction[] => [
 
 const listBase = {
   rights: standardRights('scf.scf2520'),
-  searchFields: ['fisno', 'belgeno'],
+  searchFields: ['fisno', 'belgeno'] satisfies (keyof DocumentRow)[],
   options: [branchOption('_key_sis_sube_source', { includesNone: true })],
 };
 
-export const DeliverySlipList = defineList({
+export const DeliverySlipList = defineList<DeliverySlipRow>({
   ...listBase,
   code: 'Scf2520',
   title: 'Teslimat Fişleri Listesi',
@@ -68,7 +69,7 @@ export const DeliverySlipList = defineList({
   reports: [recordReportAction('scf2521a', 'Teslimat', 'scf.scf2520.00')],
 });
 
-export const DeliverySlipLineList = defineList({
+export const DeliverySlipLineList = defineList<DeliverySlipLineRow>({
   ...listBase,
   code: 'Scf2530',
   title: 'Teslimat Fişleri Listesi (Ayrıntılı)',

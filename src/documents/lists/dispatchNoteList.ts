@@ -1,3 +1,4 @@
+import type { DispatchNoteRow } from '@/core/records/documents';
 import { defineList } from '@/framework/list/defineList';
 import { defaultMenu, filesAction, standardRights } from '@/framework/list/standardActions';
 import { conversionAction } from '@/framework/records/documentConversion';
@@ -15,7 +16,7 @@ import { cancelAction, cancellations } from './cancelling';
 import { cancelledRefusal, noteToInvoice, transferSelection } from './conversions';
 import { printDispatchNote } from './printing';
 
-export const DispatchNoteList = defineList({
+export const DispatchNoteList = defineList<DispatchNoteRow>({
   code: 'Scf2210',
   title: 'İrsaliye Listesi',
   ...documentListBase('IRS'),

@@ -1,3 +1,4 @@
+import type { InvoiceRow } from '@/core/records/documents';
 import { appServices } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -22,7 +23,7 @@ import { cancelAction, cancellations } from './cancelling';
 import { deleteInvoice } from './deleteInvoice';
 import { printInvoiceAction } from './printing';
 
-export const InvoiceList = defineList({
+export const InvoiceList = defineList<InvoiceRow>({
   code: 'Scf2220',
   title: 'Fatura Listesi',
   ...documentListBase('FAT'),

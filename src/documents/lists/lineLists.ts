@@ -1,8 +1,15 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
-import { branchField } from '@/documents/documentSetup';
-import { refusalOf, startOf } from '@/documents/returns/left';
+import type {
+  AnyDocumentLineRow,
+  DispatchNoteLineRow,
+  InvoiceLineRow,
+  MaterialSlipLineRow,
+  OfferLineRow,
+  OrderLineRow,
+  RequestLineRow,
+} from '@/core/records/documents';
 import { appServices, servicesForPeriod } from '@/framework/appServices';
 import { branchOption, inVisibleWarehouses, movementBranchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
@@ -21,6 +28,8 @@ import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
 import { acceptedLineLock, openReadOnlyWhen } from '@/framework/records/recordLocks';
 import { selectedTotal } from '@/framework/records/selectedTotal';
 import { rowDesign } from '@/framework/rows/rowDesign';
+import { branchField } from '../documentSetup';
+import { refusalOf, startOf } from '../returns/left';
 import {
   conversionFromLine,
   deliverySlipRefusal,
@@ -35,6 +44,11 @@ const offerLocks = [
   openReadOnlyWhen(row => row.siparisdurum === '+ Siparis Tamam.', 'scf00770'),
   openReadOnlyWhen(row => row.faturadurum === '- Tamamı Faturalandırılmış', 'scf00770.1'),
 ];
+
+/** What the lists load before their first page: a restriction to the lines linked with the document that it was opened for. */
+interface LinkedLines {
+  linked?: RequestPart;
+}
 
 /** The lines of all documents of a kind. A tap looks at the line's document; the functional twins change it. */
 function lineListBase(
@@ -54,14 +68,14 @@ function lineListBase(
         servicesForPeriod(appServices, list.screenParams.fiscalPeriod).callServer,
       ),
     }),
-    baseRequest: (list: ListContext<{ linked?: RequestPart }>): RequestPart => {
+    baseRequest: (list: ListContext<LinkedLines>): RequestPart => {
       const { filters = [], ...part } = createBaseRequest(list);
       const { linked } = list.loadedData;
       return { ...part, ...linked, filters: [...filters, ...(linked?.filters ?? [])] };
     },
     addMenu: [],
     pick: {
-      ...transferSelection(deliverySlipRefusal),
+      ...transferSelection<AnyDocumentLineRow>(deliverySlipRefusal),
       describeSelection: (rows: Row[], list: ListContext) =>
         isSelectingReturns(list) ? '' : selectedTotal('toplamtutar')(rows),
       quantityWhenSelected: (row: Row, list: ListContext) =>
@@ -112,7 +126,7 @@ const functionalLineDesign = (
     [`${name} black 12 left 2`, `birimfiyati+${currency} black 14 bold center 2 para`, total],
   );
 
-export const RequestLineList = defineList({
+export const RequestLineList = defineList<RequestLineRow, LinkedLines>({
   code: 'Scf2260',
   title: 'Talep Listesi (Ayrıntılı)',
   ...lineListBase('TLP', recordForms.request),
@@ -167,7 +181,7 @@ function remainingInOrderedUnit({
   return { bekleyenmiktarhesaplanan: remainingInUnit.toFixed(), birim: sipbirimi };
 }
 
-export const OrderLineList = defineList({
+export const OrderLineList = defineList<OrderLineRow, LinkedLines>({
   code: 'Scf2270',
   title: 'Sipariş Listesi (Ayrıntılı)',
   ...lineListBase(
@@ -222,7 +236,7 @@ export const OrderLineList = defineList({
   },
 });
 
-export const DispatchNoteLineList = defineList({
+export const DispatchNoteLineList = defineList<DispatchNoteLineRow, LinkedLines>({
   code: 'Scf2280',
   title: 'İrsaliye Listesi (Ayrıntılı)',
   ...lineListBase('IRS', recordForms.dispatchNote),
@@ -265,7 +279,7 @@ export const DispatchNoteLineList = defineList({
   },
 });
 
-export const InvoiceLineList = defineList({
+export const InvoiceLineList = defineList<InvoiceLineRow, LinkedLines>({
   code: 'Scf2290',
   title: 'Fatura Listesi (Ayrıntılı)',
   ...lineListBase('FAT', recordForms.invoice, inVisibleWarehouses('_key_sis_depo_source')),
@@ -285,7 +299,7 @@ export const InvoiceLineList = defineList({
   reports: [printInvoiceAction('_key_scf_fatura')],
 });
 
-export const OfferLineList = defineList({
+export const OfferLineList = defineList<OfferLineRow, LinkedLines>({
   code: 'Scf2510',
   title: 'Teklif Listesi (Ayrıntılı)',
   ...lineListBase('TEK', { ...recordForms.offer, locks: offerLocks }),
@@ -313,7 +327,7 @@ export const OfferLineList = defineList({
   },
 });
 
-export const MaterialSlipLineList = defineList({
+export const MaterialSlipLineList = defineList<MaterialSlipLineRow, LinkedLines>({
   code: 'Scf2710',
   title: 'Malzeme Fişleri Listesi (Ayrıntılı)',
   ...lineListBase('MAL', recordForms.materialSlip),

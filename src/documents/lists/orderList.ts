@@ -1,5 +1,6 @@
 import { ACCEPTED } from '@/core/documentKinds';
 import { infoPanel } from '@/core/infoPanel';
+import type { OrderRow } from '@/core/records/documents';
 import { defineList } from '@/framework/list/defineList';
 import {
   copyAction,
@@ -10,7 +11,7 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import type { ListAction, ListContext, Row } from '@/framework/list/types';
+import type { ListAction, ListContext } from '@/framework/list/types';
 import { approvalTexts, changeApprovalAction } from '@/framework/records/approvalAction';
 import { conversionAction } from '@/framework/records/documentConversion';
 import { documentListBase } from '@/framework/records/documentListBase';
@@ -30,24 +31,24 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { deliverySlipRefusal, orderConversions, transferSelection } from './conversions';
 
 const APPROVE_RIGHT = 'scf.scf2200.05';
-const approvalAction = (refusalEnd: (row: Row) => string) =>
-  changeApprovalAction('scf_siparis_onayla', APPROVE_RIGHT, row =>
+const approvalAction = (refusalEnd: (row: OrderRow) => string) =>
+  changeApprovalAction<OrderRow>('scf_siparis_onayla', APPROVE_RIGHT, row =>
     hasUnshippedQuantity(row) ? undefined : `Sipariş kalemlerinin tamamı sevk edilmiş. ${refusalEnd(row)}`,
   );
 
-const linkedListParams = (row: Row) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' } });
+const linkedListParams = (row: OrderRow) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' } });
 
 /** Who wants to correct the prices of what has left taps the order. */
-const viewOrderAction: ListAction = {
+const viewOrderAction: ListAction<OrderRow> = {
   ...viewAction,
   run: (row, list) => list.openRecord('View', row, { birimFiyatGosterProps: 'H' }),
 };
 
 const rowMenu = (
-  row: Row,
+  row: OrderRow,
   list: ListContext,
   approveAction = approvalAction(() => 'Değiştirme yapılamaz.'),
-): ListAction[] => [
+): ListAction<OrderRow>[] => [
   removeAction,
   copyAction,
   viewOrderAction,
@@ -92,7 +93,7 @@ const functionalApprovalAction = approvalAction(({ fisno }) => `Fiş No(${fisno}
 const printOrderAction = recordReportAction('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', {
   more: { listeturu: 'sip' },
 });
-const printContractAction: ListAction = {
+const printContractAction: ListAction<OrderRow> = {
   ...recordReportAction('scf4320a', 'Taksitli Satış Sözleşmesi Raporu', 'scf.scf2200.00', {
     field: 'belgeno',
     more: { listeturu: 'sip' },
@@ -101,7 +102,7 @@ const printContractAction: ListAction = {
   reportCode: 'scf2201b',
 };
 /** On paper an order looks agreed: before it is, only who could accept it prints it. */
-const printAcceptedOrderAction: ListAction = {
+const printAcceptedOrderAction: ListAction<OrderRow> = {
   ...printOrderAction,
   run(row, list) {
     if (row.onay === ACCEPTED || list.hasRight(APPROVE_RIGHT)) printOrderAction.run(row, list);
@@ -109,7 +110,7 @@ const printAcceptedOrderAction: ListAction = {
   },
 };
 
-export const OrderList = defineList({
+export const OrderList = defineList<OrderRow>({
   code: 'Scf2200',
   title: 'Sipariş Listesi',
   ...documentListBase('SIP'),

@@ -1,3 +1,4 @@
+import type { RequestRow } from '@/core/records/documents';
 import { movementBranchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import {
@@ -12,7 +13,7 @@ import { linkedLinesAction } from '@/framework/records/menuActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const RequestList = defineList({
+export const RequestList = defineList<RequestRow>({
   code: 'Scf2250',
   title: 'Talep Listesi',
   method: 'scf_talep_listele',

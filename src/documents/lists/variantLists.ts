@@ -1,6 +1,5 @@
 import { ACCEPTED, documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
-import { branchField, hasOnlyProducts } from '@/documents/documentSetup';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList, type ListScreen } from '@/framework/list/defineList';
 import { designAction, standardRights, viewAction } from '@/framework/list/standardActions';
@@ -10,6 +9,7 @@ import { recordReportAction } from '@/framework/records/menuActions';
 import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
 import { acceptedLineLock, openReadOnlyWhen } from '@/framework/records/recordLocks';
 import { rowDesign } from '@/framework/rows/rowDesign';
+import { branchField, hasOnlyProducts } from '../documentSetup';
 
 interface VariantListOptions {
   code: string;

@@ -2,14 +2,14 @@ import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
-import { OpenDocument } from '@/documents/form/openDocument';
-import { createTestContext } from '@/documents/testing';
 import { appServices } from '@/framework/appServices';
 import { Draft } from '@/framework/drafts/draft';
 import { offerDrafts } from '@/framework/drafts/offerDrafts';
 import type { Row } from '@/framework/session/editingSession';
 import { fromDraftEntries, toDraftEntries } from '@/framework/session/editLog';
 import { storage } from '@/platform/storage';
+import { OpenDocument } from '../form/openDocument';
+import { createTestContext } from '../testing';
 import {
   comparedTotalsOf,
   type DocumentDraft,

@@ -1,7 +1,7 @@
 import { resultOf } from '@/core/webservice';
-import type { DocumentContext } from '@/documents/documentContext';
 import { printQuickly } from '@/framework/form/quickPrint';
 import type { Row } from '@/framework/session/editingSession';
+import type { DocumentContext } from '../documentContext';
 
 const E_INVOICES = ['0', '1', '4', '8', '9'];
 const E_ARCHIVES = ['2', '3'];

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { navigation } from '@/core/navigation';
-import { OpenDocument } from '@/documents/form/openDocument';
 import type { Row } from '@/framework/session/editingSession';
 import { documentSession } from '../documentSession';
+import { OpenDocument } from '../form/openDocument';
 import { type Answers, createTestContext } from '../testing';
 import { prepareSave } from './save';
 

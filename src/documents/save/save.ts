@@ -5,8 +5,6 @@ import { methods } from '@/core/methods';
 import { sumField, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf } from '@/core/webservice';
-import type { DocumentContext } from '@/documents/documentContext';
-import { branchField, hasRef, isNewOrCopy, sameRef, warehouseField } from '@/documents/documentSetup';
 import type { AppServices } from '@/framework/appServices';
 import { fetchHasTerminalApp } from '@/framework/payment/pendingSales';
 import { maySeeReport } from '@/framework/records/amountRights';
@@ -14,6 +12,8 @@ import { askServerQuestion, confirm, serverQuestionsIn } from '@/framework/sessi
 import type { Row } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
+import type { DocumentContext } from '../documentContext';
+import { branchField, hasRef, isNewOrCopy, sameRef, warehouseField } from '../documentSetup';
 import { printStoredDocument } from './printStoredDocument';
 
 /** What any open record asks before it goes out. */

@@ -295,7 +295,7 @@ describe.each([1, 2])('in company %i', n => {
       filters: [{ field: '_key_scf_fatura', operator: '=', value: _key }],
     });
     const back = await open('FAT', '8');
-    back.askForReturnedDetails = async (_, [, second]) => [{ ...second, miktar: '1' }];
+    back.returns.askForDetails = async (_, [, second]) => [{ ...second, miktar: '1' }];
     await back.addSelectedRows([{ ...sold, selectedMiktar: '1', selectedBirim: 'satir' }], {
       parameters: { isIade: true },
     });

@@ -160,7 +160,7 @@ async function writeToDocument(
     ['_key_pos_pos_tanimi', data.ontanimli__key_pos_pos_tanimi],
   ];
   for (const [field, value] of fields) {
-    const outcome = await session.changeHeader(field, value, {}, undefined, true);
+    const outcome = await session.changeHeader(field, value, {}, { isAutomatic: true });
     if (outcome.state !== 'done') return false;
   }
   return true;

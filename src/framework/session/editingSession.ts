@@ -37,6 +37,14 @@ export type { LineId, Row };
  * record.
  */
 type SessionDocument<R = Row> = R & { _key: Key };
+/** How a header field is changed. */
+export interface HeaderChangeOptions {
+  /** The app does it by itself: it doesn't count as a change of the user, and a lost connection isn't shown. */
+  isAutomatic?: boolean;
+  /** All fields with their new values, if several change at once. */
+  values?: { veri_key: string; deger: unknown }[];
+}
+
 /** A line that is new or has another quantity than before. */
 export interface LineChange<L extends Row = Row> {
   id: LineId;
@@ -774,23 +782,20 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
   }
 
   /**
-   * Changes a header field on the server and takes over the answer. The caller shows a refusal. `values`: all fields,
-   * if several change at once. `silent`: the app does it by itself, so it doesn't count as a change of the user, and a
-   * lost connection isn't shown.
+   * Changes a header field on the server and takes over the answer. The caller shows a refusal.
    */
   changeHeader = (
     field: string,
     value: unknown,
     params: Row = {},
-    values?: { veri_key: string; deger: unknown }[],
-    silent = false,
+    { isAutomatic = false, values }: HeaderChangeOptions = {},
   ): Promise<CallOutcome<any>> =>
     this.inTurn(() =>
       this.sendInTurn({
         method: this.protocol.changeHeaderMethod,
         fields: { veri_key: field, deger: value, params, ...(values && { veriler: values }) },
         takes: 'document',
-        quiet: silent,
+        quiet: isAutomatic,
       }),
     );
 

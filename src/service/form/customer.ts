@@ -105,7 +105,7 @@ async function changeAccountInTurn(
   // A signature counts only for the customer who has given it.
   await signing.discard();
   const sendAccount = (answers: Row = {}) =>
-    session.changeHeader(ACCOUNT, keyOf(account) ?? 0, answers, undefined, true);
+    session.changeHeader(ACCOUNT, keyOf(account) ?? 0, answers, { isAutomatic: true });
   const outcome = await callWithRetry(context, () => sendAccount());
   showRefusal(context.app, outcome);
   if (outcome.state !== 'done') return {};
@@ -122,7 +122,7 @@ async function changeAccountInTurn(
   const address = lastAddressOfDevice(account as AccountOfDevice | undefined);
   if (address === undefined || sameKey(address, keyOf(session.document!.adres1)))
     return pickFields(session.document!, CUSTOMER_FIELDS);
-  await session.changeHeader('adres1', address, {}, undefined, true);
+  await session.changeHeader('adres1', address, {}, { isAutomatic: true });
   const document = session.document!;
   return { ...pickFields(document, CUSTOMER_FIELDS), ...phoneValues(document.adres1, document) };
 }

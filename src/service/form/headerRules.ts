@@ -31,7 +31,11 @@ export function createHeaderRules(service: OpenServiceForm, pages: readonly Page
     .flatMap(page => page.alanlar.map(one => valueName(one.fieldname)));
   /** Sends a value to the session, after all earlier changes and scanned codes. Shows no refusal. */
   const sendValue = (name: string, value: unknown): Promise<CallOutcome<any>> =>
-    changeQueue.enqueue(nextTimestamp(), () => session.changeHeader(name, value, {}, undefined, true), true);
+    changeQueue.enqueue(
+      nextTimestamp(),
+      () => session.changeHeader(name, value, {}, { isAutomatic: true }),
+      true,
+    );
   /** Returns the call's answer. Until then the form shows that it is waiting. */
   const trackCall = <T>(call: Promise<T>): Promise<T> => service.form?.trackCall(call) ?? call;
   /**

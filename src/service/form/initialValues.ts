@@ -83,7 +83,8 @@ async function askToTakeOver(app: Pick<AppServices, 'askUser'>, source: Row): Pr
 export async function sendInitialValues(service: OpenServiceForm): Promise<void> {
   const { session, isNew, isCopy, app, givenAccount } = service;
   const { defaults } = app.userSettings();
-  const sendValue = (name: string, value: unknown) => session.changeHeader(name, value, {}, undefined, true);
+  const sendValue = (name: string, value: unknown) =>
+    session.changeHeader(name, value, {}, { isAutomatic: true });
   const device = keyOf(session.document![DEVICE]);
   // When a device is chosen the server fills in its warranty.
   if (isCopy && hasKey(device)) await sendValue(DEVICE, device);

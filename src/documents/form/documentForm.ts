@@ -1,0 +1,179 @@
+import type { AnyDocumentHeader } from '@/core/records/documents';
+import { nextTimestamp } from '@/core/timestamp';
+import { FormModel } from '@/framework/form/formModel';
+import { servicesForForm } from '@/framework/form/formSteps';
+import { valueName } from '@/framework/form/template';
+import type { FieldStates, Form, FormBase, Values } from '@/framework/form/types';
+import { CHANGE_DATE_RIGHT } from '@/framework/form/vouchers';
+import { callInLiveSession } from '@/framework/session/editContext';
+import { ServerFields } from '@/framework/session/serverFields';
+import { headerValue } from '../documentSession';
+import { hasRef, isNewOrCopy, sameRef } from '../documentSetup';
+import { offerWithholding, subtotal } from '../lines/lineChanges';
+import {
+  headerFieldStates,
+  lockAllExcept,
+  MAILBOX_FIELDS,
+  mergeFieldStates,
+  warehouseFieldStates,
+} from './fieldStates';
+import { changeHeaderField } from './headerChanges';
+import type { OpenDocument } from './openDocument';
+
+/** The page that shows the document's totals. */
+export const TOTALS_PAGE = 'Alt Toplamlar';
+
+/**
+ * The form of an open document. It shows the header as the editing session has it, and sends each value that the user
+ * changes at once.
+ */
+export class DocumentForm {
+  readonly model: FormModel;
+  private readonly serverFields: ServerFields;
+  /** Whether the totals on the screen are current. */
+  private areTotalsShown = false;
+  /** Whether the server has proposed the usual withholding, which happens once. */
+  wasWithholdingOffered = false;
+
+  /** Names of all header fields. */
+  private readonly fields: string[];
+  /** Names of the fields that hold a number of the document, such as "FT000012". */
+  private readonly numberFields: string[];
+  /** Names of the read-only fields on the page with the totals. */
+  private readonly totalFields: string[];
+
+  constructor(private readonly document: OpenDocument) {
+    const { pages, setup, session, app } = document;
+    const headerFields = pages.filter(page => !page.tagname).flatMap(page => page.alanlar);
+    this.fields = headerFields.map(field => valueName(field.fieldname));
+    this.numberFields = pages
+      .flatMap(page => page.alanlar)
+      .filter(field => field.widgettype === 'keyedit')
+      .map(field => valueName(field.fieldname));
+    this.totalFields = pages
+      .filter(page => page.pagename === TOTALS_PAGE)
+      .flatMap(page => page.alanlar.flatMap(field => (field.readonly ? valueName(field.fieldname) : [])));
+    this.serverFields = new ServerFields(() => document.form, this.shownValues, document.changeQueue.enqueue);
+    this.model = new FormModel(
+      this.createDefinition(),
+      {
+        // A new document is opened like a stored one, as the session has its values already. `isCopy` makes the form
+        // fetch the next free numbers.
+        mode: document.isReadOnly ? 'View' : 'Modify',
+        isCopy: isNewOrCopy(setup),
+        record: { ...session.document, ...this.shownValues(), m_kalemler: [], m_altlar: [] },
+        row: setup.openedRow,
+        screenParams: setup.screenParams,
+        linesLocked: setup.linesLocked,
+        pages,
+      },
+      app.userSettings(),
+      model => servicesForForm(app, model),
+    );
+  }
+
+  /** Shows the header as the session has it now. */
+  refresh = (): void => this.serverFields.refresh();
+
+  /** Shows the totals when they have become current, and empties them when they no longer are. */
+  refreshTotals(): void {
+    if (this.document.session.areTotalsCurrent !== this.areTotalsShown) this.refresh();
+  }
+
+  /**
+   * Returns the session's header values as the form shows them. Totals are empty while they aren't current: the user may
+   * read them out to a customer.
+   */
+  private shownValues = (): Values => {
+    const { session } = this.document;
+    const header: Partial<AnyDocumentHeader> & Values = session.document ?? {};
+    this.areTotalsShown = session.areTotalsCurrent;
+    // The last mailbox in the list is the selected one.
+    const shownValue = (name: string) =>
+      MAILBOX_FIELDS.includes(name) && Array.isArray(header[name]) ? header[name].at(-1) : header[name];
+    return {
+      ...Object.fromEntries(this.fields.map(name => [name, shownValue(name) ?? null])),
+      aratoplam: subtotal(header),
+      ...(!session.areTotalsCurrent && Object.fromEntries(this.totalFields.map(name => [name, null]))),
+    };
+  };
+
+  /** Returns which header fields are shown, locked or required, and what can be chosen in them. */
+  private fieldStates(form: Form, warehouseStates: (header: Values) => FieldStates): FieldStates {
+    const { setup, session, settings, pages } = this.document;
+    const header = session.document ?? {};
+    const states = mergeFieldStates(
+      headerFieldStates(setup, this.serverFields.withPendingChoices(header, form), settings),
+      warehouseStates({ ...header, ...form.values }),
+    );
+    // A number that the user has typed stays when he chooses another branch after it.
+    for (const { fields, quiet } of session.editLogWithUnanswered.steps) {
+      const state = this.numberFields.includes(fields.veri_key) && states[fields.veri_key];
+      if (state && !quiet) state.numberSeries = { ...state.numberSeries, widgetUpdate: false };
+    }
+    return setup.changesOnlyPrices ? mergeFieldStates(states, lockAllExcept(pages, [])) : states;
+  }
+
+  /** Returns the form's definition: its rules send what the user changes, and read the totals when he opens them. */
+  private createDefinition(): FormBase {
+    const { document, serverFields } = this;
+    const { session, context, app } = document;
+    const warehouseStates = warehouseFieldStates(document.setup, document.pages);
+    return {
+      code: 'Scf2201',
+      leadingFields: ['_key_scf_carikart', 'net'],
+      changeDateRight: CHANGE_DATE_RIGHT,
+      fieldStates: form => this.fieldStates(form, warehouseStates),
+      rules: [
+        ...serverFields.rules,
+        {
+          on: this.fields,
+          run: async (_form, _app, { field, value, row }) => {
+            const isLatest = await serverFields.sendChange(field, async isOvertaken => {
+              await changeHeaderField(context, field, value, { linkedRow: row, isOvertaken });
+              return !(await isOvertaken());
+            });
+            const isAccepted = hasRef(value) && sameRef(headerValue(session, field), value);
+            if (isLatest && field === '_key_scf_carikart' && isAccepted)
+              await document.returns.offerSelection();
+          },
+        },
+        {
+          // Sends a number that the field itself has fetched.
+          on: this.numberFields,
+          alsoRunsFor: 'form',
+          async run(_form, _app, { field, value, by }) {
+            if (by !== 'form' || !value || headerValue(session, field) === value) return;
+            const send = () =>
+              callInLiveSession(context, () => session.changeHeader(field, value, {}, { isAutomatic: true }));
+            // The user didn't type the number, so he wouldn't think of entering it again: try twice.
+            await serverFields.sendChange(field, async () => (await send()).state === 'unknown' && send());
+          },
+        },
+        {
+          on: `tab:${TOTALS_PAGE}`,
+          run: async () => {
+            if (!session.state.saved) await this.model.trackCall(session.rereadRecord());
+            if (!session.areTotalsCurrent) app.showMessage('Toplamlar okunamadı.', 'Warning');
+            this.refresh();
+          },
+        },
+        { on: 'tab:Stopaj', run: () => this.offerWithholding() },
+      ],
+      components: document.createTabs(document),
+    };
+  }
+
+  /**
+   * Lets the server propose the usual rate of withheld income tax, and asks the user whether to apply it. Does nothing
+   * once that has happened, or if the document is read-only.
+   */
+  async offerWithholding(): Promise<void> {
+    const { document, serverFields } = this;
+    if (document.isReadOnly || this.wasWithholdingOffered) return;
+    this.wasWithholdingOffered = await offerWithholding(document.context, send =>
+      serverFields.sendChange('stopajyuzde', send, nextTimestamp()),
+    );
+    this.refresh();
+  }
+}

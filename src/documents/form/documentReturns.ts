@@ -1,0 +1,68 @@
+import { showWhileWaiting } from '@/core/infoPanel';
+import type { AnyDocumentLine } from '@/core/records/documents';
+import { nextTimestamp } from '@/core/timestamp';
+import { translate } from '@/core/translate';
+import { appServices } from '@/framework/appServices';
+import { confirm } from '@/framework/session/editContext';
+import type { Row } from '@/framework/session/editingSession';
+import { type ChooseDetails, returnLines, soldLines, tooMuch } from '../returns/returns';
+import type { OpenDocument } from './openDocument';
+
+/** What an open return document does with the lines of earlier sales or purchases that the user selects for it. */
+export class DocumentReturns {
+  /** Asks the user which serials, lots or variants of a line are returned, if not all are. The screen sets this. */
+  askForDetails: ChooseDetails = async () => undefined;
+  /** The lines of sales or purchases that were selected so far, as their list showed them. */
+  readonly selectedLines: Row[] = [];
+  private isSelecting = false;
+
+  constructor(private readonly document: OpenDocument) {}
+
+  /**
+   * Asks the user whether he wants to select what is returned from a list, and opens it. Does nothing if the document
+   * is stored or no return, or the list is open already.
+   */
+  async offerSelection(): Promise<void> {
+    const { setup, rebuilder, context } = this.document;
+    const question = 'İade ürünleri listeden seçmek ister misiniz?';
+    if (setup.mode !== 'New' || !setup.subKind?.returnOf) return;
+    if (!(await rebuilder.ensureSessionForEdit()) || this.isSelecting) return;
+    if (await confirm(context.app, 'Uyarı!', question)) await this.selectLines();
+  }
+
+  /**
+   * Opens the list of what the document's account has bought or sold, and adds the lines that the user selects. Returns
+   * when the list is closed.
+   */
+  async selectLines(): Promise<void> {
+    const { changeQueue, context, bulkEntry } = this.document;
+    this.isSelecting = true;
+    // The list shows one account's lines, and that account may just have been typed.
+    await showWhileWaiting(changeQueue.waitForOlder(nextTimestamp()));
+    const list = soldLines(context);
+    if (list) await bulkEntry.selectProducts(...list);
+    this.isSelecting = false;
+  }
+
+  /** Adds selected lines to the document at the price of their sale, and shows how many were added. */
+  async addSelected(rows: Row[]): Promise<void> {
+    const { document } = this;
+    this.selectedLines.push(...rows);
+    const added = await document.addInTurn(() => returnLines(document.context, rows, this.askForDetails));
+    document.highlightedLine.set(added.at(-1));
+    // The document may have got the exchange rate of the sale.
+    document.refreshHeader();
+    if (added.length)
+      appServices.showMessage(
+        `${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`,
+        'Success',
+      );
+  }
+
+  /**
+   * Returns why a line can't be returned as it is now, such as "en fazla 3": more than was sold. Undefined if it can,
+   * and for lines that weren't selected in the list.
+   */
+  findProblem = (line: AnyDocumentLine | Row): string | undefined =>
+    tooMuch(this.document.context, this.selectedLines, line);
+}
