@@ -435,7 +435,7 @@ test('a document whose slip was started late, and unheard, goes on with that sli
       belgeturu: shelfSlipSources.IRS,
       _key_sis_depo: shelf._key_sis_depo,
     });
-    const joined = await open.join([note]);
+    const joined = await open.join([note as any]);
     return [joined, await open.start(), open.slip.get()._key];
   };
   expect(await start()).toEqual([true, expect.stringContaining('yanıt alınamadı'), undefined]);

@@ -95,7 +95,7 @@ for (const [source, into] of [
   errand(`${source} becomes ${into}: shelf slip out`, async () => {
     const slip = await openSlip(1);
     slip.change({ belgeturu: shelfSlipSources[source === 'siparis' ? 'SIP' : 'IRS'] });
-    const row =
+    const row: any =
       source === 'siparis'
         ? fetchRow('scf_siparis', 'fisno', 'SP000028')
         : fetchRow('scf_irsaliye', 'fisno', 'IR000001');

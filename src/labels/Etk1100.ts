@@ -1,10 +1,11 @@
+import type { LabelDesignRow } from '@/core/records/stock';
 import { ACTIVE_TEXTS } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The company's label designs. They are made elsewhere; here one is chosen. */
-export const Etk1100 = defineList({
+export const Etk1100 = defineList<LabelDesignRow>({
   code: 'Etk1100',
   title: 'Etiket Tasarımları',
   method: 'etk_etiket_tasarim_listele',

@@ -4,9 +4,11 @@ import { colors } from '@/core/colors';
 import { defaultBranch } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/infoPanel';
-import { keyText, type Row } from '@/core/keys';
+import { keyText } from '@/core/keys';
 import { formatNumber } from '@/core/numbers';
 import { Observable, useObservable } from '@/core/observable';
+import type { AccountRow } from '@/core/records/accounts';
+import type { LabelDesignRow } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
@@ -23,7 +25,7 @@ import { printouts } from '@/ui/files/printouts';
 import { UNRESOLVED_CODE } from '@/ui/lookup/lookup';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { alsoPrinted, barcodesOf, type LabelDesign, pagesOf, perPage, printOf } from './labels';
+import { alsoPrinted, barcodesOf, type LabelProduct, pagesOf, perPage, printOf } from './labels';
 import { type Branch, branchesOf, branchOf, type Filling, type Labelled, OpenLabels } from './openLabels';
 import { RememberedDesign } from './remembered';
 
@@ -31,7 +33,7 @@ interface Props {
   componentId: string;
   title?: string;
   /** The stock of a list's row; from the menu it is read here. */
-  data?: Row;
+  data?: LabelProduct;
   subeler?: Branch[];
 }
 
@@ -59,8 +61,8 @@ export function Etk1202({
   const [branches] = useState(() => branchesOf(subeler));
   const [branch, setBranch] = useState(() => keyText(defaultBranch()));
   // Cells: "Kaydet" waits for a typed code, and prints with what was found.
-  const [designNow] = useState(() => new Observable<LabelDesign | undefined>(undefined));
-  const [accountNow] = useState(() => new Observable<Row | undefined>(undefined));
+  const [designNow] = useState(() => new Observable<LabelDesignRow | undefined>(undefined));
+  const [accountNow] = useState(() => new Observable<AccountRow | undefined>(undefined));
   const design = useObservable(designNow);
   const account = useObservable(accountNow);
   const unresolved = useRef<{ design?: string; account?: string }>({});
@@ -147,8 +149,8 @@ export function Etk1202({
           targetresultkey="tasarimadi"
           value={design}
           onChange={(_, row) => {
-            designNow.set(row as LabelDesign | undefined);
-            if (row) remembered.keep(row as LabelDesign);
+            designNow.set(row as LabelDesignRow | undefined);
+            if (row) remembered.keep(row as LabelDesignRow);
           }}
           onUnresolved={typed => {
             unresolved.current.design = typed;
@@ -193,7 +195,7 @@ export function Etk1202({
             targetresultkey="carikartkodu"
             infofields={['unvan']}
             value={account}
-            onChange={value => accountNow.set(value ?? undefined)}
+            onChange={value => accountNow.set((value as AccountRow | null) ?? undefined)}
             onUnresolved={typed => {
               unresolved.current.account = typed;
             }}
@@ -234,7 +236,7 @@ function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how
   const { open, now } = p;
   const { stock, unit, labels } = now;
   const rows = barcodesOf(now.barcodes, unit);
-  const units: [any, string][] = stock.birim_listesi ?? [];
+  const units = stock.birim_listesi ?? [];
   return (
     <View style={styles.card}>
       <Text style={styles.name}>{stock.aciklama}</Text>

@@ -1,17 +1,18 @@
 import { data } from '@/core/data';
+import type { LabelBarcodes } from '@/core/records/stock';
 import { type CallOutcome, webservice } from '@/core/webservice';
-import { allWith, type Barcodes, barcodesOf, forStock, type LabelDesign, pagesOf, totalOf } from './labels';
+import { allWith, barcodesOf, forStock, pagesOf, totalOf } from './labels';
 import { OpenLabels } from './openLabels';
 
 data.firmaYetkiListesi = { 'gen.scf.scf1100.05': true };
 data.depoListMiktar = [{ _key: 1, depoadi: 'Mağaza' }];
 
 const row = (barkod: string, carpan = 1, varyantbilgi = '') => ({ barkod, carpan, varyantbilgi, adedi: 0 });
-const units = (...lists: ReturnType<typeof row>[][]): Barcodes => ({
+const units = (...lists: ReturnType<typeof row>[][]): LabelBarcodes => ({
   __birimcombo: lists.map((_, at) => [at + 1]),
   ...Object.fromEntries(lists.map((rows, at) => [`birim_${at + 1}`, rows])),
 });
-const counts = (all: Barcodes) =>
+const counts = (all: LabelBarcodes) =>
   all.__birimcombo.map(([unit]) => barcodesOf(all, unit).map(one => Number(one.adedi)));
 
 const PAIR = '[Mavi S x 2 adet] - [Kırmızı M x 1 adet]';
@@ -21,7 +22,7 @@ const variants = [
 ];
 const single = [row('a', 1, 'Mavi S'), row('b', 1, 'Kırmızı M')];
 
-test.each<[string, Barcodes, string, typeof variants, number[][]]>([
+test.each<[string, LabelBarcodes, string, typeof variants, number[][]]>([
   ['the first barcode gets all', units([row('x'), row('y')]), '10', [], [[10, 0]]],
   ['boxes count whole ones', units([row('x')], [row('k', 12)]), '30.9', [], [[30], [2]]],
   ['half units, whole stock first', units([row('x', 0.5)]), '10.9', [], [[20]]],
@@ -66,7 +67,7 @@ test('the same number for every barcode', () => {
   expect(totalOf(barcodesOf(all, 1))).toBe(3);
 });
 
-const design = { satirsayisi: 4, sutunsayisi: '2' } as LabelDesign;
+const design = { satirsayisi: 4, sutunsayisi: 2 };
 test.each([
   [8, '0', 1],
   [9, '0', 2],

@@ -1,27 +1,24 @@
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { Big, toBig, toBigOrZero } from '@/core/numbers';
+import type { AccountRow } from '@/core/records/accounts';
+import type {
+  LabelBarcode,
+  LabelBarcodes,
+  LabelDesign,
+  ProductRow,
+  VariantStockLevel,
+} from '@/core/records/stock';
 
 /** How many labels each barcode gets, and how many pages they fill: without screen or network. */
 
-interface Barcode extends Row {
-  barkod: string;
-  /** Labels to print of it. */
-  adedi: unknown;
-  /** Nothing, one variant, or an assortment: "[Mavi S x 2 adet] - [Mavi M x 1 adet]". */
-  varyantbilgi?: string;
-  /** How many of the main unit this unit holds. */
-  carpan?: unknown;
-}
+const fieldOf = (unit: unknown): `birim_${string}` => `birim_${keyText(unit)}`;
+export const barcodesOf = (all: LabelBarcodes | undefined, unit: unknown): LabelBarcode[] =>
+  all?.[fieldOf(unit)] ?? [];
 
-/** A stock's barcodes by unit, as the server gives them and takes them back. */
-export interface Barcodes extends Row {
-  __birimcombo: [Key, ...unknown[]][];
-}
-
-const fieldOf = (unit: unknown) => `birim_${keyText(unit)}`;
-export const barcodesOf = (all: Barcodes | undefined, unit: unknown): Barcode[] => all?.[fieldOf(unit)] ?? [];
-
-const withUnits = (all: Barcodes, change: (rows: Barcode[], unit: Key) => Barcode[]): Barcodes => ({
+const withUnits = (
+  all: LabelBarcodes,
+  change: (rows: LabelBarcode[], unit: Key) => LabelBarcode[],
+): LabelBarcodes => ({
   ...all,
   ...Object.fromEntries(
     all.__birimcombo.map(([unit]) => [fieldOf(unit), change(barcodesOf(all, unit), unit)]),
@@ -29,7 +26,7 @@ const withUnits = (all: Barcodes, change: (rows: Barcode[], unit: Key) => Barcod
 });
 
 /** Late counts, for those that nobody has typed since they were asked for. `before`: as it all stood then. */
-export const unlessTyped = (late: Barcodes, now: Barcodes, before: Barcodes): Barcodes =>
+export const unlessTyped = (late: LabelBarcodes, now: LabelBarcodes, before: LabelBarcodes): LabelBarcodes =>
   withUnits(late, (rows, unit) =>
     rows.map((row, at) => {
       const own = barcodesOf(now, unit)[at]!;
@@ -38,10 +35,10 @@ export const unlessTyped = (late: Barcodes, now: Barcodes, before: Barcodes): Ba
   );
 
 /** Every barcode of every unit gets so many. */
-export const allWith = (all: Barcodes, adedi: number): Barcodes =>
+export const allWith = (all: LabelBarcodes, adedi: number): LabelBarcodes =>
   withUnits(all, rows => rows.map(row => ({ ...row, adedi })));
 
-export const withCount = (all: Barcodes, unit: unknown, at: number, adedi: string): Barcodes => ({
+export const withCount = (all: LabelBarcodes, unit: unknown, at: number, adedi: string): LabelBarcodes => ({
   ...all,
   [fieldOf(unit)]: barcodesOf(all, unit).map((row, n) => (n === at ? { ...row, adedi } : row)),
 });
@@ -49,13 +46,13 @@ export const withCount = (all: Barcodes, unit: unknown, at: number, adedi: strin
 const whole = (value: unknown): number => Math.floor(Number(toBigOrZero(value))) || 0;
 
 /** The labels of all units are printed, not only those of the one in view. */
-export const alsoPrinted = (all: Barcodes | undefined, unit: unknown, units: readonly [Key, string][]) =>
+export const alsoPrinted = (all: LabelBarcodes | undefined, unit: unknown, units: readonly [Key, string][]) =>
   units
     .filter(([key]) => !sameKey(key, unit))
     .map(([key, name]) => ({ name, many: totalOf(barcodesOf(all, key)) }))
     .filter(({ many }) => many);
 
-export const totalOf = (rows: readonly Barcode[]): number =>
+export const totalOf = (rows: readonly LabelBarcode[]): number =>
   rows.reduce((sum, row) => sum + whole(row.adedi), 0);
 
 const into = (quantity: Big, factor: unknown): number => {
@@ -87,7 +84,11 @@ function assortments(text: string, pool: Map<string, number>): number {
 }
 
 /** One label for each piece that the warehouses hold. `variants`: how much there is of each variant, by its barcode. */
-export function forStock(all: Barcodes, stock: unknown, variants: readonly Row[]): Barcodes {
+export function forStock(
+  all: LabelBarcodes,
+  stock: unknown,
+  variants: readonly Pick<VariantStockLevel, 'barkod' | 'toplammiktar'>[],
+): LabelBarcodes {
   const there = toBigOrZero(stock);
   if (!variants.length)
     return withUnits(all, rows =>
@@ -112,31 +113,34 @@ export function forStock(all: Barcodes, stock: unknown, variants: readonly Row[]
   });
 }
 
-export interface LabelDesign extends Row {
-  _key: Key;
-  tasarimadi: string;
-  satirsayisi: unknown;
-  sutunsayisi: unknown;
-}
+/** What says how many labels a page has. */
+type PageLayout = Pick<LabelDesign, 'satirsayisi' | 'sutunsayisi'>;
 
-export const perPage = (design: LabelDesign | undefined): number =>
+export const perPage = (design: PageLayout | undefined): number =>
   design ? whole(design.satirsayisi) * whole(design.sutunsayisi) : 0;
 
 /** `empty`: places on the first page whose labels have been used. */
-export function pagesOf(labels: number, design: LabelDesign | undefined, empty: unknown): number {
+export function pagesOf(labels: number, design: PageLayout | undefined, empty: unknown): number {
   const size = perPage(design);
   if (!size || labels <= 0) return 0;
   const left = size - whole(empty);
   return labels <= left ? 1 : 1 + Math.ceil((labels - left) / size);
 }
 
+/** The product whose labels are printed. */
+export interface LabelProduct extends Partial<ProductRow> {
+  _key: Key;
+  /** Number of prices that hold only for some customers or for a time. */
+  fiyatkartsayisi?: string | number;
+}
+
 interface Print {
-  stock: Row;
-  barcodes?: Barcodes;
+  stock: LabelProduct;
+  barcodes?: LabelBarcodes;
   labels: number;
   fields: readonly string[];
-  account?: Row;
-  design?: LabelDesign;
+  account?: Pick<AccountRow, '_key' | 'carikartkodu' | 'unvan'>;
+  design?: Pick<LabelDesign, '_key'>;
   branch: unknown;
   empty: string;
 }
@@ -189,7 +193,7 @@ export function printOf({ stock, barcodes, labels, fields, account, design, bran
 }
 
 /** The unit that a code belongs to, and its place there. */
-export function placeOf(all: Barcodes, code: string): [unit: Key, at: number] | undefined {
+export function placeOf(all: LabelBarcodes, code: string): [unit: Key, at: number] | undefined {
   for (const [unit] of all.__birimcombo) {
     const at = barcodesOf(all, unit).findIndex(row => row.barkod === code);
     if (at >= 0) return [unit, at];
@@ -197,4 +201,7 @@ export function placeOf(all: Barcodes, code: string): [unit: Key, at: number] | 
   return undefined;
 }
 
-export const isSameStock = (a: Row | undefined, b: Row): boolean => !!a && sameKey(a._key, b._key);
+export const isSameStock = (
+  a: Pick<LabelProduct, '_key'> | undefined,
+  b: Pick<LabelProduct, '_key'>,
+): boolean => !!a && sameKey(a._key, b._key);

@@ -3,6 +3,7 @@ import { infoPanel } from '@/core/infoPanel';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Observable } from '@/core/observable';
+import type { LabelBarcodes, ProductRow, VariantStockLevel } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, resultOf, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -11,10 +12,10 @@ import { type QueuedCode, type ScanLogEntry, ScanQueue } from '@/framework/barco
 import { maySeeStockLevels } from '@/framework/records/amountRights';
 import {
   allWith,
-  type Barcodes,
   barcodesOf,
   forStock,
   isSameStock,
+  type LabelProduct,
   placeOf,
   totalOf,
   unlessTyped,
@@ -27,8 +28,8 @@ export type Filling = 'Depodaki Miktar' | 'Miktar=1' | 'Miktar=0';
 const LATER = 'Önce etiketleri basın.';
 
 export interface Labelled {
-  stock: Row;
-  barcodes?: Barcodes;
+  stock: LabelProduct;
+  barcodes?: LabelBarcodes;
   unit: unknown;
   /** Typed for a stock without barcodes; else the sum of theirs. */
   labels: string;
@@ -76,9 +77,9 @@ export class OpenLabels {
   private newest = 0;
 
   /** Answers why its barcodes couldn't be read. */
-  async show(stock: Row): Promise<string | undefined> {
+  async show(stock: LabelProduct): Promise<string | undefined> {
     const mine = ++this.newest;
-    const units: [Key, string][] = stock.birim_listesi ?? [];
+    const units = stock.birim_listesi ?? [];
     const args = { key: stock._key, params: { adedi: 0 } };
     const answer = await this.calls.callWithRetry('scf_stokkart_birimleri_barkodlu_getir', args, {
       onlyReads: true,
@@ -88,7 +89,7 @@ export class OpenLabels {
     // Labels of the stock before can have been counted until now.
     const { unprinted } = this;
     if (unprinted && !(await this.mayLeave(unprinted))) return translate._(LATER);
-    const barcodes: Barcodes | undefined = resultOf(answer);
+    const barcodes: LabelBarcodes | undefined = resultOf(answer);
     this.now.set({ stock, barcodes, unit: units[0]?.[0] ?? stock.anabirimkey, labels: '0' });
     if (barcodes) this.set({});
     return barcodes ? undefined : failureReason(answer);
@@ -106,7 +107,7 @@ export class OpenLabels {
       const args = { filters, sorts: [], params: { barkodWhere: code }, limit: 2, offset: 0 };
       const answer = await this.calls.callWithRetry('scf_stokkart_listele', args, { onlyReads: true });
       if (answer.state !== 'done') return failureReason(answer);
-      const stock: Row | undefined = answer.reply.result?.[0];
+      const stock: ProductRow | undefined = answer.reply.result?.[0];
       if (!stock) return translate._('Barkod bulunamadı');
       if (!isSameStock(before?.stock, stock)) {
         const failed = await this.show(stock);
@@ -142,7 +143,8 @@ export class OpenLabels {
 
   /** So many labels were meant of a code that was read. */
   private correct({ id, of, amount: before, code }: ScanLogEntry, meant: string): true | string {
-    if (!isSameStock(this.now.get()?.stock, of as Row)) return translate._('Miktarı değiştirilemez.');
+    if (!isSameStock(this.now.get()?.stock, of as LabelProduct))
+      return translate._('Miktarı değiştirilemez.');
     this.more(code!, Number(meant) - (this.begin() ? 0 : Number(before)));
     this.scans.writeLog({ amount: meant }, id);
     return true;
@@ -206,7 +208,7 @@ export class OpenLabels {
       return translate._('Bu depolardaki miktarları görme yetkiniz yok.');
     const { stock } = now;
     const [stocks, variants] = await Promise.all([
-      call<Row[]>('scf_stokkart_listele', {
+      call<ProductRow[]>('scf_stokkart_listele', {
         filters: [],
         params: {
           __dictFormat: true,
@@ -217,7 +219,7 @@ export class OpenLabels {
           __whereOR: [['_key', stock._key]],
         },
       }),
-      call<Row[]>(methods.stokVaryantMiktar, {
+      call<VariantStockLevel[]>(methods.stokVaryantMiktar, {
         params: { __dictFormat: true, __depolar: branch[2], _key: stock._key },
       }),
     ]);

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { hasKey, type Key } from '@/core/keys';
 import { preferences } from '@/core/preferences';
+import type { LabelDesign, LabelDesignRow } from '@/core/records/stock';
 import { resultOf, webservice } from '@/core/webservice';
-import type { LabelDesign } from './labels';
 
 /** Each company has its own last design. */
 const codeOf = () => `etk1202.secilitasarim.${data.firma_kodu}`;
@@ -23,7 +23,7 @@ export class RememberedDesign {
     );
   }
 
-  keep(design: LabelDesign): void {
+  keep(design: LabelDesignRow): void {
     this.writing = this.writing.then(async () => {
       const value = { tasarim: design._key };
       const answer = await preferences.save(codeOf(), value, this.record, { silent: true });

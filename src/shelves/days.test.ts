@@ -59,9 +59,9 @@ interface Work {
   tag: string;
   turu: string;
   /** What the goods are fetched for. */
-  paper?: { belgeturu: string; row: Row };
+  paper?: { belgeturu: string; row: any };
   isClosed?: boolean;
-  key?: unknown;
+  key?: any;
   /** What he has seen booked. */
   seen: Sums;
   /** What others have booked there. */

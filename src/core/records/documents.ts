@@ -4,7 +4,7 @@ import type { CashBox } from './cash';
 import type { Opportunity } from './crm';
 import type { PriceCard, Product } from './stock';
 import type { Branch, Currency, OperationType, Warehouse } from './system';
-import type { Day, DayAndTime, Decimal, Linked, Listed, Time, TrueFalse } from './values';
+import type { Day, DayAndTime, Decimal, Linked, Listed, Time, TrueFalse, YesNo } from './values';
 
 /** An agreed quantity or amount that is still to be bought or sold, as `scf_malzeme_baglantisi_getir` sends it. */
 export interface SalesAgreement {
@@ -742,6 +742,8 @@ export interface InvoiceRow extends DocumentRow {
 
 /** A row of `scf_irsaliye_listele`. */
 export interface DispatchNoteRow extends DocumentRow {
+  /** Whether all of its products have been put onto shelves, or taken from them. */
+  rafyerisevkedildi: YesNo;
   /** Whether an electronic dispatch note has yet to be made of it. */
   eirsaliyehazirlanacak: TrueFalse;
   /** Number of the printed invoice or dispatch note. */
@@ -960,6 +962,8 @@ export interface OfferRow extends DocumentRow {
 
 /** A row of `scf_malzeme_fisi_listele`. */
 export interface MaterialSlipRow extends DocumentRow {
+  /** Whether all of its products have been put onto shelves, or taken from them. */
+  rafyerisevkedildi: YesNo;
   /** The account. */
   _key_scf_carikart: Key;
   /** The branch. */

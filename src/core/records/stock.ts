@@ -1,5 +1,6 @@
 import type { Key, Row } from '../keys';
 import type { Account } from './accounts';
+import type { AnyDocumentRow } from './documents';
 import type { Branch, Currency, OperationType, Warehouse } from './system';
 import type { Day, DayAndTime, Decimal, Linked, Listed, Time, TrueFalse, YesNo } from './values';
 
@@ -29,6 +30,26 @@ export interface LabelDesign {
 /** A row of `etk_etiket_tasarim_listele`. */
 export type LabelDesignRow = Listed<LabelDesign>;
 
+/** One of a product's barcodes, for printing labels. */
+export interface LabelBarcode {
+  /** The barcode itself. */
+  barkod: string;
+  /** Number of labels to print. */
+  adedi: string | number;
+  /** The variant that it stands for; for a box the variants in it: "[Mavi S x 2 adet] - [Mavi M x 1 adet]". */
+  varyantbilgi?: string;
+  /** How many main units its unit has: 12 for a box of 12 pieces. */
+  carpan?: Decimal;
+}
+
+/** The barcodes of a product by unit, which labels are printed from. */
+export interface LabelBarcodes {
+  /** Key and name of each unit. */
+  __birimcombo: [Key, ...unknown[]][];
+  /** The barcodes of the unit whose key stands in the name. */
+  [barcodesOfUnit: `birim_${string}`]: LabelBarcode[];
+}
+
 /** A price for some products or customers, for a time, as `scf_fiyatkart_getir` sends it. */
 export interface PriceCard {
   _key: Key;
@@ -48,18 +69,18 @@ export interface PriceCard {
   bastarih: Day;
   /** Last day. */
   bittarih: Day;
-  /** Which price is taken. 1: 1st price, 2: 2nd price, 3: 3rd price, 4: 4th price, 5: 5th price, 6: 6th price, 7: 7th price, 8: 8th price, 9: 9th price, 10: 10th price, 11: average cost, 12: last purchase price. */
-  fiyatturu: '1' | '2' | '3' | '4' | '5' | '6' | '7' | '8' | '9' | '10' | '11' | '12';
+  /** How the price is given. 1: `birimfiyat`, a price of its own; 2: a percentage of the product's price. */
+  fiyatturu: '1' | '2';
   /** "+" or "-": whether the percentage is added or taken off. */
   fiyatartieksi: string;
   /** Percentage by which the price is changed. */
   fiyatyuzde: Decimal;
-  /** Price of a unit. */
+  /** Price of the main unit, before the percentage. */
   birimfiyat: Decimal;
-  /** Price of a unit after the discount. */
+  /** Price of the main unit with the percentage taken off. */
   birimfiyatindirimli: Decimal;
-  /** VAT rate, in percent. */
-  kdv: string;
+  /** Whether `birimfiyat` includes the VAT. H: without VAT, D: with VAT. */
+  kdv: 'H' | 'D';
   /** State. A: active, P: passive. */
   durum: 'A' | 'P';
 }
@@ -203,8 +224,11 @@ export interface SerialRow extends Listed<SerialOrLot> {
 /** A lot in the list, with the same fields as a serial number: a row of `scf_lot_listele`. */
 export interface LotRow extends SerialRow {}
 
+/** Descriptions of the codes with which the company groups its products, by their kinds M1 to M11. */
+type ProductCodes = { [Kind in 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11 as `M${Kind}`]: string };
+
 /** A line of a document whose goods are put on shelves or fetched: a row of `scf_rafyeri_fisi_belge_kalemleri_listele`. */
-export interface ShelfSlipDocumentLine {
+export interface ShelfSlipDocumentLine extends ProductCodes {
   _key: Key;
   /** The line that it was made from. */
   _key_kalem: Key;
@@ -220,15 +244,15 @@ export interface ShelfSlipDocumentLine {
   kalanmiktar: Decimal;
   /** Name of the unit. */
   birimadi: string;
-  /** Whether it is tracked by serial or lot. */
-  takip: string;
+  /** How the product is found. B: by its barcode, S: by serial number, L: by lot. */
+  takip: 'B' | 'S' | 'L';
   /** Barcodes. */
   barkodlar: string;
   /** Whether the warehouse has shelves. */
   rafyeritakibi: TrueFalse;
-  /** Code of the shelf. */
+  /** Code of a shelf that the product lies on. */
   rafyerikodu: string;
-  /** The shelf that it was put on last. */
+  /** Description of the shelf that it was put on last. */
   sonrafyeri: string;
   /** Brand. */
   marka: string;
@@ -246,14 +270,14 @@ export interface ShelfSlipDocumentLine {
   _key_scf_malzeme_fisi_kalemi: Key;
 }
 
-/** What was put on a shelf or taken from it: a row of `scf_rafyeri_fisi_islemler_listele`. */
+/** A quantity that was put on a shelf, taken from it or moved to another: a row of `scf_rafyeri_fisi_islemler_listele`. */
 export interface ShelfMovement {
   _key: Key;
-  /** The slip for work at the shelves. */
+  /** The shelf slip. */
   _key_scf_rafyeri_fisi: Key;
-  /** The line that it was made from. */
+  /** The line of a document that the quantity belongs to; 0 if there is none. */
   _key_kalem: Key;
-  /** The order's line that it was made from. */
+  /** The order's line that the quantity belongs to; 0 if there is none. */
   _key_scf_siparis_kalemi: Key;
   /** The product. */
   _key_scf_stokkart: Key;
@@ -261,9 +285,9 @@ export interface ShelfMovement {
   _key_scf_stokkart_birimleri: Key;
   /** The shelf. */
   _key_scf_rafyeri: Key;
-  /** The shelf that goods go to. */
+  /** The shelf that the products were moved to; 0 unless they went from shelf to shelf. */
   _key_scf_rafyeri_dest: Key;
-  /** Quantity. */
+  /** Quantity, in the unit `birimadi`. */
   miktar: Decimal;
   /** When it was added. */
   _cdate: DayAndTime;
@@ -273,11 +297,127 @@ export interface ShelfMovement {
   stokkartaciklama: string;
   /** Name of the unit. */
   birimadi: string;
+  /** Code of the shelf; "A-01-01 > B-02-01" for products that were moved between shelves. */
+  rafyerikodu: string;
+}
+
+/** A serial or lot of a shelf movement: a row of `scf_rafyeri_fisi_islemler_serilot_listele`. */
+export interface ShelfMovementSerialOrLot {
+  _key: Key;
+  /** The serial or lot number itself. */
+  numarasi: string;
+  /** S: serial number, L: lot. */
+  turu: 'S' | 'L';
+  /** Quantity, in the product's main unit. */
+  miktar: Decimal;
+  /** Name of the product. */
+  aciklama: string;
+  /** The shelf movement. */
+  _key_scf_rafyeri_fisi_kalemi: Key;
+}
+
+/** How much of a product lies on a shelf: a row of `scf_rafyeri_stok_miktar_listele`. */
+export interface ShelfStockLevel {
+  /** The shelf. */
+  _key_scf_rafyeri: Key;
+  /** The product. */
+  _key_scf_stokkart: Key;
+  /** Code of the shelf. */
+  kod: string;
+  /** Code of the shelf. */
+  rafyerikodu: string;
+  /** Code of the product. */
+  stokkartkodu: string;
+  /** Name of the product. */
+  stokaciklama: string;
+  /** Quantity on the shelf. */
+  rafyerimiktar: Decimal;
+  /** Name of the unit. */
+  birimadi: string;
+}
+
+/** How much of a serial or lot lies on a shelf: a row of `scf_rafyeri_serilot_miktar_listele`. */
+export interface ShelfSerialOrLotLevel {
+  /** "Seri" or "Lot". */
+  turu: string;
+  /** The serial or lot number itself. */
+  serinumarasi: string;
+  /** Quantity on the shelf. */
+  rafyerimiktar: Decimal;
   /** Code of the shelf. */
   rafyerikodu: string;
 }
 
-/** A slip for work at the shelves, as `scf_rafyeri_fisi_getir` sends it. */
+/** A product that was scanned for a shelf slip without documents. */
+export interface ScannedShelfProduct {
+  /** Key of the product. */
+  _key: Key;
+  /** How the product is found. B: by its barcode, S: by serial number, L: by lot. */
+  takip?: 'B' | 'S' | 'L';
+  /** S or L if a serial number (S) or lot (L) was scanned. */
+  turu?: 'S' | 'L';
+  /** Quantity to propose: for a lot what the warehouse has of it. */
+  kalanmiktar?: Decimal;
+  /** Key of the main unit. */
+  anabirimkey: Key;
+  /** Key of the unit that the scanned barcode stands for. */
+  birimkey?: Key;
+  /** Name of the product. */
+  aciklama?: string;
+  /** Name of the product, in some answers. */
+  stokaciklama?: string;
+  /** Name of the unit. */
+  birimadi?: string;
+}
+
+/** What `scf_rafyeri_fisi_islem` can do for a shelf slip: each value of its argument `islem`, with the rows of its answer. */
+export interface ShelfSlipOperations {
+  /** Fetches the documents with these keys. */
+  belgelerigetir: AnyDocumentRow;
+  /** Finds the lines of documents for a barcode. */
+  barkodkontrol: ShelfSlipDocumentLine;
+  /** Finds the lines of documents for a serial or lot. */
+  serilotkontrol: ShelfSlipDocumentLine;
+  /** Finds the product for a barcode. */
+  barkodokutuldu: ScannedShelfProduct;
+  /** Finds the product with this code. */
+  stokkoduokutuldu: ScannedShelfProduct;
+  /** Finds the product for a serial or lot. */
+  serilotokutuldu: ScannedShelfProduct;
+  /** Finds the shelf with this code. */
+  rafbarkod: Pick<Shelf, '_key' | 'kod'>;
+  /** Lists the shelves that a product, or one serial or lot of it, lies on. */
+  mevcutrafyerleri: Pick<ShelfStockLevel, '_key_scf_rafyeri'> & Partial<ShelfStockLevel>;
+  /** Tells how much of a lot is still to be moved for a document's line, in the main unit. */
+  lotmiktar: Pick<ShelfSlipDocumentLine, 'kalanmiktar'>;
+  /** Tells for each document whether all of its products have been moved. */
+  belgesevkkontrol: { _key: Key; fisno: string; rafyerisevkedildi: YesNo };
+  /** Lists what a slip has moved for orders. */
+  sipariskalemisevk: ShelfSlipOrderQuantity;
+  /** Lists the documents that were made for a slip. */
+  yazdirilacakbelgeler: { _key: Key };
+  /** Closes a slip. */
+  fisikapat: never;
+  /** Deletes a shelf movement. */
+  islemsil: never;
+  /** Deletes serials or lots of a shelf movement. */
+  serilotislemsil: never;
+}
+
+/** A quantity that a shelf slip has moved for an order's line. A line can have several. */
+export interface ShelfSlipOrderQuantity {
+  /** The order's line. */
+  _key_scf_siparis_kalemi: Key;
+  /** Quantity, in the product's main unit. */
+  anamiktar: Decimal;
+  /** Whether all of it has been moved. */
+  rafyerisevkedildi: YesNo;
+}
+
+/**
+ * A slip with which products are put onto shelves, taken from them or moved between them, as `scf_rafyeri_fisi_getir`
+ * sends it.
+ */
 export interface ShelfSlip {
   _key: Key;
   /** Number. */
@@ -288,17 +428,17 @@ export interface ShelfSlip {
   tarih: Day;
   /** Time. */
   saat: Time;
-  /** Kind. */
-  turu: string;
-  /** Kind of document. */
-  belgeturu: string;
-  /** Step. */
-  surec: string;
+  /** What is done. 1: put onto shelves, 2: taken from them, 3: moved between them. */
+  turu: '1' | '2' | '3';
+  /** Kind of its documents. 0: none, 1: dispatch notes, 2: invoices, 3: orders, 4: material slips. */
+  belgeturu: '0' | '1' | '2' | '3' | '4';
+  /** Whether it is finished. 1: open, 2: closed. */
+  surec: '1' | '2';
   /** State. A: active, P: passive. */
   durum: 'A' | 'P';
   /** The warehouse. */
   _key_sis_depo: Linked<Warehouse>;
-  /** Documents whose goods are moved. */
+  /** Documents whose products are moved. */
   _key_scf_belgeler: Key[];
   /** When it was added. */
   _cdate: DayAndTime;
@@ -308,7 +448,7 @@ export interface ShelfSlip {
 export interface ShelfSlipRow extends Listed<ShelfSlip> {
   /** Kind, in words. */
   turuack: string;
-  /** Step, in words. */
+  /** Whether it is finished, in words. */
   surecack: string;
   /** Name of the warehouse. */
   depo: string;
@@ -341,6 +481,8 @@ export interface Shelf {
 
 /** A row of `scf_rafyeri_listele`. */
 export interface ShelfRow extends Listed<Shelf> {
+  /** The product, if the shelves of one product were asked for. */
+  _key_scf_stokkart?: Key;
   /** Name of the warehouse. */
   depo: string;
   /** Name of the warehouse. */
@@ -501,8 +643,17 @@ export interface ProductUnitBarcode {
   _key: Key;
 }
 
+/** Number of one of the ten prices that a unit has. */
+export type PriceNumber = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10;
+/** Ten prices, each with the word whether it includes the VAT. H: without VAT, D: with VAT. */
+type TenPrices = { [Number in PriceNumber as `fiyat${Number}`]: Decimal } & {
+  [Number in PriceNumber as `kdvdurumu${Number}`]: 'H' | 'D';
+};
+type CurrenciesOfPrices = { [Number in PriceNumber as `_key_sis_doviz${Number}`]: Linked<Currency> };
+type CurrencyNamesOfPrices = { [Number in PriceNumber as `doviz${Number}`]: string };
+
 /** An item in `m_birimler` of `scf_stokkart_getir`. */
-export interface ProductUnit {
+export interface ProductUnit extends TenPrices, CurrenciesOfPrices {
   /** The unit. */
   _key_sis_stok_birim_listesi: Linked<Unit>;
   /** Whether it is the main unit. 1: yes, 0: no. */
@@ -543,10 +694,13 @@ export interface ProductUnitRow {
   _alt_key_sis_depo: Key;
 }
 
-/** What a variant differs in: up to nine features such as colour and size, each with its key and its name. */
-export type VariantFeatures = {
+type VariantKeys = {
   [Number in 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 as `_key_scf_stokkart_ozellik${Number}`]?: Key;
-} & { [Number in 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 as `aciklama${Number}`]?: string };
+};
+/** What a variant differs in: up to nine features such as colour and size, each with its key and its name. */
+export type VariantFeatures = VariantKeys & {
+  [Number in 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 as `aciklama${Number}`]?: string;
+};
 
 /** A variant that a barcode stands for. */
 export type ScannedVariant = VariantFeatures & {
@@ -556,6 +710,8 @@ export type ScannedVariant = VariantFeatures & {
 
 /** What the server finds for a barcode: an item in the answer of `scf_barkod_okut`. */
 export interface BarcodeResult {
+  /** The barcode itself. */
+  barkod?: string;
   /** The product with its units. */
   stokkart?: Product;
   /** Key and name of each unit that the product has. */
@@ -610,7 +766,7 @@ export interface Product {
 }
 
 /** A row of `scf_stokkart_listele`. */
-export interface ProductRow extends Listed<Product> {
+export interface ProductRow extends Listed<Product>, TenPrices, CurrencyNamesOfPrices {
   /** Stock level: what is in the warehouse. */
   fiili_stok: Decimal;
   /** The ERP's second stock level ("gerçek"), which a stocktake can be compared with, too. */
@@ -742,9 +898,102 @@ export interface ProductionSlipRow extends Listed<ProductionSlip> {
   depoadi: string;
 }
 
+/** How much there is of a variant, in all of the warehouses that were asked for: a row of `scf_stok_varyant_miktarlari_listele`. */
+export interface VariantStockLevel extends VariantKeys {
+  _key: Key;
+  /** Name of the variant, such as "Kırmızı - M". */
+  ozellikler: string;
+  /** Barcode of the variant. */
+  barkod: string;
+  /** Quantity in all of the warehouses. */
+  toplammiktar: Decimal;
+  /** Quantity in the warehouse whose key stands behind the $. */
+  [quantityInWarehouse: `miktar$${string}`]: Decimal;
+}
+
+/** How much of a product is in a warehouse: a row of `scf_stok_depo_miktarlari_listele`. */
+export interface WarehouseStockLevel {
+  /** Key of the warehouse. */
+  _key: Key;
+  /** The branch. */
+  _key_sis_sube: Key;
+  /** Name of the branch. */
+  subeadi: string;
+  /** Name of the warehouse. */
+  depoadi: string;
+  /** Quantity, in the product's main unit. */
+  fiili_stok: Decimal;
+}
+
+/** A brand, as `scf_marka_getir` sends it. */
+export interface Brand {
+  _key: Key;
+  /** Code. */
+  kod: string;
+  /** Name of the brand. */
+  marka: string;
+  /** State. A: active, P: passive. */
+  durum: 'A' | 'P';
+}
+
+/** A row of `scf_marka_listele`. */
+export interface BrandRow extends Listed<Brand> {
+  /** Name of the user who added it. */
+  ekleyenkullaniciadi: string;
+}
+
+/** A vehicle that delivers products: a row of `scf_sevkaraci_listele`. */
+export interface DeliveryVehicleRow {
+  _key: Key;
+  /** Code. */
+  kodu: string;
+  /** Number plate. */
+  plaka: string;
+  /** Description. */
+  aciklama: string;
+  /** Name of the driver. */
+  surucuadi: string;
+  /** Name of the branch. */
+  sube: string;
+}
+
+/** A group of products in the company's shops: a row of `scf_magaza_urun_grubu_listele`. */
+export interface ShopProductGroupRow {
+  _key: Key;
+  /** Code with the codes of the groups above it: "01.02" belongs to "01". */
+  kodu: string;
+  /** Name of the group. */
+  aciklama: string;
+  /** Colour of its button, such as "#1E8CCC". */
+  renk: string;
+  /** Whether there are groups in it. */
+  anamenu: YesNo;
+}
+
+/** A category in the tree of products: a row of `scf_malzeme_urun_agac_kategori_listele`. */
+export interface ProductCategoryRow {
+  _key: Key;
+  /** Name of the category. */
+  aciklama: string;
+  /** Names of the categories above it. */
+  ustler: string;
+  /** Names of the categories below it. */
+  altlar: string;
+  /** Its level in the tree; the highest is "1". */
+  seviye: string;
+  /** Whether consumers see it in the company's web shop. */
+  b2cgoster: YesNo;
+  /** Whether other companies see it in the company's web shop. */
+  b2bgoster: YesNo;
+  /** Name of the user who added it. */
+  kullaniciadi: string;
+}
+
 /** A unit, as `sis_stok_birim_listesi_getir` sends it. */
 export interface Unit {
   _key: Key;
+  /** Code of the unit, such as "AD". */
+  birimkod: string;
   /** Name of the unit. */
   birimadi: string;
 }

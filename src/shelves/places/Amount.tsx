@@ -1,14 +1,15 @@
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
-import { type Row, sameKey } from '@/core/keys';
+import { sameKey } from '@/core/keys';
 import { formatNumber } from '@/core/numbers';
 import { type Observable, useObservable } from '@/core/observable';
+import type { Product, ShelfRow, ShelfStockLevel } from '@/core/records/stock';
 import type { ListContext } from '@/framework/list/types';
 
 /** A stock, and the rows that say how much of it lies on which shelf. */
 export interface Held {
-  stock: Row;
-  amounts: readonly Row[];
+  stock: Pick<Product, '_key' | 'aciklama'>;
+  amounts: readonly ShelfStockLevel[];
 }
 
 /** How much of the goods that were scanned lies on this shelf. */
@@ -16,7 +17,7 @@ export function Amount({
   row,
   list,
 }: {
-  row: Row;
+  row: ShelfRow;
   list: ListContext<{ held: Observable<readonly Held[]> }>;
 }) {
   const held = useObservable(list.loadedData.held).find(one =>

@@ -2,12 +2,20 @@ import { companyAndPeriodArguments, data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Observable } from '@/core/observable';
+import type {
+  BarcodeResult,
+  Product,
+  ProductRow,
+  SerialRow,
+  ShelfRow,
+  ShelfStockLevel,
+} from '@/core/records/stock';
 import { webservice } from '@/core/webservice';
 import { statusOption, warehouseChoices } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
 import { fetchRows } from '@/framework/list/listService';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/standardActions';
-import { type ListContext, ListUnavailable, type RequestPart, type Row } from '@/framework/list/types';
+import { type ListContext, ListUnavailable, type RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { readTracked } from '../tracked';
 import { Amount, type Held } from './Amount';
@@ -15,9 +23,17 @@ import { Amount, type Held } from './Amount';
 const UNREAD = 'Sunucuya erişilemiyor!';
 
 /** The shelves of a stock, with how much of it lies there. */
-async function holding(stock: Row, list: ListContext<Loaded>): Promise<RequestPart> {
+async function holding(
+  stock: Pick<Product, '_key' | 'aciklama'>,
+  list: ListContext<Loaded>,
+): Promise<RequestPart> {
   const params = { _key_scf_stokkart: stock._key, ...companyAndPeriodArguments() };
-  const amounts = await fetchRows(methods.rafYeriStokMiktar, { filters: [], params, limit: 500, offset: 0 });
+  const amounts = await fetchRows<ShelfStockLevel>(methods.rafYeriStokMiktar, {
+    filters: [],
+    params,
+    limit: 500,
+    offset: 0,
+  });
   // An answer may come after that to a newer scan.
   list.loadedData.held.set([{ stock, amounts: amounts ?? [] }, ...list.loadedData.held.get().slice(0, 9)]);
   return { params: { __stokFiltreli: true }, searchTrees: [['_key_scf_stokkart', '=', stock._key]] };
@@ -30,13 +46,14 @@ async function placesOf(
   list: ListContext<Loaded>,
 ): Promise<RequestPart | string> {
   const own = [{ field: 'kod', operator: '=', value: code }];
-  const [place] = (await fetchRows('scf_rafyeri_listele', { filters: own, limit: 1, offset: 0 })) ?? [];
+  const [place] =
+    (await fetchRows<ShelfRow>('scf_rafyeri_listele', { filters: own, limit: 1, offset: 0 })) ?? [];
   if (place) {
     if (list.screenParams.mode === 'list') stocks.run(place, list);
     return { searchTrees: [['_key', '=', place._key]] };
   }
   if (mode === 'Barkod') {
-    const answer = await webservice.call<Row[]>(methods.barkodOku, {
+    const answer = await webservice.call<BarcodeResult[]>(methods.barkodOku, {
       barkodtipi: 'BARKOD',
       barkodlist: [code],
     });
@@ -50,13 +67,18 @@ async function placesOf(
       { field: 'durum', operator: '=', value: 'A' },
     ];
     const params = { miktarlariHesapla: false, ...companyAndPeriodArguments() };
-    const found = await fetchRows('scf_stokkart_listele', { filters, params, limit: 2, offset: 0 });
+    const found = await fetchRows<ProductRow>('scf_stokkart_listele', {
+      filters,
+      params,
+      limit: 2,
+      offset: 0,
+    });
     if (!found) return UNREAD;
     return found.length === 1 ? holding(found[0]!, list) : 'scf02887';
   }
   const method = mode === 'Seri' ? 'scf_seri_listele' : 'scf_lot_listele';
   const filters = [{ field: 'numarasi', operator: '=', value: code }];
-  const found = await fetchRows(method, { filters, limit: 2, offset: 0 });
+  const found = await fetchRows<SerialRow>(method, { filters, limit: 2, offset: 0 });
   if (!found) return UNREAD;
   const [number] = found;
   if (!number) return `${mode} bulunamadı`;
@@ -76,7 +98,7 @@ interface Loaded {
   held: Observable<readonly Held[]>;
 }
 
-const stocks = screenAction(
+const stocks = screenAction<ShelfRow>(
   'Scf7000Stoklar',
   'Stoklar',
   row => ({ data: row, mod: 'View', title: 'Raf Yeri' }),
@@ -85,7 +107,7 @@ const stocks = screenAction(
   },
 );
 
-export const Scf7000 = defineList<Row, Loaded>({
+export const Scf7000 = defineList<ShelfRow, Loaded>({
   code: 'Scf7000',
   title: 'Raf Yeri Listesi',
   method: 'scf_rafyeri_listele',

@@ -1,6 +1,7 @@
 import { companyAndPeriodArguments } from '@/core/data';
 import { methods } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
+import type { ShelfRow, ShelfSerialOrLotLevel, ShelfStockLevel } from '@/core/records/stock';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
@@ -8,13 +9,13 @@ import type { ListAction, ListContext } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { openRowsSheet } from '@/ui/dialogs/rowsSheet';
 
-const placeOf = ({ screenParams }: ListContext) => screenParams.props.data ?? {};
+const placeOf = ({ screenParams }: ListContext): Partial<ShelfRow> => screenParams.props.data ?? {};
 
-const numbers: ListAction = {
+const numbers: ListAction<ShelfStockLevel> = {
   key: 'serilot',
   text: 'Seriler/Lotlar',
   run: row =>
-    openRowsSheet({
+    openRowsSheet<ShelfSerialOrLotLevel>({
       title: row.stokaciklama,
       method: methods.rafYeriSeriLotMiktar,
       params: { _key_scf_rafyeri: row._key_scf_rafyeri, _key_scf_stokkart: row._key_scf_stokkart },
@@ -29,7 +30,7 @@ const numbers: ListAction = {
 };
 
 /** What lies on one shelf place. */
-export const Scf7000Stoklar = defineList({
+export const Scf7000Stoklar = defineList<ShelfStockLevel>({
   code: 'Scf7000Stoklar',
   title: 'Stoklar',
   method: methods.rafYeriStokMiktar,

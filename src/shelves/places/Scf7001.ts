@@ -1,13 +1,14 @@
+import type { Shelf } from '@/core/records/stock';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
 import { type Page, valueName } from '@/framework/form/template';
 import { readTracked } from '../tracked';
 
-const SIZES = ['en', 'boy', 'maxdesi', 'maxnetagirlik'];
+const SIZES: readonly (keyof Shelf)[] = ['en', 'boy', 'maxdesi', 'maxnetagirlik'];
 /** Digits before the decimal point. */
 const LONGEST = 10;
 
-export const Scf7001 = defineForm({
+export const Scf7001 = defineForm<Shelf>({
   code: 'Scf7001',
   title: 'Raf Yeri',
   /** Only warehouses that keep shelf places are offered, whatever others the user may work in. */
@@ -25,7 +26,8 @@ export const Scf7001 = defineForm({
   },
   adaptPages(pages) {
     for (const { alanlar } of pages)
-      for (const one of alanlar) if (SIZES.includes(valueName(one.fieldname))) one.maxlen = LONGEST;
+      for (const one of alanlar)
+        if (SIZES.some(name => name === valueName(one.fieldname))) one.maxlen = LONGEST;
   },
   api: 'scf_rafyeri',
   emptiedInCopy: ['kod'],

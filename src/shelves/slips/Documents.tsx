@@ -14,7 +14,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { showWarningDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import type { OpenSlip } from './openSlip';
-import { isTransfer, offered, type Row, searchOf, sourceOf } from './slip';
+import { isTransfer, offered, type SlipDocument, searchOf, sourceOf } from './slip';
 
 const modesOf = (code: string): ScanMode[] =>
   (sourceOf(code)?.numbers ?? []).map(([field, label]) => ({
@@ -105,7 +105,7 @@ async function pick(open: OpenSlip): Promise<void> {
   const slip = open.slip.get();
   const { screen } = sourceOf(slip.belgeturu)!;
   const { filters, params } = searchOf(slip);
-  const row = await navigation.openScreen<Row>(screen, {
+  const row = await navigation.openScreen<SlipDocument>(screen, {
     screenName: screen,
     isLookup: true,
     filterScreenParameter: filters,

@@ -9,6 +9,7 @@ import { shelfSlipKinds } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { Big, formatNumber, toBig } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
+import type { ShelfSlipDocumentLine, ShelfStockLevel } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { outOfSight } from '@/framework/barcode/HiddenCodeEntry';
@@ -25,7 +26,7 @@ import type { Kind } from './goods';
 import type { Levels } from './levels';
 import { PickList } from './PickList';
 import type { ShelfWork } from './shelfWork';
-import { hasDocuments, isNumbered, isTransfer, type Movement, type Place, type Row } from './slip';
+import { hasDocuments, isNumbered, isTransfer, type Movement, type Place } from './slip';
 
 const mode = (codeKind: Kind, label: string, abbreviation: string, quantity?: 'said'): ScanMode => ({
   key: codeKind,
@@ -309,7 +310,7 @@ function PlaceField(p: {
 
 /** A line of the documents in place of a code, for goods whose label is gone. */
 async function pickLine(work: ShelfWork, levels: Levels): Promise<void> {
-  const row = await navigation.openScreen<Row>('Scf7101Kalemler', {
+  const row = await navigation.openScreen<ShelfSlipDocumentLine>('Scf7101Kalemler', {
     isLookup: true,
     levels,
     paramsDefault: {
@@ -328,7 +329,7 @@ async function pickPlace(work: ShelfWork): Promise<void> {
     await askUser({ type: 'Warning', title: 'Uyarı!', text: 'Stok seçimi yapınız' });
     return;
   }
-  const row = await navigation.openScreen<Row>('Scf7101Rafyerleri', {
+  const row = await navigation.openScreen<ShelfStockLevel>('Scf7101Rafyerleri', {
     isLookup: true,
     paramsDefault: {
       ...companyAndPeriodArguments(),

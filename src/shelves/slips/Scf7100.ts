@@ -1,5 +1,6 @@
 import { companyAndPeriodArguments } from '@/core/data';
 import { methods, shelfSlipKinds, shelfSlipStates } from '@/core/methods';
+import type { ShelfSlipRow } from '@/core/records/stock';
 import { defineList } from '@/framework/list/defineList';
 import { describeRowCount } from '@/framework/list/listService';
 import { pushScreen } from '@/framework/list/openRecord';
@@ -27,7 +28,7 @@ const add = (turu: string, text: string, icon: string): ListAction<void> => ({
     ),
 });
 
-export const Scf7100 = defineList({
+export const Scf7100 = defineList<ShelfSlipRow>({
   code: 'Scf7100',
   title: 'Raf Yeri Fişi Listesi',
   method: methods.rafYeriFisiListele,

@@ -7,6 +7,7 @@ import { shelfSlipStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { useOnNewDay } from '@/core/newDay';
 import { useObservable } from '@/core/observable';
+import type { ShelfMovement } from '@/core/records/stock';
 import { useTakeLatest } from '@/core/takeLatest';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
@@ -31,7 +32,7 @@ import { Info } from './Info';
 import { Lines } from './Lines';
 import { companyOrder } from './levels';
 import { OpenSlip, type SlipProps } from './openSlip';
-import { hasDocuments, KINDS, type Row, type Slip } from './slip';
+import { hasDocuments, KINDS, type Slip } from './slip';
 import { steps } from './steps';
 
 type Tab = 'info' | 'documents' | 'lines' | 'steps';
@@ -198,7 +199,7 @@ function Steps({
   componentId: string;
   slip: Slip;
   isClosed: boolean;
-  removed: (operation?: Row) => void;
+  removed: (operation?: ShelfMovement) => void;
 }) {
   const { model, state } = useList(steps, 'class', {
     componentId,

@@ -1,13 +1,16 @@
-import { type Key, keyOf, type Row, sameKey } from '@/core/keys';
+import { type Key, keyOf, sameKey } from '@/core/keys';
 import { batchNumbers, methods, shelfSlipKinds, shelfSlipSources } from '@/core/methods';
+import type { ShelfSlipOperations, ShelfSlipOrderQuantity } from '@/core/records/stock';
+import type { Day, Time } from '@/core/records/values';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
 import { field, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 import { failedSearch } from '@/framework/sending/findSentRecord';
-import { now, orderAmounts } from './slip';
+import { type Amounts, now, orderAmounts } from './slip';
 
+type MadeDocument = ShelfSlipOperations['yazdirilacakbelgeler'];
 type Choices = [key: string, label: string][];
 
 const SCENARIOS: Record<string, Choices> = {
@@ -53,51 +56,105 @@ const exemptionsOf = (type: unknown) => (type ? { trx_id: EXEMPTIONS[String(type
 const combo = (name: string, title: string, choices: Choices, first = choices[0]![0]) =>
   field(`fis.${name}`, title, 'combo', { widgetinit: choices as any, default: first });
 
-const isInvoice = (form: Form) => form.screenParams.tur === 'Fatura';
-const isElectronic = (form: Form) => isInvoice(form) && !!form.values._earsivsenaryosu;
+/** What the user enters for the new documents. Each of them gets all of it. */
+interface NewDocumentsHeader {
+  tarih: Day;
+  saat: Time;
+  aciklama1: string;
+  aciklama2: string;
+  aciklama3: string;
+  /** S: each document gets a number from the server, F: the one in `faturano`. */
+  faturaNoSecim: string;
+  faturano: string;
+  /** Kind of electronic document; "" for one on paper. */
+  _earsivsenaryosu: string;
+  /** How an electronic invoice is sent. E: by e-mail, K: on paper. */
+  _earsivgonderimsekli: string;
+  /** Type of invoice or dispatch note, such as SATIS for a sale. */
+  _efaturatipkodu: string;
+  /** The reason why no VAT is due. */
+  _efaturavergimuafiyetkodu: { kodu: string; aciklama: string };
+  /** The same reason, in words. */
+  _efaturavergimuafiyetsebebi: string;
+  /** Day on which the goods are handed to the carrier. */
+  kargogonderimtarihi: Day;
+}
+
+/** What the form is opened with. */
+export interface NewDocumentsParameters {
+  /** What is made of the slip's documents. */
+  tur: 'Fatura' | 'İrsaliye';
+  /** Name of the operation on the server. */
+  islem: string;
+  /** Kind of the slip's documents. */
+  belgeTuru: string;
+  /** Key of the slip. */
+  fisKey: Key | undefined;
+  /** Kind of the slip. */
+  fisTuru: string;
+  /** Keys of the slip's documents. */
+  belgeKeys: readonly Key[];
+  /** Keys of the documents that were made of the slip before. */
+  made: readonly Key[];
+  /** What is on those documents, by order line. */
+  onDocuments?: Amounts;
+  /** Gets in `amounts` what was moved for each order line when the new documents were made. */
+  fetched: { amounts: Amounts };
+}
+const parametersOf = ({ screenParams }: Pick<Form, 'screenParams'>) => screenParams as NewDocumentsParameters;
+
+const isInvoice = (form: Form<NewDocumentsHeader>) => parametersOf(form).tur === 'Fatura';
+const isElectronic = (form: Form<NewDocumentsHeader>) => isInvoice(form) && !!form.values._earsivsenaryosu;
 
 /** What the documents of a shelf slip become when it is closed: the header of the new invoices or dispatch notes. */
-export const Scf7101CikisFisi = defineForm({
+export const Scf7101CikisFisi = defineForm<NewDocumentsHeader>({
   code: 'Scf7101CikisFisi',
   title: 'Belge Oluştur',
   // An invoice that got no answer is asked about before the same goods go onto a dispatch note, too.
   recordKey: (_, { fisKey }) => fisKey,
   isOnce: true,
   listScreen: 'Scf2220',
-  template: ({ screenParams: { tur } }) => [
-    page('Genel', [
-      field('fis.tarih', 'Tarih', 'date'),
-      field('fis.saat', 'Saat', 'time'),
-      field('fis.aciklama1', 'Açıklama 1'),
-      field('fis.aciklama2', 'Açıklama 2'),
-      field('fis.aciklama3', 'Açıklama 3'),
-      combo('faturaNoSecim', `${tur} No`, [
-        [batchNumbers.drawn, 'Sistemden Al'],
-        [batchNumbers.typed, 'Sabitten Al'],
+  template: target => {
+    const { tur } = parametersOf(target);
+    return [
+      page('Genel', [
+        field('fis.tarih', 'Tarih', 'date'),
+        field('fis.saat', 'Saat', 'time'),
+        field('fis.aciklama1', 'Açıklama 1'),
+        field('fis.aciklama2', 'Açıklama 2'),
+        field('fis.aciklama3', 'Açıklama 3'),
+        combo('faturaNoSecim', `${tur} No`, [
+          [batchNumbers.drawn, 'Sistemden Al'],
+          [batchNumbers.typed, 'Sabitten Al'],
+        ]),
+        field('fis.faturano', `${tur} No`),
+        combo(
+          '_earsivsenaryosu',
+          tur === 'Fatura' ? 'E Arşiv Senaryo' : 'E İrsaliye Senaryo',
+          SCENARIOS[tur]!,
+        ),
+        combo('_earsivgonderimsekli', 'Gönderim Şekli', [
+          ['E', 'E-Posta'],
+          ['K', 'Kağıt'],
+        ]),
+        combo('_efaturatipkodu', 'Tipi', TYPES[tur]!),
+        field('fis._efaturavergimuafiyetkodu', 'Muafiyet', 'lookup', {
+          targetscreenid: 'sis9150i',
+          targetresultkey: 'kodu',
+          infofields: ['aciklama'],
+        }),
+        field('fis._efaturavergimuafiyetsebebi', 'Sebebi'),
+        field('fis.kargogonderimtarihi', 'Kargo Gönderim Tarihi', 'date'),
       ]),
-      field('fis.faturano', `${tur} No`),
-      combo('_earsivsenaryosu', tur === 'Fatura' ? 'E Arşiv Senaryo' : 'E İrsaliye Senaryo', SCENARIOS[tur]!),
-      combo('_earsivgonderimsekli', 'Gönderim Şekli', [
-        ['E', 'E-Posta'],
-        ['K', 'Kağıt'],
-      ]),
-      combo('_efaturatipkodu', 'Tipi', TYPES[tur]!),
-      field('fis._efaturavergimuafiyetkodu', 'Muafiyet', 'lookup', {
-        targetscreenid: 'sis9150i',
-        targetresultkey: 'kodu',
-        infofields: ['aciklama'],
-      }),
-      field('fis._efaturavergimuafiyetsebebi', 'Sebebi'),
-      field('fis.kargogonderimtarihi', 'Kargo Gönderim Tarihi', 'date'),
-    ]),
-  ],
+    ];
+  },
   initialValues: form => ({
     tarih: form.defaults.bookingDay,
     saat: now(),
     kargogonderimtarihi: form.defaults.today,
   }),
   fieldStates: form => {
-    const isEntry = form.screenParams.fisTuru === shelfSlipKinds.entry;
+    const isEntry = parametersOf(form).fisTuru === shelfSlipKinds.entry;
     const extra = { shown: isElectronic(form) };
     return {
       tarih: { clearable: false },
@@ -128,30 +185,34 @@ export const Scf7101CikisFisi = defineForm({
      * The slip knows what has been made of it: whoever had no answer needn't guess, and nothing is made twice. Where it names
      * nothing, it may do so only once it is closed: then its user has to tell.
      */
-    async findSent({ screenParams }, call) {
-      const asked = { islem: 'yazdirilacakbelgeler', _key: screenParams.fisKey };
-      const answer = await call<Row[]>(methods.rafYeriFisiIslem, asked, { silent: true });
+    async findSent(target, call) {
+      const { fisKey, made: earlier } = parametersOf(target);
+      const asked = { islem: 'yazdirilacakbelgeler', _key: fisKey };
+      const answer = await call<MadeDocument[]>(methods.rafYeriFisiIslem, asked, { silent: true });
       const made = rowsOf(answer);
-      const isNew = ({ _key }: Row) => !screenParams.made.some((key: Key) => sameKey(key, _key));
+      const isNew = ({ _key }: MadeDocument) => !earlier.some(key => sameKey(key, _key));
       // One for each customer is no mistake of the network.
       return made?.length ? { matches: made.filter(isNew).slice(0, 1) } : failedSearch(answer);
     },
     add: async (_, form, send) => {
-      const { values, screenParams } = form;
-      const isNotes = screenParams.belgeTuru === shelfSlipSources.IRS;
+      const { values }: Form<NewDocumentsHeader> = form;
+      const parameters = parametersOf(form);
+      const isNotes = parameters.belgeTuru === shelfSlipSources.IRS;
       // A colleague may have fetched more since: it has left its shelf.
-      const asked = { islem: 'sipariskalemisevk', rafyerifisi: screenParams.fisKey };
-      const worked = isNotes ? undefined : await send(methods.rafYeriFisiIslem, asked);
+      const asked = { islem: 'sipariskalemisevk', rafyerifisi: parameters.fisKey };
+      const worked = isNotes
+        ? undefined
+        : await send<ShelfSlipOrderQuantity[]>(methods.rafYeriFisiIslem, asked);
       if (worked?.state === 'unknown') return { state: 'unknown', unsent: true };
       if (worked?.state === 'refused') return worked;
-      const fetched: Row[] = worked?.reply.result ?? [];
-      const sipKalDetay = orderAmounts(fetched, screenParams.onDocuments);
+      const fetched = worked?.reply.result ?? [];
+      const sipKalDetay = orderAmounts(fetched, parameters.onDocuments);
       // Without amounts the server would take the whole order.
       if (worked && !Object.keys(sipKalDetay).length)
         return { state: 'refused', reply: { code: 202 }, reasons: [translate._('scf03201')] };
-      screenParams.fetched.amounts = orderAmounts(fetched);
+      parameters.fetched.amounts = orderAmounts(fetched);
       const kart = {
-        islem: screenParams.islem,
+        islem: parameters.islem,
         tarih: values.tarih,
         saat: values.saat,
         aciklama1: values.aciklama1 ?? '',
@@ -166,9 +227,9 @@ export const Scf7101CikisFisi = defineForm({
         faturano: values.faturaNoSecim === batchNumbers.typed ? (values.faturano ?? '') : '',
         faturaNoSecim: values.faturaNoSecim,
         gruplama: 'FATURALANDIRMA_GRUP_CARI',
-        _key_scf_rafyeri_fisi: screenParams.fisKey,
+        _key_scf_rafyeri_fisi: parameters.fisKey,
         sipKalDetay,
-        [isNotes ? 'aktarilanIrsaliye' : 'aktarilanSiparis']: screenParams.belgeKeys.map(keyOf),
+        [isNotes ? 'aktarilanIrsaliye' : 'aktarilanSiparis']: parameters.belgeKeys.map(keyOf),
       };
       return send(isNotes ? methods.irsaliyeFaturalandir : methods.siparisDonustur, { kart });
     },

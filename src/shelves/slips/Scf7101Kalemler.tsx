@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { isYes } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { useObservable } from '@/core/observable';
+import type { ShelfSlipDocumentLine } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
@@ -80,7 +81,7 @@ function Ordering({ list }: { list: ListContext }) {
 }
 
 /** The lines of a slip's documents that still wait for their shelf. */
-export const Scf7101Kalemler = defineList({
+export const Scf7101Kalemler = defineList<ShelfSlipDocumentLine>({
   code: 'Scf7101Kalemler',
   ...known('scf7105'),
   title: 'Belge Kalemleri',

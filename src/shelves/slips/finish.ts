@@ -4,6 +4,8 @@ import { findRowByKey, keyText, sameKey } from '@/core/keys';
 import { shelfPrinting, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
+import type { AnyDocumentRow } from '@/core/records/documents';
+import type { ShelfSlipOperations, ShelfSlipOrderQuantity } from '@/core/records/stock';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { type CallOutcome, failureReason, rowsOf, webservice } from '@/core/webservice';
@@ -13,17 +15,21 @@ import { maySeeReport } from '@/framework/records/amountRights';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { type OpenSlip, operate } from './openSlip';
 import { saidOf } from './picking';
-import { type Amounts, batchOf, closing, hasDocuments, orderAmounts, type Row, sourceOf } from './slip';
+import type { NewDocumentsParameters } from './Scf7101CikisFisi';
+import { type Amounts, batchOf, closing, hasDocuments, orderAmounts, sourceOf } from './slip';
 
 type Into = 'FAT' | 'IRS';
-const NAMES = { FAT: 'Fatura', IRS: 'İrsaliye' };
+/** What was moved for an order's line. Of other documents, only whether all was moved. */
+type OrderQuantity = Partial<ShelfSlipOrderQuantity> & Pick<ShelfSlipOrderQuantity, 'rafyerisevkedildi'>;
+type MadeDocument = ShelfSlipOperations['yazdirilacakbelgeler'];
+const NAMES = { FAT: 'Fatura', IRS: 'İrsaliye' } as const;
 const REPORTS: Record<Into, [code: string, title: string]> = {
   FAT: ['scf2201c', 'Fatura Fişi'],
   IRS: ['scf2201a', 'İrsaliye Fişi'],
 };
 
 /** How far the documents have been worked. Null: nobody could say, and an unanswered question closes nothing. */
-async function worked(open: OpenSlip): Promise<Row[] | undefined | null> {
+async function worked(open: OpenSlip): Promise<OrderQuantity[] | undefined | null> {
   const slip = open.slip.get();
   const belgeKeys = open.work.get()!.documents;
   if (!hasDocuments(slip) || !belgeKeys.length) return undefined;
@@ -49,7 +55,7 @@ async function choose(): Promise<Into | undefined> {
  * Documents that this slip has brought about already: closing it may have failed after that. None are known where the
  * server doesn't tell before the slip is closed.
  */
-async function made(open: OpenSlip): Promise<Row[] | null> {
+async function made(open: OpenSlip): Promise<MadeDocument[] | null> {
   const { _key, surec } = open.slip.get();
   const answer = await operate('yazdirilacakbelgeler', { _key }, { silent: true });
   if (answer.state === 'done') return answer.reply.result ?? [];
@@ -91,7 +97,7 @@ async function convert(open: OpenSlip, into: Into, fetched: Amounts): Promise<bo
 }
 
 /** Makes documents of all that is on none yet, as far as this is known here. */
-async function create(open: OpenSlip, into: Into, before: readonly Row[]): Promise<boolean> {
+async function create(open: OpenSlip, into: Into, before: readonly MadeDocument[]): Promise<boolean> {
   const slip = open.slip.get();
   const tur = NAMES[into];
   const fetched = { amounts: {} as Amounts };
@@ -108,7 +114,7 @@ async function create(open: OpenSlip, into: Into, before: readonly Row[]): Promi
       made: before.map(({ _key }) => _key),
       onDocuments: open.onDocuments,
       fetched,
-    },
+    } satisfies NewDocumentsParameters,
   });
   if (saved) open.onDocuments = fetched.amounts;
   return !!saved;
@@ -161,11 +167,13 @@ async function isAllOnDocuments(open: OpenSlip, into: Into): Promise<boolean> {
 }
 
 /** The new documents by number and customer: each customer has one of his own. */
-async function named(documents: Row[], into: Into): Promise<(some: Row[]) => string[]> {
+async function named(documents: MadeDocument[], into: Into): Promise<(some: MadeDocument[]) => string[]> {
   const value = documents.map(({ _key }) => keyText(_key)).join(',');
   const query = { filters: [{ field: '_key', operator: 'IN', value }], limit: documents.length };
   const rows = rowsOf(
-    await webservice.call<Row[]>(sourceOf(shelfSlipSources[into])!.method, query, { silent: true }),
+    await webservice.call<AnyDocumentRow[]>(sourceOf(shelfSlipSources[into])!.method, query, {
+      silent: true,
+    }),
   );
   return some =>
     some
@@ -189,7 +197,7 @@ async function print(open: OpenSlip, into: Into): Promise<void> {
     const text = [translate._('scf03214'), ...names(documents)].join('\n');
     const choices = ['Evet', 'Hayır'] as const;
     if (asks && (await askUser({ type: 'Info', title: 'Yazdır', text, choices })) !== 'Evet') return;
-    const left: Row[] = [];
+    const left: MadeDocument[] = [];
     for (const one of documents)
       if (!(await printQuickly(appServices, { reportCode, title, reportParams: { _key: one._key } })))
         left.push(one);

@@ -2,10 +2,28 @@ import { companyAndPeriodArguments } from '@/core/data';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
+import type {
+  BarcodeResult,
+  ProductUnitRow,
+  ScannedShelfProduct,
+  ShelfMovement,
+  ShelfRow,
+  ShelfSlipDocumentLine,
+  ShelfSlipOperations,
+  ShelfStockLevel,
+} from '@/core/records/stock';
 import { type CallOutcome, failureReason, rowsOf } from '@/core/webservice';
 import type { ScanCalls } from '@/framework/barcode/scanCalls';
 import { parseWeight } from '@/framework/barcode/weightBarcodes';
-import { hasDocuments, isNumbered, type Movement, type Place, type Row, type Slip } from './slip';
+import {
+  hasDocuments,
+  isNumbered,
+  type Movement,
+  type Place,
+  type Row,
+  type ShelfLine,
+  type Slip,
+} from './slip';
 
 export type Kind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf' | 'miktar';
 
@@ -17,16 +35,16 @@ export const MOST = 500;
 const MAIN = 'main';
 
 /** A box would be booked as a piece: whoever reads its code hears why that isn't known. */
-function told(answer: CallOutcome): Row[] {
+function told<R>(answer: CallOutcome<R[]>): R[] {
   if (answer.state !== 'done') throw new Error(failureReason(answer));
-  return (rowsOf(answer) as Row[] | undefined) ?? [];
+  return rowsOf(answer) ?? [];
 }
 
 /** What the server knows of the goods and shelves of one slip. */
 export class Goods {
   /** By their codes. Each shelf is read at least twice: it is looked up once. */
   readonly shelves = new Map<string, Place>();
-  private readonly readings = new Map<string, Promise<CallOutcome>>();
+  private readonly readings = new Map<string, Promise<CallOutcome<BarcodeResult[]>>>();
 
   constructor(
     private readonly slip: Slip,
@@ -34,11 +52,14 @@ export class Goods {
     private readonly calls: ScanCalls,
   ) {}
 
-  private step = (islem: string, args: Row): Promise<CallOutcome<Row[]>> =>
+  private step = <Name extends keyof ShelfSlipOperations>(
+    islem: Name,
+    args: Row,
+  ): Promise<CallOutcome<ShelfSlipOperations[Name][]>> =>
     this.calls.callWithRetry(methods.rafYeriFisiIslem, { islem, ...args }, { onlyReads: true });
 
   /** The goods behind a code: lines of the slip's documents, where it has some. */
-  find(kind: Kind, code: string): Promise<CallOutcome<Row[]>> {
+  find(kind: Kind, code: string): Promise<CallOutcome<ShelfSlipDocumentLine[] | ScannedShelfProduct[]>> {
     const { slip, documents: belgeKeys } = this;
     const turu = kind === 'seri' ? 'S' : 'L';
     if (hasDocuments(slip))
@@ -68,7 +89,7 @@ export class Goods {
   }
 
   /** What is printed on it. */
-  private reading(code: string): Promise<CallOutcome> {
+  private reading(code: string): Promise<CallOutcome<BarcodeResult[]>> {
     const known = this.readings.get(code);
     if (known) return known;
     const asked = { barkodtipi: 'BARKOD', barkodlist: [code] };
@@ -81,15 +102,15 @@ export class Goods {
   }
 
   /** A refusal says that nothing is printed there. */
-  private async printed(code: string): Promise<Row | undefined> {
+  private async printed(code: string): Promise<BarcodeResult | undefined> {
     const answer = await this.reading(code);
     return answer.state === 'refused' ? undefined : told(answer)[0];
   }
 
   /** Of all lines that a code fits, the one in the unit that was read: a box has a price of its own. */
-  async lineOf(lines: readonly Row[], code: string, kind: Kind): Promise<Row> {
-    const [first] = lines as [Row];
-    const isIn = (unit: unknown) => (one: Row) => sameKey(one._key_scf_stokkart_birimleri, unit);
+  async lineOf(lines: readonly ShelfLine[], code: string, kind: Kind): Promise<ShelfLine> {
+    const [first] = lines as [ShelfLine];
+    const isIn = (unit: unknown) => (one: ShelfLine) => sameKey(one._key_scf_stokkart_birimleri, unit);
     if (kind !== 'barkod' || lines.every(isIn(first._key_scf_stokkart_birimleri))) return first;
     return lines.find(isIn((await this.printed(code))?._key_secilibirim)) ?? first;
   }
@@ -100,7 +121,7 @@ export class Goods {
   }
 
   /** How much one reading means: a label of the scales has its weight, and a box is 12 pieces of a document's line. */
-  async one(line: Row, code: string, kind: Kind): Promise<{ much: Big; isWeighed?: boolean }> {
+  async one(line: ShelfLine, code: string, kind: Kind): Promise<{ much: Big; isWeighed?: boolean }> {
     const much = new Big(1);
     if (kind !== 'barkod' || !(SCALES.test(code) || hasDocuments(this.slip))) return { much };
     const read = await this.printed(code);
@@ -112,19 +133,21 @@ export class Goods {
   }
 
   /** What was said of the quantity; nothing: all that is left is meant. */
-  async said(line: Row, code: string, kind: Kind, many: string): Promise<string> {
+  async said(line: ShelfLine, code: string, kind: Kind, many: string): Promise<string> {
     if (!many && !(kind === 'barkod' && SCALES.test(code))) return '';
     const { much, isWeighed } = await this.one(line, code, kind);
     return many || isWeighed ? much.times(many || 1).toFixed() : '';
   }
 
   /** So much of the goods in the unit of a line; `from`: the unit that it is counted in now. */
-  async inUnit(line: Row, from: unknown, much: Big): Promise<Big> {
+  async inUnit(line: ShelfLine, from: unknown, much: Big): Promise<Big> {
     const to = line._key_scf_stokkart_birimleri;
     if (from !== MAIN && (!hasKey(from) || sameKey(from, to))) return much;
     const filters = [{ field: '_key_scf_stokkart', operator: '=', value: line._key_scf_stokkart }];
     const all = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
-    const units = told(await this.calls.callWithRetry('scf_stokkart_birimleri_listele', all, READS));
+    const units = told<ProductUnitRow>(
+      await this.calls.callWithRetry('scf_stokkart_birimleri_listele', all, READS),
+    );
     const [one, other] = [from, to].map(key =>
       key === MAIN ? new Big(1) : toBig(units.find(unit => sameKey(unit._key, key))?.carpan),
     );
@@ -132,7 +155,7 @@ export class Goods {
   }
 
   /** What is left of the lot that was read, not of all that the line has: of a box of twelve that is twelve. */
-  async withLot(row: Row, code: string): Promise<Row> {
+  async withLot(row: ShelfLine, code: string): Promise<ShelfLine> {
     if (row.takip !== 'L' || !code || !hasDocuments(this.slip)) return row;
     const answer = await this.step('lotmiktar', { lotnumarasi: code, _key_kalem: row._key_kalem });
     const left = answer.state === 'done' ? toBig(answer.reply.result?.[0]?.kalanmiktar) : undefined;
@@ -143,7 +166,7 @@ export class Goods {
    * The shelves that goods lie on. Nothing is known without an answer: then any place will do, and the server has the
    * last word. How much lies there is only good to know.
    */
-  async placesOf(of: Row, serilot: string): Promise<Movement['held']> {
+  async placesOf(of: ShelfLine, serilot: string): Promise<Movement['held']> {
     const { _key_scf_stokkart, _key_scf_stokkart_birimleri: birimkey } = of;
     const { _key_sis_depo } = this.slip;
     const stock = { _key_scf_stokkart, birimkey, _key_sis_depo };
@@ -153,8 +176,8 @@ export class Goods {
       this.step('mevcutrafyerleri', { ...stock, serilot }),
       this.calls.startReading(methods.rafYeriStokMiktar, query),
     ]);
-    const holding: Row[] | undefined = rowsOf(answer);
-    const there: Row[] = rowsOf(amounts) ?? [];
+    const holding = rowsOf(answer);
+    const there: ShelfStockLevel[] = rowsOf(amounts) ?? [];
     const held = holding?.map(({ _key_scf_rafyeri: _key, rafyerikodu, kod = rafyerikodu }) => {
       const known = there.find(row => sameKey(row._key_scf_rafyeri, _key));
       // Of one serial or lot that would say too much.
@@ -164,7 +187,7 @@ export class Goods {
     const unnamed = held?.filter(({ kod }) => !kod).map(({ _key }) => keyText(_key)) ?? [];
     if (!unnamed.length) return held;
     const filters = [{ field: '_key', operator: 'IN', value: unnamed.join(',') }];
-    const places: Row[] =
+    const places: ShelfRow[] =
       rowsOf(
         await this.calls.callWithRetry('scf_rafyeri_listele', { ...query, filters, params: {} }, READS),
       ) ?? [];
@@ -175,7 +198,7 @@ export class Goods {
   }
 
   /** What the slip has booked; no more than `MOST` of it. */
-  operations = async (): Promise<Row[] | undefined> => {
+  operations = async (): Promise<ShelfMovement[] | undefined> => {
     const params = {
       ...companyAndPeriodArguments(),
       __where: [['_key_scf_rafyeri_fisi', '=', this.slip._key]],

@@ -1,19 +1,21 @@
 import { Observable } from '@/core/observable';
 import { parameter } from '@/core/parameters';
+import type { ShelfSlipDocumentLine } from '@/core/records/stock';
 import type { Condition, RequestPart } from '@/framework/list/types';
 
 /** What the lines of documents can be ordered by: as the company's parameters spell it, and as the lines do. */
 interface LineField {
   code: string;
   label: string;
-  column: string;
+  column: keyof ShelfSlipDocumentLine | '';
   /** The list that offers its values, and the field of its rows that the lines carry. */
   list?: string;
   value?: string;
   filter?: { field: string; operator: '='; value: string }[];
 }
 
-const special = (code: number, kind: number, label: string): LineField => ({
+type ProductCodeKind = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11;
+const special = (code: number, kind: ProductCodeKind, label: string): LineField => ({
   code: `ozelkod${code}`,
   label,
   column: `M${kind}`,
@@ -27,7 +29,7 @@ export const FIELDS: readonly LineField[] = [
   { code: 'sonrafyeri', label: 'Son Raf Yeri', column: 'sonrafyeri', list: 'scf7000', value: 'aciklama' },
   special(2, 2, 'Stok Grup Kodu'),
   special(1, 1, 'Stok Özel Kod 1'),
-  ...Array.from({ length: 9 }, (_, at) => special(at + 3, at + 3, `Stok Özel Kod ${at + 2}`)),
+  ...([3, 4, 5, 6, 7, 8, 9, 10, 11] as const).map(n => special(n, n, `Stok Özel Kod ${n - 1}`)),
   { code: 'marka', label: 'Marka', column: 'marka', list: 'scf2190', value: 'kod' },
 ];
 export const fieldOf = (code: string): LineField => FIELDS.find(one => one.code === code) ?? FIELDS[0]!;

@@ -4,10 +4,11 @@ import { bookingDay, fiscalPeriodOf, formatFiscalPeriod } from '@/core/fiscalPer
 import { isYes } from '@/core/flags';
 import { infoPanel } from '@/core/infoPanel';
 import { toJson } from '@/core/json';
-import { findRowByKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { findRowByKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
+import type { ShelfSlip, ShelfSlipOperations, ShelfSlipRow } from '@/core/records/stock';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { type CallOptions, type CallOutcome, failureReason, rowsOf, webservice } from '@/core/webservice';
@@ -33,6 +34,7 @@ import {
   type Row,
   refusal,
   type Slip,
+  type SlipDocument,
   searchOf,
   sourceOf,
   startOf,
@@ -48,13 +50,13 @@ export const SERIES: NumberSeries = {
 export interface SlipProps {
   mod?: string;
   /** The listed slip, or the kind of a new one. */
-  data: Row;
+  data: { _key?: Key; turu?: string; surec?: string };
   /** The document that a new slip is made for. */
   aktarPrms?: { fisno: string; _key_sis_depo: unknown; belgeTuru: string };
 }
 
 interface SentSlip extends PendingRequest {
-  body: Row;
+  body: ReturnType<typeof startOf>;
   /** The books that it went to. */
   period: number;
 }
@@ -70,21 +72,25 @@ const purposeOf = ({ turu, belgeturu, _key_sis_depo }: Slip, documents: readonly
   return toJson([turu, belgeturu, _key_sis_depo, inOrder]);
 };
 /** Whether a slip for this document was sent, and nobody knows what became of it. */
-const isUnheard = async ({ _key }: Row): Promise<boolean> =>
+const isUnheard = async ({ _key }: SlipDocument): Promise<boolean> =>
   Object.values(await unheard.readAll()).some(({ body }) =>
-    body._key_scf_belgeler.some((document: unknown) => sameKey(document, _key)),
+    body._key_scf_belgeler.some(document => sameKey(document, _key)),
   );
 const IN_OLD_BOOKS =
   '%s numaralı fiş %s döneminde başlatılmış. Onu sürdürmek için o döneme geçin; yeni bir fiş için yeniden başlatın.';
 const TWICE = 'Bağlantı kesilince ağ fişi yeniden göndermiş: iki fiş açıldı. Fazlasını silin:';
 
-export const operate = (islem: string, args: Row, options?: CallOptions): Promise<CallOutcome<Row[]>> =>
-  webservice.call<Row[]>(methods.rafYeriFisiIslem, { islem, ...args }, options);
+export const operate = <Name extends keyof ShelfSlipOperations>(
+  islem: Name,
+  args: Row,
+  options?: CallOptions,
+): Promise<CallOutcome<ShelfSlipOperations[Name][]>> =>
+  webservice.call(methods.rafYeriFisiIslem, { islem, ...args }, options);
 
 /** One shelf slip from its documents to its end. */
 export class OpenSlip {
   readonly slip: Observable<Slip>;
-  readonly documents = new Observable<readonly Row[]>([]);
+  readonly documents = new Observable<readonly SlipDocument[]>([]);
   readonly warehouses = new Observable<readonly Tracked[]>([]);
   /** The goods on their way; none before the slip is started. */
   readonly work = new Observable<ShelfWork | undefined>(undefined);
@@ -197,12 +203,12 @@ export class OpenSlip {
   }
 
   private async read(): Promise<undefined> {
-    const answer = await webservice.call(
+    const answer = await webservice.call<ShelfSlip>(
       methods.rafYeriFisiGetir,
       { key: this.props.data._key },
       { callerShowsRefusal: true },
     );
-    const read: Row | undefined = answer.state === 'unknown' ? undefined : answer.reply.result;
+    const read = answer.state === 'unknown' ? undefined : answer.reply.result;
     if (!read?._key) {
       this.problem.set(failureReason(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
       return;
@@ -239,7 +245,7 @@ export class OpenSlip {
 
   /** Whether the server has it as closed. */
   async isDone(): Promise<boolean> {
-    const answer = await webservice.call(
+    const answer = await webservice.call<ShelfSlip>(
       methods.rafYeriFisiGetir,
       { key: this.slip.get()._key },
       { callerShowsRefusal: true },
@@ -247,7 +253,7 @@ export class OpenSlip {
     return answer.state === 'done' && String(answer.reply.result?.surec) === shelfSlipStates.done;
   }
 
-  private startWork(documents: any[]): void {
+  private startWork(documents: Key[]): void {
     const slip = this.slip.get();
     const { parameter } = appServices.userSettings();
     const work = new ShelfWork(slip, documents, {
@@ -264,7 +270,7 @@ export class OpenSlip {
     const slip = this.slip.get();
     const { method } = sourceOf(slip.belgeturu)!;
     const search = searchOf(slip, [field, String(no)]);
-    const answer = await webservice.call<Row[]>(
+    const answer = await webservice.call<SlipDocument[]>(
       method,
       { ...search, limit: 2 },
       { callerShowsRefusal: true },
@@ -273,12 +279,12 @@ export class OpenSlip {
   }
 
   /** Documents that were found or picked: true, or why they can't join. */
-  async join(rows: readonly Row[]): Promise<true | string> {
+  async join(rows: readonly SlipDocument[]): Promise<true | string> {
     const { belgeturu, aciklama } = this.slip.get();
     const no = refusal(belgeturu, rows);
     if (no) return translate._(no);
-    const [row] = rows as [Row];
-    const holders = await webservice.call<Row[]>(
+    const [row] = rows as [SlipDocument];
+    const holders = await webservice.call<ShelfSlipRow[]>(
       methods.rafYeriFisiListele,
       {
         ...holdersOf(belgeturu, row),
@@ -298,14 +304,14 @@ export class OpenSlip {
   }
 
   /** Why a picked document can't join; whoever starts the slip meanwhile hears of it there. */
-  async pick(row: Row): Promise<string | undefined> {
+  async pick(row: SlipDocument): Promise<string | undefined> {
     const joining = this.join([row]);
     this.picks.add(joining);
     const joined = await joining;
     return this.picks.delete(joining) && joined !== true ? joined : undefined;
   }
 
-  leaveOut(document: Row): void {
+  leaveOut(document: SlipDocument): void {
     this.documents.set(this.documents.get().filter(one => one !== document));
   }
 
@@ -366,7 +372,7 @@ export class OpenSlip {
     if (fisno !== this.drawn) return false;
     const query = { filters: [{ field: 'fisno', operator: '=', value: fisno }], params: {}, limit: 1 };
     const taken = rowsOf(
-      await webservice.call<Row[]>(methods.rafYeriFisiListele, query, { callerShowsRefusal: true }),
+      await webservice.call<ShelfSlipRow[]>(methods.rafYeriFisiListele, query, { callerShowsRefusal: true }),
     );
     const next = taken?.length ? await fetchNextNumber(SERIES) : undefined;
     if (!next || next === fisno) return false;
@@ -374,9 +380,9 @@ export class OpenSlip {
     return true;
   }
 
-  private started(_key: unknown, documents: any[]): void {
+  private started(_key: Key | undefined, documents: Key[]): void {
     savedChanges.reloadLists();
-    this.change({ _key: _key as Slip['_key'] });
+    this.change({ _key });
     this.startWork(documents);
   }
 

@@ -3,13 +3,14 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { type Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { ShelfSlipDocumentLine, ShelfStockLevel } from '@/core/records/stock';
 import { rowsOf } from '@/core/webservice';
 import type { ScanCalls } from '@/framework/barcode/scanCalls';
 import type { Movement, Row, Slip } from './slip';
 
 /** A line of the slip's documents that isn't done. */
 export interface Pick {
-  row: Row;
+  row: ShelfSlipDocumentLine;
   left: Big;
   /** Where to go for it. */
   shelf: string;
@@ -48,15 +49,15 @@ export class Picking {
     return { filters, sorts: [], params: { ...params, ...here }, limit, offset };
   }
 
-  private async open(): Promise<Row[] | undefined> {
+  private async open(): Promise<ShelfSlipDocumentLine[] | undefined> {
     const __where = [
       ['kalanmiktar', '>', '0'],
       ['rafyeritakibi', '=', 't'],
     ];
-    const rows: Row[] = [];
+    const rows: ShelfSlipDocumentLine[] = [];
     for (;;) {
       const asked = this.query({ belgeKeys: this.documents, __where }, [], rows.length);
-      const page: Row[] | undefined = rowsOf(
+      const page: ShelfSlipDocumentLine[] | undefined = rowsOf(
         await this.calls.callWithRetry(LINES, asked, { onlyReads: true }),
       );
       if (!page) return undefined;
@@ -75,8 +76,8 @@ export class Picking {
     // Without the shelves the list is still of use.
     const asked =
       stocks.length && this.calls.startReading(methods.rafYeriStokMiktar, this.query({}, wanted, 0, SHELVES));
-    const there: Row[] | undefined = asked ? rowsOf(await asked) : [];
-    const shelfOf = (row: Row): string =>
+    const there: ShelfStockLevel[] | undefined = asked ? rowsOf(await asked) : [];
+    const shelfOf = (row: ShelfSlipDocumentLine): string =>
       there
         ?.filter(one => sameKey(one._key_scf_stokkart, row._key_scf_stokkart))
         .map(one => String(one.rafyerikodu))

@@ -625,7 +625,7 @@ test('goods whose operation was deleted are booked once more, and once, also wit
   );
   await read('u1', 'A', 'A', 'u1', 'A');
   taken.push(0);
-  work.removed({ _key: 0, miktar: booked[0]!.miktar, rafyerikodu: 'A' });
+  work.removed({ _key: 0, miktar: booked[0]!.miktar, rafyerikodu: 'A' } as any);
   expect(work.scans.log.get()).toEqual([]);
   isLost = true;
   await read('A');

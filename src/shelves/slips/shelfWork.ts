@@ -2,6 +2,7 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSlipKinds, shelfSlipStates } from '@/core/methods';
 import { toBigOrZero as amountOf, Big, formatNumber, roundAsStored, sumField, toBig } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { ScannedShelfProduct, ShelfMovement, ShelfSlipDocumentLine } from '@/core/records/stock';
 import { savedChanges } from '@/core/savedChanges';
 import { translate } from '@/core/translate';
 import { failureReason, mayBeCarriedOut } from '@/core/webservice';
@@ -26,7 +27,7 @@ import {
   type Movement,
   type Place,
   type Reading,
-  type Row,
+  type ShelfLine,
   type Slip,
 } from './slip';
 
@@ -42,7 +43,7 @@ const UNHEARD = 'Sunucuya erişilemiyor!';
 const NUMBERS: Record<string, Kind> = { S: 'seri', L: 'lot' };
 
 /** Where the server doesn't name it, it can be any stock's. */
-const isOf = ({ _key_scf_stokkart: key }: Row, stock: unknown): boolean =>
+const isOf = ({ _key_scf_stokkart: key }: ShelfMovement, stock: unknown): boolean =>
   key === undefined || sameKey(key, stock);
 
 /** What it takes to book it once more. */
@@ -55,7 +56,7 @@ interface Booked {
 }
 
 /** Whether this operation came from it. Where the server hasn't told its key, it is as much on the same shelf. */
-function isFrom({ of, detail, amount }: ScanLogEntry, row: Row): boolean {
+function isFrom({ of, detail, amount }: ScanLogEntry, row: ShelfMovement): boolean {
   const booked = of as Booked | undefined;
   if (booked?.operation) return sameKey(row._key, booked.operation);
   const isAlike = row.rafyerikodu === detail && amountOf(row.miktar).eq(amountOf(amount));
@@ -364,7 +365,7 @@ export class ShelfWork {
     if (typeof shelf === 'string') return shelf;
     if (this.booking || this.movement.get() !== picked) return undefined;
     if (shelf) return this.isLost || this.readShelf(shelf);
-    const number = kind === 'barkod' && NUMBERS[before?.line.takip];
+    const number = kind === 'barkod' && NUMBERS[before?.line.takip ?? ''];
     if (!rows.length && number) return this.find(number, code, many, picked);
     if (!rows.length) {
       this.isLost = isTransfer(this.slip);
@@ -425,7 +426,7 @@ export class ShelfWork {
 
   private async show(
     code: string,
-    rows: Row[],
+    rows: readonly (ShelfSlipDocumentLine | ScannedShelfProduct)[],
     kind: Kind,
     amount: string,
     picked?: Movement,
@@ -434,8 +435,8 @@ export class ShelfWork {
     // A printed barcode names the stock, but not which one of it.
     const number = kind === 'barkod' || kind === 'stok' ? '' : code;
     const lines = withDocuments
-      ? await Promise.all(rows.map(row => this.goods.withLot(row, number)))
-      : [freeLine(rows[0]!, code, this.company.lots)];
+      ? await Promise.all((rows as ShelfSlipDocumentLine[]).map(row => this.goods.withLot(row, number)))
+      : [freeLine(rows[0] as ScannedShelfProduct, code, this.company.lots)];
     const own = lines.find(line => picked && sameKey(line._key_kalem, picked.line._key_kalem));
     const line = own ?? (await this.goods.lineOf(lines, code, kind));
     const typed = own && !picked!.proposed ? picked!.amount : '';
@@ -466,7 +467,7 @@ export class ShelfWork {
     this.problem.set(held && !held.length ? translate._('scf03196') : undefined);
     this.movement.set({
       ...movement,
-      name: of.stokkartaciklama,
+      name: of.stokkartaciklama ?? '',
       amount: of.takip === 'S' && code ? '1' : movement.amount || amountOf(of.kalanmiktar).toFixed(),
       proposed: !movement.amount,
       held,
@@ -475,7 +476,7 @@ export class ShelfWork {
   }
 
   /** A line that was picked in the list of the documents' lines. */
-  async pick(row: Row): Promise<void> {
+  async pick(row: ShelfLine): Promise<void> {
     await this.hold({ code: '', lines: [row], line: row, name: '', amount: '' });
   }
 
@@ -654,7 +655,7 @@ export class ShelfWork {
   }
 
   /** This operation was deleted, and its goods can be read anew; without one a number of it was, or nobody knows. */
-  removed(operation?: Row): void {
+  removed(operation?: ShelfMovement): void {
     this.sums.forgetSums();
     void this.picking?.load();
     const reads = this.scans.log.get();

@@ -42,9 +42,12 @@ test.each([
   [FAT, [{ __fatura: 'F' }], undefined],
   [SIP, [{ rafyerisevkedildi: 'E' }], 'scf03208'],
   [SIP, [{ rafyerisevkedildi: 'H' }], undefined],
-])('documents of kind %s that were found: %j', (source, rows, expected) => {
-  expect(refusal(source, rows)).toBe(expected);
-});
+] as [string, Parameters<typeof refusal>[1], string | undefined][])(
+  'documents of kind %s that were found: %j',
+  (source, rows, expected) => {
+    expect(refusal(source, rows)).toBe(expected);
+  },
+);
 
 test('goods that come in are looked for on entry slips, goods that leave on exit slips', () => {
   const kinds = (turu: string, source: string) =>
@@ -58,7 +61,7 @@ test('goods that come in are looked for on entry slips, goods that leave on exit
   });
 });
 
-const movement = (takip: string, code: string): Movement => ({
+const movement = (takip: Movement['line']['takip'], code: string): Movement => ({
   code,
   lines: [],
   line: { takip },

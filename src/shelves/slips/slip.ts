@@ -4,6 +4,14 @@ import { isYes } from '@/core/flags';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { shelfBatches, shelfSlipKinds, shelfSlipSources } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
+import type { AnyDocumentRow } from '@/core/records/documents';
+import type {
+  ScannedShelfProduct,
+  ShelfMovement,
+  ShelfSlipDocumentLine,
+  ShelfSlipOrderQuantity,
+} from '@/core/records/stock';
+import type { Day, Decimal } from '@/core/records/values';
 
 export type { Row };
 
@@ -13,7 +21,7 @@ export interface Slip {
   /** None until it is started. */
   _key?: Key;
   fisno: string;
-  tarih: string;
+  tarih: Day;
   saat: string;
   aciklama: string;
   turu: string;
@@ -31,7 +39,10 @@ export const hasDocuments = (slip: Pick<Slip, 'turu' | 'belgeturu'>): boolean =>
   !isTransfer(slip) && slip.belgeturu !== shelfSlipSources.none;
 
 /** What a slip is stored as when it starts, and what tells it from a colleague's of the same number. */
-export const startOf = (slip: Slip, documents: readonly Key[]): Row => ({
+export const startOf = (
+  slip: Slip,
+  documents: readonly Key[],
+): Omit<Slip, '_key' | 'surec'> & { _key_scf_belgeler: readonly Key[] } => ({
   fisno: slip.fisno,
   tarih: slip.tarih,
   saat: slip.saat,
@@ -48,19 +59,23 @@ export const KINDS: Record<string, string> = {
   [shelfSlipKinds.transfer]: 'Raf Transfer Fişi',
 };
 
+type DocumentNumber = 'fisno' | 'belgeno' | 'belgeno2';
+/** A document of a slip. */
+export type SlipDocument = Pick<AnyDocumentRow, '_key'> & Partial<AnyDocumentRow>;
+
 export interface Source {
   code: string;
   label: string;
   screen: string;
   method: string;
   /** The field with the words for a document's kind. */
-  kind: string;
+  kind: 'turuack' | 'turuuzun' | 'turu_txt';
   /** The numbers that it is found by. */
-  numbers: [field: string, label: string][];
+  numbers: [field: DocumentNumber, label: string][];
 }
 
-const FISNO: [string, string] = ['fisno', 'Fiş No'];
-const BELGENO: [string, string] = ['belgeno', 'Belge No'];
+const FISNO: [DocumentNumber, string] = ['fisno', 'Fiş No'];
+const BELGENO: [DocumentNumber, string] = ['belgeno', 'Belge No'];
 export const SOURCES: readonly Source[] = [
   {
     code: shelfSlipSources.IRS,
@@ -126,7 +141,7 @@ export function searchOf(
   const isEntry = turu === shelfSlipKinds.entry;
   const group = isEntry ? 'alacak' : 'borc';
   const found = number ? [{ field: number[0], operator: '=' as const, value: number[1] }] : [];
-  const filter = (field: string, operator: '=' | 'IN' | '!' | 'LIKE', value: unknown) => ({
+  const filter = (field: keyof AnyDocumentRow, operator: '=' | 'IN' | '!' | 'LIKE', value: unknown) => ({
     field,
     operator,
     value,
@@ -202,7 +217,7 @@ export function searchOf(
 }
 
 /** Slips that hold a document already: it can't be worked twice. */
-export function holdersOf(belgeturu: string, { _key, turu }: Row): Search {
+export function holdersOf(belgeturu: string, { _key, turu }: SlipDocument): Search {
   const holds = { field: '_key_scf_belgeler', operator: 'ANY' as '=', value: _key };
   if (belgeturu === shelfSlipSources.SIP)
     return { filters: [holds, { field: 'surec', operator: '=', value: '1' }], params: {} };
@@ -222,16 +237,16 @@ export function holdersOf(belgeturu: string, { _key, turu }: Row): Search {
 }
 
 /** Why the documents found can't join the slip. */
-export function refusal(belgeturu: string, rows: readonly Row[]): string | undefined {
+export function refusal(belgeturu: string, rows: readonly Partial<SlipDocument>[]): string | undefined {
   if (rows.length > 1) return 'scf03210';
   if (!rows.length) return 'Belge Bulunamadı';
-  const [row] = rows as [Row];
+  const [row] = rows as [Partial<SlipDocument>];
   if (belgeturu === shelfSlipSources.IRS && row.__fatura === 'F') return 'scf03213';
   return belgeturu === shelfSlipSources.SIP && isYes(row.rafyerisevkedildi) ? 'scf03208' : undefined;
 }
 
 /** What a slip over one document is about: "IR000004/12 Mal Alım İrsaliye istinaden". */
-export function describe(belgeturu: string, document: Row): string {
+export function describe(belgeturu: string, document: SlipDocument): string {
   const source = sourceOf(belgeturu)!;
   return `${document.fisno}/${document.belgeno ?? ''} ${document[source.kind] ?? ''} ${source.label} istinaden`;
 }
@@ -244,7 +259,7 @@ export type Closing =
   | 'close';
 
 /** What closing a slip leads to. `rows` say how far its documents have been worked; none for a slip without documents. */
-export function closing({ turu, belgeturu }: Slip, rows?: readonly Row[]): Closing {
+export function closing({ turu, belgeturu }: Slip, rows?: readonly { rafyerisevkedildi: string }[]): Closing {
   if (!rows) return 'close';
   const isUndone = rows.some(row => !isYes(row.rafyerisevkedildi, true));
   const isOrder = belgeturu === shelfSlipSources.SIP;
@@ -264,7 +279,10 @@ export const batchOf = ({ turu, belgeturu }: Slip, into: 'FAT' | 'IRS'): string 
 export type Amounts = Readonly<Record<string, string>>;
 
 /** How much of each order line was worked; `before`: since then. */
-export function orderAmounts(rows: readonly Row[], before: Amounts = {}): Amounts {
+export function orderAmounts(
+  rows: readonly Partial<ShelfSlipOrderQuantity>[],
+  before: Amounts = {},
+): Amounts {
   const sums: Record<string, Big> = {};
   for (const row of rows) {
     const key = keyText(row._key_scf_siparis_kalemi);
@@ -279,13 +297,19 @@ export interface Place {
   kod: string;
 }
 
+/**
+ * A line of the slip's documents. Without documents, the product that was scanned, with those fields of such a line that
+ * it has.
+ */
+export type ShelfLine = Partial<ShelfSlipDocumentLine>;
+
 /** Goods on their way to a shelf. What is read for them, or done with them, makes another one of it. */
 export interface Movement {
   /** The code as it was read; "" for a line picked in the list. */
   code: string;
   /** The document lines that the code fits; just one, without a key, where the slip has no documents. */
-  lines: Row[];
-  line: Row;
+  lines: ShelfLine[];
+  line: ShelfLine;
   name: string;
   amount: string;
   /** Nobody has typed the quantity: it is all that is left. */
@@ -309,7 +333,7 @@ export interface Movement {
 }
 
 /** Kept by serial or lot. */
-export const isNumbered = ({ takip }: Row): boolean => takip === 'S' || takip === 'L';
+export const isNumbered = ({ takip }: Pick<ShelfLine, 'takip'>): boolean => takip === 'S' || takip === 'L';
 /** Goods with serials or lots can't be moved before it is known which of them it is. */
 const lacksNumber = ({ line, code }: Pick<Movement, 'line' | 'code'>): boolean => line.takip !== 'B' && !code;
 
@@ -356,13 +380,29 @@ export function lacking(
   return sameKey(place._key, target._key) ? 'Hedef raf yeri, raf yeri ile aynı olamaz.' : undefined;
 }
 
+/** What the server is sent to add a shelf movement. */
+interface MovementToAdd
+  extends Partial<ShelfSlipDocumentLine>,
+    Pick<ShelfMovement, '_key_scf_rafyeri' | '_key_scf_rafyeri_dest' | 'miktar'> {
+  /** Kind of the slip's documents. */
+  belgeturu: string;
+  /** Kind of the slip. */
+  fistur: string;
+  /** The serial or lot; for other products the code as it was scanned. */
+  serilot: string;
+  /** The same as `belgeturu`. */
+  turkisa: string;
+  /** Only for material slips. */
+  _key_sis_depo?: unknown;
+}
+
 /** A movement as the server books it. */
 export const bookingOf = (
   slip: Slip,
   { line, code, amount }: Movement,
   place: Place,
   target?: Place,
-): Row => ({
+): MovementToAdd => ({
   _key: slip._key,
   _key_kalem: line._key_kalem ?? 0,
   _key_scf_fatura_kalemi: line._key_scf_fatura_kalemi ?? 0,
@@ -384,8 +424,8 @@ export const bookingOf = (
 });
 
 /** The line that stands for a stock read without a document. `lots`: the quantity of a lot is proposed, too. */
-export function freeLine(stock: Row, code: string, lots: boolean): Row {
-  const left = stock.turu === 'S' ? '1' : lots ? (stock.kalanmiktar ?? '0') : '0';
+export function freeLine(stock: ScannedShelfProduct, code: string, lots: boolean): ShelfLine {
+  const left: Decimal = stock.turu === 'S' ? '1' : lots ? (stock.kalanmiktar ?? '0') : '0';
   return {
     kalanmiktar: left,
     _key_scf_stokkart: stock._key,

@@ -1,11 +1,12 @@
 import { companyAndPeriodArguments } from '@/core/data';
 import { methods, shelfSlipStates } from '@/core/methods';
 import { formatNumber } from '@/core/numbers';
+import type { ShelfMovement, ShelfMovementSerialOrLot, ShelfStockLevel } from '@/core/records/stock';
 import { appServices, confirmRemoval } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
 import { pushScreen } from '@/framework/list/openRecord';
 import { designAction } from '@/framework/list/standardActions';
-import type { ListAction, ListContext, ListDefinition, Row } from '@/framework/list/types';
+import type { ListAction, ListContext, ListDefinition } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The server knows the lists of a slip by their numbers, not by the screen that they belong to. */
@@ -14,7 +15,7 @@ export const known = (code: string) => ({ fieldListCode: code, filterStorageName
 /** Whoever opens these lists says in which state the slip is: of a closed one nothing is deleted. `removed` hears of it, with the operation that is gone. */
 const isOpen = (list: ListContext): boolean => list.screenParams.props.surec === shelfSlipStates.open;
 
-const serials: ListAction = {
+const serials: ListAction<ShelfMovement> = {
   key: 'serilot',
   text: 'Seriler/Lotlar',
   run: (row, list) =>
@@ -31,7 +32,7 @@ const serials: ListAction = {
     ),
 };
 
-const remove: ListAction = {
+const remove: ListAction<ShelfMovement> = {
   key: 'sil',
   text: 'Sil',
   async run(row, list) {
@@ -46,7 +47,7 @@ const remove: ListAction = {
   },
 };
 
-const removeSerial: ListAction = {
+const removeSerial: ListAction<ShelfMovementSerialOrLot> = {
   ...remove,
   async run(row, list) {
     const { miktar, numarasi } = row;
@@ -61,7 +62,7 @@ const removeSerial: ListAction = {
 };
 
 /** What has been done on a slip. */
-export const steps: ListDefinition<Row> = {
+export const steps: ListDefinition<ShelfMovement> = {
   code: 'Scf7106',
   ...known('scf7106'),
   title: 'İşlemler',
@@ -82,7 +83,7 @@ export const steps: ListDefinition<Row> = {
 };
 export const Scf7106 = defineList(steps);
 
-export const Scf7101IslemlerSeriLot = defineList({
+export const Scf7101IslemlerSeriLot = defineList<ShelfMovementSerialOrLot>({
   code: 'Scf7101IslemlerSeriLot',
   ...known('scf7110'),
   title: 'Seriler Lotlar',
@@ -102,7 +103,7 @@ export const Scf7101IslemlerSeriLot = defineList({
 });
 
 /** The places of the slip's warehouse that hold a stock. */
-export const Scf7101Rafyerleri = defineList({
+export const Scf7101Rafyerleri = defineList<ShelfStockLevel>({
   code: 'Scf7101Rafyerleri',
   ...known('scf7108'),
   title: 'Mevcut Raf Yerleri',

@@ -1,14 +1,9 @@
+import type { BrandRow } from '@/core/records/stock';
 import { defineList } from '@/framework/list/defineList';
 import { recordForm } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-interface Brand {
-  kod: string;
-  marka: string;
-  ekleyenkullaniciadi: string;
-}
-
-export const Scf2190 = defineList<Brand>({
+export const Scf2190 = defineList<BrandRow>({
   code: 'Scf2190',
   title: 'Marka Listesi',
   method: 'scf_marka_listele',

@@ -3,6 +3,7 @@ import { isYes } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { parameter } from '@/core/parameters';
+import type { BarcodeResult, ProductRow } from '@/core/records/stock';
 import { rowsOf, webservice } from '@/core/webservice';
 import { parseWeight } from '@/framework/barcode/weightBarcodes';
 import { TAX_TEXTS, upperOperationsOption, warehouseOptions } from '@/framework/list/commonOptions';
@@ -20,13 +21,13 @@ import {
   standardRights,
   viewAction,
 } from '@/framework/list/standardActions';
-import type { ListContext, ListDefinition, ListOption, Params, Row } from '@/framework/list/types';
+import type { ListContext, ListDefinition, ListOption, Params } from '@/framework/list/types';
 import { STOCK_LEVELS_RIGHT } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { KINDS } from './kinds';
 import { StoreGroups } from './StoreGroups';
 
-const identity = ({ _key, stokkartkodu, aciklama, birimadi }: Row) => ({
+const identity = ({ _key, stokkartkodu, aciklama, birimadi }: ProductRow) => ({
   _key,
   stokkartkodu,
   aciklama,
@@ -34,7 +35,7 @@ const identity = ({ _key, stokkartkodu, aciklama, birimadi }: Row) => ({
 });
 const firstDepot = () => keyText(defaultWarehouse(data.depoListMiktar)?._key);
 
-const movements = screenAction(
+const movements = screenAction<ProductRow>(
   'Scf2110',
   'Malzeme Hareketleri',
   row => ({
@@ -51,7 +52,7 @@ const quantities = (
   more?: (list: ListContext) => Params,
   right: string = STOCK_LEVELS_RIGHT,
 ) =>
-  screenAction(
+  screenAction<ProductRow>(
     screen,
     text,
     (row, list) => ({ parameters: { dataScreen: identity(row) }, ...more?.(list) }),
@@ -87,7 +88,9 @@ export const inStock: ListOption = {
   ignoredWhenScanned: true,
 };
 
-const ofStock = (row: Row) => ({ stokkartkodu: { _key: row._key, stokkartkodu: row.stokkartkodu } });
+const ofStock = (row: Pick<ProductRow, '_key' | 'stokkartkodu'>) => ({
+  stokkartkodu: { _key: row._key, stokkartkodu: row.stokkartkodu },
+});
 
 export const stockReports = [
   reportAction('scf2110a', 'Malzeme Ekstresi', ofStock, 'scf.scf2100.06'),
@@ -96,7 +99,7 @@ export const stockReports = [
   reportAction('scf2150a', 'Malzeme Depo Asgari Miktarları', ofStock, 'scf.scf2100.10'),
 ];
 
-const stocks: Omit<ListDefinition<Row>, 'code'> = {
+const stocks: Omit<ListDefinition<ProductRow>, 'code'> = {
   title: 'Stok-Malzeme Listesi',
   method: 'scf_stokkart_listele',
   rights: standardRights('scf.scf2100'),
@@ -106,7 +109,8 @@ const stocks: Omit<ListDefinition<Row>, 'code'> = {
     interpretCode: code => ({ params: { barkodWhere: code } }),
     async fetchQuantity(code) {
       const args = { barkodtipi: 'BARKOD', barkodlist: [code] };
-      const [read]: Row[] = rowsOf(await webservice.call(methods.barkodOku, args, { silent: true })) ?? [];
+      const [read]: BarcodeResult[] =
+        rowsOf(await webservice.call(methods.barkodOku, args, { silent: true })) ?? [];
       const weight = read && parseWeight(code, read);
       return (
         read && {
@@ -196,5 +200,5 @@ const stocks: Omit<ListDefinition<Row>, 'code'> = {
 };
 
 /** The company's stock, and the same list where stock is picked from. */
-export const Scf2100 = defineList<Row>({ ...stocks, code: 'Scf2100' });
-export const Scf2300 = defineList<Row>({ ...stocks, code: 'Scf2300' });
+export const Scf2100 = defineList<ProductRow>({ ...stocks, code: 'Scf2100' });
+export const Scf2300 = defineList<ProductRow>({ ...stocks, code: 'Scf2300' });

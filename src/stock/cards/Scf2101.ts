@@ -1,4 +1,5 @@
 import { isYes } from '@/core/flags';
+import type { Product, ProductUnit } from '@/core/records/stock';
 import { defineForm } from '@/framework/form/defineForm';
 import {
   copyWithholdingRate,
@@ -9,7 +10,7 @@ import {
   specialTaxStates,
   vatRateStates,
 } from '@/framework/form/productCards';
-import type { Form, LinesTab, Values } from '@/framework/form/types';
+import type { Form, LinesTabOf, NewValues, Values } from '@/framework/form/types';
 import { KINDS } from './kinds';
 
 // In one piece with the card: a line can be opened when the network is gone.
@@ -23,7 +24,7 @@ const all = (names: string, value: string): Values =>
   Object.fromEntries(names.split(' ').map(name => [name, value]));
 
 /** Every card has one; a card made for a scanned code has that code on it. */
-const mainUnit = (form: Form): Values => ({
+const mainUnit = (form: Form): NewValues<ProductUnit> => ({
   anabirim: '1',
   ...forTenPrices('fiyat', '0'),
   ...all('fiyat1 fiyat4 fiyat5', '0.0'),
@@ -37,12 +38,15 @@ const mainUnit = (form: Form): Values => ({
 });
 
 const unitsTab = createUnitsTab('Scf2101Birimler');
-const tabs: LinesTab[] = [
+const tabs: LinesTabOf<Product>[] = [
   {
     ...unitsTab,
     initialLines: form => [mainUnit(form)],
     // A barcode belongs to one card.
-    valuesInCopy: (unit, i, form) => ({ ...unitsTab.valuesInCopy(unit, i, form), m_barkodlar: [] }),
+    valuesInCopy: (unit: Values, i: number, form: Form) => ({
+      ...unitsTab.valuesInCopy(unit, i, form),
+      m_barkodlar: [],
+    }),
   },
   { linesField: 'm_tedarikciler', lineForm: 'Scf2101Tedarikciler', removedMessage: 'Tedarikçi silindi.' },
   { linesField: 'm_alternatifler', lineForm: 'Scf2101Alternatifler', removedMessage: 'Alternatif silindi.' },
@@ -51,12 +55,12 @@ const tabs: LinesTab[] = [
 ];
 
 /** The kinds of cards that the user may add, and the card's own. */
-const kindsOf = (form: Form): [string, string][] =>
+const kindsOf = (form: Form<Product>): [Product['stokkartturu'], string][] =>
   KINDS.filter(([, , right, kind]) => form.hasRight(right) || kind === form.record.stokkartturu).map(
     ([, text, , kind]) => [kind, text],
   );
 
-export const Scf2101 = defineForm({
+export const Scf2101 = defineForm<Product>({
   code: 'Scf2101',
   leadingFields: ['aciklama'],
   title: 'Stok Kart Bilgileri',

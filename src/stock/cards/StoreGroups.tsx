@@ -2,14 +2,15 @@ import { useEffect, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { isYes } from '@/core/flags';
 import { sameKey } from '@/core/keys';
+import type { ShopProductGroupRow } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { resultOf, webservice } from '@/core/webservice';
 import type { ListContext } from '@/framework/list/types';
-import { closedPanel, legible, press, type StoreGroup, tilesOf } from './groups';
+import { closedPanel, legible, press, tilesOf } from './groups';
 
 /** Tiles over the store's product groups: a press restricts the list to a group and all under it. */
 export function StoreGroups({ list }: { list: ListContext }) {
-  const [groups, setGroups] = useState<StoreGroup[]>();
+  const [groups, setGroups] = useState<ShopProductGroupRow[]>();
   const [panel, setPanel] = useState(closedPanel);
 
   const allowed = list.hasRight('scf.scf5520.00');
@@ -17,11 +18,11 @@ export function StoreGroups({ list }: { list: ListContext }) {
     if (!allowed) return;
     const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
     void webservice
-      .call<StoreGroup[]>('scf_magaza_urun_grubu_listele', query, { silent: true })
+      .call<ShopProductGroupRow[]>('scf_magaza_urun_grubu_listele', query, { silent: true })
       .then(outcome => setGroups(resultOf(outcome) ?? []));
   }, [allowed]);
 
-  function choose(group: StoreGroup) {
+  function choose(group: ShopProductGroupRow) {
     const next = press(groups ?? [], panel, group);
     setPanel(next);
     const keys = next.keys?.map(String).join(',');

@@ -2,10 +2,11 @@ import { useContext, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { ScreenIdContext } from '@/core/navigation';
+import type { ProductUnit, ProductUnitBarcode } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { CodePageOpener } from '@/framework/barcode/HiddenCodeEntry';
 import { defineLineForm } from '@/framework/form/defineForm';
-import type { FieldRule, Form, LiveForm, Values } from '@/framework/form/types';
+import type { FieldRule, Form, LiveForm } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { takeEarlyCodes } from '@/ui/scanner/keyRouting';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
@@ -18,7 +19,7 @@ const MADE = [
   ['PLU', 'PLU', 'PLU barkodu üret'],
 ] as const;
 
-const make: FieldRule = {
+const make: FieldRule<ProductUnitBarcode, ProductUnit> = {
   on: MADE.map(([kind]) => `press:${kind}`),
   async run(form, app, { field }) {
     const kind = field.replace('press:', '');
@@ -39,9 +40,9 @@ const make: FieldRule = {
  * A box with the code of a piece would be sold as one. The server makes a code that no stored card has, so it can make the
  * same one twice until this card is stored.
  */
-function isTwice({ values, lineIndex, parentForm: unit }: Form): boolean {
+function isTwice({ values, lineIndex, parentForm: unit }: Form<ProductUnitBarcode, ProductUnit>): boolean {
   const others = (unit?.parentForm?.lines('m_birimler') ?? []).filter((_, at) => at !== unit?.lineIndex);
-  const codes: Values[] = [
+  const codes: Partial<ProductUnitBarcode>[] = [
     ...(unit?.lines('m_barkodlar') ?? []).filter((_, at) => at !== lineIndex),
     ...others.flatMap(one => one.m_barkodlar ?? []),
   ];
@@ -49,11 +50,11 @@ function isTwice({ values, lineIndex, parentForm: unit }: Form): boolean {
 }
 
 /** A barcode with the quantity in it has the company's decimals. */
-const decimalsOf = (form: Form): string =>
+const decimalsOf = (form: Form<ProductUnitBarcode, ProductUnit>): string =>
   form.values.turu === 'M' ? String(form.parameter('scf.stok.barkod.ondalik') ?? '0') : '0';
 
 /** Reads the code of what lies before the user, by scanner or camera, or has the server make one. */
-function BarcodeSource({ form }: { form: LiveForm }) {
+function BarcodeSource({ form }: { form: LiveForm<ProductUnitBarcode, ProductUnit> }) {
   const [reading, setReading] = useState(false);
   const screen = useContext(ScreenIdContext);
   if (form.mode === 'View') return null;
@@ -97,7 +98,7 @@ function BarcodeSource({ form }: { form: LiveForm }) {
   );
 }
 
-export const Scf2101Barkodlar = defineLineForm({
+export const Scf2101Barkodlar = defineLineForm<ProductUnitBarcode, ProductUnit>({
   code: 'Scf2101Barkodlar',
   components: { bar: BarcodeSource },
   saveChecks: [

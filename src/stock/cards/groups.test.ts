@@ -1,7 +1,9 @@
-import { closedPanel, legible, type Panel, press, type StoreGroup, tilesOf } from './groups';
+import type { ShopProductGroupRow } from '@/core/records/stock';
+import { closedPanel, legible, type Panel, press, tilesOf } from './groups';
 
-const group = (_key: number, kodu: string, anamenu = 'H'): StoreGroup => ({
+const group = (_key: number, kodu: string, anamenu: 'E' | 'H' = 'H'): ShopProductGroupRow => ({
   _key,
+  renk: '',
   kodu,
   aciklama: kodu,
   anamenu,

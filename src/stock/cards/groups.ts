@@ -1,19 +1,10 @@
 import { isYes } from '@/core/flags';
 import type { Key } from '@/core/keys';
-
-export interface StoreGroup {
-  _key: Key;
-  /** Levels joined by points: "01.02" stands under "01". */
-  kodu: string;
-  aciklama: string;
-  renk?: string;
-  /** "E": it opens a level of its own. */
-  anamenu?: string;
-}
+import type { ShopProductGroupRow } from '@/core/records/stock';
 
 export interface Panel {
   /** The group whose level is open; none at the main groups. */
-  header?: StoreGroup;
+  header?: ShopProductGroupRow;
   /** The marked tile. */
   chosen?: Key;
   /** Main groups pressed lately: a second press of the same one lifts its restriction. */
@@ -24,17 +15,17 @@ export interface Panel {
 
 export const closedPanel: Panel = { pressed: [] };
 
-const under = (groups: StoreGroup[], kodu: string) =>
+const under = (groups: ShopProductGroupRow[], kodu: string) =>
   groups.filter(group => group.kodu.startsWith(`${kodu}.`));
 const depth = (kodu: string) => kodu.split('.').length;
-const children = (groups: StoreGroup[], { kodu }: StoreGroup) =>
+const children = (groups: ShopProductGroupRow[], { kodu }: ShopProductGroupRow) =>
   under(groups, kodu).filter(group => depth(group.kodu) === depth(kodu) + 1);
 
 /** The tiles to show: the main groups, or an open group followed by what stands directly under it. */
-export const tilesOf = (groups: StoreGroup[], { header }: Panel): StoreGroup[] =>
+export const tilesOf = (groups: ShopProductGroupRow[], { header }: Panel): ShopProductGroupRow[] =>
   header ? [header, ...children(groups, header)] : groups.filter(group => depth(group.kodu) === 1);
 
-export function press(groups: StoreGroup[], panel: Panel, group: StoreGroup): Panel {
+export function press(groups: ShopProductGroupRow[], panel: Panel, group: ShopProductGroupRow): Panel {
   const { header, pressed } = panel;
   if (group === header) {
     const parent = groups.find(one => one.kodu === group.kodu.split('.').slice(0, -1).join('.'));

@@ -1,9 +1,9 @@
+import type { ProductCategoryRow } from '@/core/records/stock';
 import { defineList } from '@/framework/list/defineList';
-import type { Row } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The product tree that stock cards have their places in. */
-export const Scf5200 = defineList<Row>({
+export const Scf5200 = defineList<ProductCategoryRow>({
   code: 'Scf5200',
   title: 'Malzeme Ürün Ağaç Kategori Listesi',
   method: 'scf_malzeme_urun_agac_kategori_listele',

@@ -1,31 +1,27 @@
 import { data } from '@/core/data';
 import { hasKey, keyNumber, sameKey } from '@/core/keys';
+import type { Product, ProductMovement } from '@/core/records/stock';
 import { fiscalPeriodOption, upperOperationsOption, warehouseOptions } from '@/framework/list/commonOptions';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { fetchForLoad } from '@/framework/list/listService';
 import { actionsOnRecord, designAction, viewOnTap } from '@/framework/list/standardActions';
-import type { Condition, ListContext, ListTab, RecordForm, RequestPart, Row } from '@/framework/list/types';
+import type { Condition, ListContext, ListTab, RecordForm, RequestPart } from '@/framework/list/types';
 import { approvalTexts } from '@/framework/records/approvalAction';
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
 import { fieldsInDesign, type RowDesign, rowDesign } from '@/framework/rows/rowDesign';
 import { stockReports } from '../cards/Scf2100';
 
-interface Unit {
-  anabirim: unknown;
-  _key_sis_stok_birim_listesi?: { birimkod?: string };
-}
-
 /** The stock card. The opener knows it already; its units stand in the card only. */
-async function load({ screenParams }: ListContext): Promise<Row> {
+async function load({ screenParams }: ListContext): Promise<Product> {
   const { dataScreen } = screenParams.parameters ?? {};
-  return { ...dataScreen, ...(await fetchForLoad('scf_stokkart_getir', { key: dataScreen?._key })) };
+  return { ...dataScreen, ...(await fetchForLoad<Product>('scf_stokkart_getir', { key: dataScreen?._key })) };
 }
 
-const mainUnit = (card: Row | undefined): string =>
-  card?.m_birimler?.findLast((unit: Unit) => String(unit.anabirim) === '1')?._key_sis_stok_birim_listesi
-    ?.birimkod ?? 'Birim Yok';
+const mainUnit = (card: Product | undefined): string =>
+  card?.m_birimler?.findLast(unit => String(unit.anabirim) === '1')?._key_sis_stok_birim_listesi?.birimkod ??
+  'Birim Yok';
 
 const MOVEMENTS = 'HAREKETLER';
 
@@ -45,7 +41,7 @@ const inGroup = (group: string[], list: ListContext): RequestPart => {
 /** Without a card the list would show everybody's documents. */
 const ofCard =
   (field: string) =>
-  ({ loadedData }: ListContext<Row>): RequestPart =>
+  ({ loadedData }: ListContext<Product>): RequestPart =>
     hasKey(loadedData?._key)
       ? { filters: [[field, '=', loadedData._key] as Condition] }
       : { matchesNothing: true };
@@ -92,7 +88,7 @@ const amounts = (unit: string, currency: string): string[] => [
 const partner = (field: string): string[] => [`${field} black 11 left 5`, 'yok', 'yok'];
 
 /** What happened to one stock card: its movements, and the documents in which it stands. */
-export const Scf2110 = defineList<Row, Row>({
+export const Scf2110 = defineList<ProductMovement, Product>({
   code: 'Scf2110',
   title: 'Malzeme Hareketleri',
   method: 'scf_stokkart_hareket_listele',

@@ -9,6 +9,7 @@ import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { type Big, formatNumber } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
+import type { PriceNumber } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -21,7 +22,7 @@ import { pickOption } from '@/ui/dialogs/dialogs';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type CodeKind, type Found, itemOf, picturesOf, withCampaign } from './lookUp';
-import { type Amount, amountIn, inMainCurrency, reduced } from './prices';
+import { type Amount, amountIn, inMainCurrency, type RateField, reduced } from './prices';
 
 const mode = (
   key: string,
@@ -44,15 +45,15 @@ const MODES = [
 ];
 
 const setting = (name: string): string => String(parameter(`scf.fiyatgor.${name}`) ?? '');
+const PRICE_NUMBERS: readonly PriceNumber[] = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10];
 /** "fiyat3" is the third price list; whatever else stands there is none. */
-const listNumber = (field: string): number | undefined =>
-  Number(/^fiyat(\d+)$/.exec(field)?.[1]) || undefined;
+const listNumber = (field: string): PriceNumber | undefined => PRICE_NUMBERS.find(n => field === `fiyat${n}`);
 /** Where the company has chosen none, the first one is its price. */
 const shownLists = () => {
   const set = [1, 2, 3].flatMap(n => listNumber(setting(`fiyatgor_${n}`) || (n === 1 ? 'fiyat1' : '')) ?? []);
   return [...new Set(set)];
 };
-const listName = (n: number): string => String(parameter(`scf.stok.fiyat${n}`) ?? `Fiyat ${n}`);
+const listName = (n: PriceNumber): string => String(parameter(`scf.stok.fiyat${n}`) ?? `Fiyat ${n}`);
 
 const branches = (): [string, string][] => [
   ['0', 'GENEL'],
@@ -176,7 +177,7 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
   }, [item]);
   const withoutVat = isYes(setting('kdvharicfiyat'), true);
   const lists = shownLists();
-  const priceIn = (list: number): Prices | undefined => {
+  const priceIn = (list: PriceNumber): Prices | undefined => {
     const price = amountIn(item, list);
     return price && { price, own: list === lists[0] ? reduced(item, price, campaign) : undefined };
   };
@@ -266,7 +267,7 @@ function PriceBox({ name, price, own, withoutVat, big }: PriceProps) {
 }
 
 interface DisplayProps {
-  list: number;
+  list: PriceNumber;
   prices: Prices | undefined;
   rates: CurrencyRateRow[];
 }
@@ -278,7 +279,7 @@ function DisplayPrice({ list, prices, rates }: DisplayProps) {
   // The price is already shown, further up.
   const isShown = now.currency === data.anadovizadi && shownLists().includes(list);
   if (isShown || now.gross.eq(0)) return null;
-  const column = `kur${Number(parameter('sis.doviz.genel') || 0) + 1}`;
+  const column = `kur${Number(parameter('sis.doviz.genel') || 0) + 1}` as RateField;
   const amount = inMainCurrency(now, rates, column);
   return (
     <Text style={styles.net}>

@@ -1,5 +1,6 @@
 import { today } from '@/core/days';
 import { methods } from '@/core/methods';
+import type { BarcodeResult, ProductRow } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { failureReason, listArguments, SHORT_TIMEOUT_MS, webservice } from '@/core/webservice';
 import { type Campaign, type Item, itemOfBarcode, itemOfRow } from './prices';
@@ -19,8 +20,11 @@ const active = { field: 'durum', operator: '=' as const, value: 'A' };
 export async function itemOf(kind: CodeKind, code: string): Promise<Item | string> {
   const outcome =
     kind === 'barkod'
-      ? await webservice.call<any[]>(methods.barkodOku, { barkodtipi: 'BARKOD', barkodlist: [code] })
-      : await webservice.call<any[]>(
+      ? await webservice.call<BarcodeResult[]>(methods.barkodOku, {
+          barkodtipi: 'BARKOD',
+          barkodlist: [code],
+        })
+      : await webservice.call<ProductRow[]>(
           'scf_stokkart_listele',
           listArguments({
             filters: [active, { field: 'stokkartkodu', operator: '=', value: code }],
@@ -30,7 +34,7 @@ export async function itemOf(kind: CodeKind, code: string): Promise<Item | strin
   if (outcome.state === 'unknown') return failureReason(outcome);
   const { reply } = outcome;
   const [row] = outcome.state === 'done' && Array.isArray(reply.result) ? reply.result : [];
-  if (row) return kind === 'barkod' ? itemOfBarcode(row) : itemOfRow(row);
+  if (row) return 'stokkartkodu' in row ? itemOfRow(row) : itemOfBarcode(row);
   const said = kind === 'barkod' && reply.msg;
   return said || `${code} ${translate._('nolu ürün bulunamadı veya bir hata oluştu')}`;
 }

@@ -4,7 +4,7 @@ import { itemOf } from './lookUp';
 import { amountIn, type Campaign, inMainCurrency, itemOfBarcode, itemOfRow, reduced } from './prices';
 
 const row = (fiyat1: unknown, kdvdurumu1: string, more = {}) =>
-  itemOfRow({ stokkartkodu: 'A', kdvsatis: '20', fiyat1, kdvdurumu1, doviz1: 'TL', ...more });
+  itemOfRow({ stokkartkodu: 'A', kdvsatis: '20', fiyat1, kdvdurumu1, doviz1: 'TL', ...more } as any);
 const both = (amount: ReturnType<typeof amountIn>) =>
   amount && [amount.gross.toFixed(2), amount.net.toFixed(2)];
 const less10: Campaign = { fiyatturu: '2', fiyatartieksi: '-', fiyatyuzde: '10', kdv: 'H' };
@@ -42,7 +42,7 @@ test.each<[string, string, unknown, Campaign | undefined, string[], string[] | u
     'a campaign without a price leaves the list price',
     'D',
     '120',
-    { fiyatturu: '-' },
+    { fiyatturu: '-' as any },
     ['120.00', '100.00'],
     undefined,
   ],
@@ -62,7 +62,7 @@ test("a box's barcode shows the box's price under the box's name", () => {
   });
   const [piece, box] = [9223365439785137001n, 9223365439785137002n];
   const item = itemOfBarcode({
-    stokkart: { stokkartkodu: 'A', kdvsatis: '1', m_birimler: [unit(piece, '5'), unit(box, '55')] },
+    stokkart: { stokkartkodu: 'A', kdvsatis: '1', m_birimler: [unit(piece, '5'), unit(box, '55')] } as any,
     barkod: '869',
     _key_secilibirim: box,
     birimcomboinit: [
@@ -79,7 +79,7 @@ test("a box's barcode shows the box's price under the box's name", () => {
 
 test('a price in the own currency is what is paid: with VAT, and nothing without a rate', () => {
   data.anadovizadi = 'TL';
-  const rates = [{ adi: 'USD', kur1: '40', kur2: '41' }];
+  const rates = [{ _key: 1, adi: 'USD', kur1: '40', kur2: '41' }];
   const lira = (state: string, doviz1: string) =>
     inMainCurrency(amountIn(row('2', state, { doviz1 }), 1)!, rates, 'kur2')?.toFixed();
   expect([lira('D', 'TL'), lira('D', 'USD'), lira('H', 'USD')]).toEqual(['2', '82', '98.4']);

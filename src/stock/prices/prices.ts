@@ -1,35 +1,36 @@
-import { data } from '@/core/data';
-import { type Row, sameKey } from '@/core/keys';
+import { type CurrencyRateRow, data } from '@/core/data';
+import { type Key, sameKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
 import { priceDecimals } from '@/core/parameters';
+import type { BarcodeResult, PriceCardRow, PriceNumber, ProductRow, ProductUnit } from '@/core/records/stock';
 
 /** One of a unit's ten prices. `state` says whether VAT is in it: D it is, H it isn't. */
 export interface Price {
-  value: unknown;
-  state: unknown;
+  value: string | undefined;
+  state: 'H' | 'D' | undefined;
   currency: string;
 }
 
 /** What a code led to, with the prices of the unit that it names. */
 export interface Item {
-  key: unknown;
+  key: Key;
   barcode: string;
   code: string;
   name: string;
   unit: string;
   /** Counted in the card's main unit, not in boxes of it. */
   isMain: boolean;
-  vat: unknown;
-  price(list: number): Price;
+  vat: string;
+  price(list: PriceNumber): Price;
 }
 
 /** A barcode names one unit of its card: a box costs what a box costs. */
-export function itemOfBarcode(hit: Row): Item {
-  const { stokkart: card } = hit;
-  const units: Row[] = card.m_birimler ?? [];
+export function itemOfBarcode(hit: BarcodeResult): Item {
+  const card = hit.stokkart!;
+  const units: Partial<ProductUnit>[] = card.m_birimler ?? [];
   const [main = {}] = units;
   const unit = units.find(one => sameKey(one._key, hit._key_secilibirim)) ?? main;
-  const names: [unknown, string][] = hit.birimcomboinit ?? [];
+  const names = hit.birimcomboinit ?? [];
   return {
     key: card._key,
     barcode: hit.barkod ?? '',
@@ -46,7 +47,7 @@ export function itemOfBarcode(hit: Row): Item {
   };
 }
 
-export const itemOfRow = (row: Row): Item => ({
+export const itemOfRow = (row: ProductRow): Item => ({
   key: row._key,
   barcode: row.barkodu ?? '',
   code: row.stokkartkodu,
@@ -57,17 +58,8 @@ export const itemOfRow = (row: Row): Item => ({
   price: n => ({ value: row[`fiyat${n}`], state: row[`kdvdurumu${n}`], currency: row[`doviz${n}`] ?? '' }),
 });
 
-/** A campaign's price of one item: a price of its own (1), or so many percent more or less (2). */
-export interface Campaign {
-  fiyatturu: unknown;
-  fiyatartieksi?: unknown;
-  fiyatyuzde?: unknown;
-  birimfiyat?: unknown;
-  birimfiyatindirimli?: unknown;
-  /** H: without VAT. */
-  kdv?: unknown;
-  doviz?: string;
-}
+/** A campaign's price of one item. */
+export type Campaign = Partial<PriceCardRow>;
 
 export interface Amount {
   /** With and without VAT. */
@@ -81,7 +73,7 @@ export interface Amount {
 const part = (percent: unknown): Big => (toBig(percent) ?? new Big(0)).div(100);
 
 /** A price on both sides of the tax. One whose state isn't known is shown as it is kept. */
-function amountOf(value: Big, state: unknown, vat: unknown, currency: string): Amount {
+function amountOf(value: Big, state: Price['state'], vat: string, currency: string): Amount {
   const tax = part(vat).plus(1);
   return {
     gross: state === 'H' ? value.times(tax) : value,
@@ -91,7 +83,7 @@ function amountOf(value: Big, state: unknown, vat: unknown, currency: string): A
   };
 }
 
-export function amountIn(item: Item, list: number): Amount | undefined {
+export function amountIn(item: Item, list: PriceNumber): Amount | undefined {
   const { value, state, currency } = item.price(list);
   const price = toBig(value);
   return price && amountOf(price, state, item.vat, currency);
@@ -115,8 +107,13 @@ export function reduced(
   return own && amountOf(own, card.kdv === 'H' ? 'H' : 'D', vat, card.doviz || price.currency);
 }
 
+export type RateField = 'kur1' | 'kur2' | 'kur3' | 'kur4';
 /** What it costs in the company's own currency; nothing when its rate isn't known. */
-export function inMainCurrency({ gross, currency }: Amount, rates: Row[], column: string): Big | undefined {
+export function inMainCurrency(
+  { gross, currency }: Amount,
+  rates: readonly CurrencyRateRow[],
+  column: RateField,
+): Big | undefined {
   const rate =
     !currency || currency === data.anadovizadi
       ? new Big(1)

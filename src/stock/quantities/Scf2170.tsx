@@ -4,22 +4,25 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
+import type { ProductRow, VariantStockLevel } from '@/core/records/stock';
 import { zxcommon } from '@/core/zxcommon';
 import { warehouseChoices } from '@/framework/list/commonOptions';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
-import { type ListContext, NO_RESTRICTION, type RequestPart, type Row } from '@/framework/list/types';
+import {
+  type ListContext,
+  NO_RESTRICTION,
+  type RequestPart,
+  type SelectedQuantity,
+} from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { byWarehouse, variantId } from './variants';
 
-interface Variant extends Row {
-  ozellikler: string;
-  toplammiktar: string;
-  barkod: string;
-}
+type Variant = VariantStockLevel & SelectedQuantity;
 
-const stockOf = ({ screenParams }: ListContext) => screenParams.parameters?.dataScreen;
+const stockOf = ({ screenParams }: ListContext): ProductRow | undefined =>
+  screenParams.parameters?.dataScreen;
 
 /** A single warehouse's quantity is the total already. */
 function Warehouses({ row, list }: { row: Variant; list: ListContext }) {
@@ -49,7 +52,7 @@ export const Scf2170 = defineList<Variant>({
   fieldListCode: false,
   rights: { list: 'scf.scf2350' },
   baseRequest: list =>
-    hasKey(stockOf(list)?._key) ? { params: { _key: stockOf(list)._key } } : { matchesNothing: true },
+    hasKey(stockOf(list)?._key) ? { params: { _key: stockOf(list)?._key } } : { matchesNothing: true },
   headers: [
     createHeading(list => {
       const place = data.depoListMiktar.find(row => sameKey(row._key, list.optionValues.depo))?.depoadi;

@@ -2,27 +2,18 @@ import { companyAndPeriodArguments, data } from '@/core/data';
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
+import type { ProductRow, ShelfStockLevel, WarehouseStockLevel } from '@/core/records/stock';
 import { createHeading } from '@/framework/list/createHeading';
 import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
-import type { Choice, ListAction, ListContext, RequestPart } from '@/framework/list/types';
+import type { Choice, ListAction, ListContext, RequestPart, SelectedQuantity } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { openRowsSheet } from '@/ui/dialogs/rowsSheet';
 
-interface Warehouse {
-  _key: Key;
-  _key_sis_sube: Key;
-  subeadi: string;
-  depoadi: string;
-  fiili_stok: string;
-  selectedMiktar?: string;
-  selectedBirim?: Key;
-}
+type Warehouse = WarehouseStockLevel & SelectedQuantity;
 
-interface Stock {
-  _key: Key;
-  stokkartkodu: string;
-  aciklama: string;
+/** The product whose stock levels are shown, as the opening screen hands it over. */
+interface Stock extends Pick<ProductRow, '_key' | 'stokkartkodu' | 'aciklama'> {
   birimadi?: string;
   /** Where quantities are entered. The first unit is the main one. */
   _key_secilibirim?: Key;
@@ -43,7 +34,7 @@ const places: ListAction<Warehouse> = {
   key: 'rafyerleri',
   text: 'Raf Yerleri',
   run: (row, list) =>
-    openRowsSheet({
+    openRowsSheet<ShelfStockLevel>({
       title: `${row.subeadi} - ${row.depoadi}`,
       method: methods.rafYeriStokMiktar,
       params: {

@@ -1,14 +1,16 @@
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { toBig } from '@/core/numbers';
-import type { Row } from '@/framework/list/types';
+import type { VariantFeatures, VariantStockLevel } from '@/core/records/stock';
 
 /** A variant is known by its properties alone. */
-export const variantId = (row: Row): string =>
-  Array.from({ length: 9 }, (_, i) => keyText(row[`_key_scf_stokkart_ozellik${i + 1}`])).join('/');
+export const variantId = (row: VariantFeatures): string =>
+  ([1, 2, 3, 4, 5, 6, 7, 8, 9] as const).map(n => keyText(row[`_key_scf_stokkart_ozellik${n}`])).join('/');
 
 /** What lies in each warehouse: the columns are named after them, "miktar$<key>". */
-export function byWarehouse(row: Row): { key: string; name: string; quantity: string }[] {
+export function byWarehouse(
+  row: Partial<VariantStockLevel>,
+): { key: string; name: string; quantity: string }[] {
   return Object.entries(row).flatMap(([field, value]) => {
     const [name = '', key] = field.split('$');
     if (!key || !name.includes('miktar') || !toBig(value) || toBig(value)!.eq(0)) return [];

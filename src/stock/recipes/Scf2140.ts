@@ -1,3 +1,4 @@
+import type { ProductRow } from '@/core/records/stock';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, recordForm, viewOnTap } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
@@ -7,7 +8,7 @@ import { inStock } from '../cards/Scf2100';
 const names = Object.fromEntries(KINDS.map(([, text, , kind]) => [kind, text]));
 
 /** What is made from other stock: products, half-made ones and mixed parcels. */
-export const Scf2140 = defineList({
+export const Scf2140 = defineList<ProductRow>({
   code: 'Scf2140',
   title: 'Reçete Listesi',
   method: 'scf_stokkart_listele',

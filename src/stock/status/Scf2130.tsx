@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { data, defaultWarehouse } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
+import type { Product } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import type { ServerCall } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
@@ -34,6 +35,15 @@ const first = (): Query => ({
   faturayagorehesapla: false,
 });
 
+/** What the form needs to know beside the status itself. */
+interface LoadedStatus {
+  $query: Query;
+  /** The product; undefined if it couldn't be read. */
+  $card?: Product;
+  /** Name of the group of warehouses, if one was chosen. */
+  $warehouse?: string;
+}
+
 async function read({ row, screenParams }: FormTarget, call: ServerCall) {
   const key = screenParams.dataScreen?._key;
   const query: Query = row.query ?? first();
@@ -44,8 +54,8 @@ async function read({ row, screenParams }: FormTarget, call: ServerCall) {
     row.card ? createDoneOutcome(row.card) : call('scf_stokkart_getir', { key }),
   ]);
   if (status.state !== 'done') return status;
-  const more = { $query: query, $card: resultOf(card) };
-  return createDoneOutcome({ ...status.reply.result, ...more, $warehouse: row.warehouse });
+  const more: LoadedStatus = { $query: query, $card: resultOf(card), $warehouse: row.warehouse };
+  return createDoneOutcome({ ...status.reply.result, ...more });
 }
 
 function Options({ query, close }: { query: Query; close: (query?: Values) => void }) {
@@ -100,7 +110,8 @@ function Options({ query, close }: { query: Query; close: (query?: Values) => vo
 
 /** Whose status it is and where, with the way to another warehouse. */
 function Bar({ form }: { form: LiveForm }) {
-  const { $query: query, $card: card, $warehouse: group } = form.record;
+  const { $query, $card, $warehouse } = form.record;
+  const { $query: query, $card: card, $warehouse: group }: LoadedStatus = { $query, $card, $warehouse };
   const unit = card?.m_birimler?.[0]?._key_sis_stok_birim_listesi;
   const place = hasKey(query._key_sis_depo)
     ? warehouseChoices(data.depoListHareket).find(([key]) => key === query._key_sis_depo)?.[1]

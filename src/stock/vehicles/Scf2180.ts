@@ -1,8 +1,9 @@
 import { methods } from '@/core/methods';
+import type { DeliveryVehicleRow } from '@/core/records/stock';
 import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Scf2180 = defineList({
+export const Scf2180 = defineList<DeliveryVehicleRow>({
   code: 'Scf2180',
   title: 'Sevk Araç Listesi',
   method: 'scf_sevkaraci_listele',

@@ -14,12 +14,12 @@ import {
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openSheet } from './dialogs';
 
-interface RowsSheetOptions {
+interface RowsSheetOptions<R = Row> {
   title: string;
   method: string;
   params: CallArguments;
   /** Field of the row, its title and, for numbers, their decimals. */
-  columns: readonly [field: string, title: string, decimals?: number][];
+  columns: readonly [field: keyof R & string, title: string, decimals?: number][];
   /** Shown if there are no rows. */
   emptyText: string;
 }
@@ -30,7 +30,7 @@ type Row = Record<string, unknown>;
  * Opens a sheet with the rows that a server method returns, and resolves when it is closed. If the call fails, the
  * sheet says why and has a button to try again.
  */
-export const openRowsSheet = (options: RowsSheetOptions): Promise<unknown> =>
+export const openRowsSheet = <R = Row>(options: RowsSheetOptions<R>): Promise<unknown> =>
   openSheet(options.title, close => <RowsSheet {...options} onClose={() => close()} />);
 
 /** Draws the content of the sheet, and fetches its rows. */
