@@ -4,25 +4,32 @@ import type { Account, AccountRow } from '@/core/records/accounts';
 import { reportAction, screenAction } from '@/framework/list/standardActions';
 import { ZERO_AS_EMPTY } from '@/framework/rows/listFields';
 
-/** Whoever holds it sees an account's movements. */
+/** The right to see the movements of accounts. */
 export const VIEW_MOVEMENTS_RIGHT = 'scf.scf1100.05';
 
-/** An amount stands on one side; the other side stays empty. */
+/** For `valueTexts` of lists whose rows have either a debit or a credit: the side that is 0 stays empty. */
 export const hideZeroAmounts = { borc: ZERO_AS_EMPTY, alacak: ZERO_AS_EMPTY };
 
-/** Counted in, unless the company says no. */
+/**
+ * Returns a function for the `initialValue` of a yes-no option. It gives 'False' if the company has set this parameter
+ * to no, else 'True'.
+ */
 export const yesUnlessParameterSaysNo = (parameterKey: string) => () =>
   !isYes(parameter(parameterKey), true) ? 'False' : 'True';
 
 /** What names an account: its key and, if they are known, its code and name. */
 export type AccountReference = Pick<Account, '_key'> & Partial<Pick<Account, 'carikartkodu' | 'unvan'>>;
+/** Returns only key, code and name of an account, for screens that are opened for it. */
 export const accountReferenceOf = ({ _key, carikartkodu, unvan }: AccountReference): AccountReference => ({
   _key,
   carikartkodu,
   unvan,
 });
 
-/** Screens about one account, as every list of accounts offers them. */
+/**
+ * Returns a menu entry that opens a screen for the row's account and doesn't wait for it. `key` identifies the entry in
+ * its menu. Only users with `right` see it.
+ */
 const accountScreenAction = (screen: string, text: string, key: string, right: string) =>
   screenAction<AccountRow>(
     screen,
@@ -32,12 +39,14 @@ const accountScreenAction = (screen: string, text: string, key: string, right: s
     }),
     { key, right },
   );
+/** Opens the account's movements. */
 export const movementsAction = accountScreenAction(
   'Scf1110',
   'Cari Hesap Hareketleri',
   'hesaphareket',
   VIEW_MOVEMENTS_RIGHT,
 );
+/** Opens the account's sums, as the server computes them now. */
 export const statusAction = accountScreenAction(
   'Scf1140',
   'Cari Hesap Durumu',
@@ -45,6 +54,7 @@ export const statusAction = accountScreenAction(
   'scf.scf1100.07',
 );
 
+/** Each opens the page of a report that is filled in for the row's account. */
 export const accountReportActions = (
   [
     ['scf1110a', 'Cari Hesap Ekstresi', VIEW_MOVEMENTS_RIGHT],

@@ -10,7 +10,7 @@ const names = ['_key_scf_carikart', '_key_sis_rehber_karti'];
 test.each([
   ['a note', MeetingNoteForm.def],
   ['a task', TaskForm.def],
-])('whoever spoke for the customer before is no contact of %s about another one', async (_, def) => {
+])('the contact person of %s is emptied when another customer is chosen', async (_, def) => {
   const app = createTestServices({
     replies: {
       sis_dinamik_ekran_getir: [
@@ -26,7 +26,7 @@ test.each([
   const open = new OpenForm(def, { mod: 'New' }, app, () => {});
   await open.load();
   const form = open.form!;
-  // The contact may come first, and the customer after it.
+  // The user may choose the contact before the customer.
   form.setAsUser('_key_sis_rehber_karti', { _key: SELIN });
   form.setAsUser('_key_scf_carikart', { _key: CAFE });
   await form.waitForRules();

@@ -5,9 +5,13 @@ import type { FieldRule, Form } from '@/framework/form/types';
 import { toFilterEntry } from '@/framework/list/listRequest';
 import { lookupsBefore } from '@/ui/lookup/lookup';
 
+/** Returns the conditions for records that belong to the account in the form; [] while no account is chosen. */
 type FilterOfAccount = (form: Form) => [string, string, unknown][];
 
-/** What isn't `offered` for another account belongs to the one before. */
+/**
+ * Creates a rule for forms about an account: when another account is chosen, empties `field` if the record in it
+ * doesn't belong to the new one. Asks the server with `listMethod`; without an answer the value stays.
+ */
 export const emptyIfOfOtherAccount = (
   field: string,
   listMethod: string,
@@ -15,7 +19,7 @@ export const emptyIfOfOtherAccount = (
 ): FieldRule => ({
   on: '_key_scf_carikart',
   async run(form, app) {
-    // Typed before, it may still be looked up.
+    // The field's own record may still be looked up.
     await Promise.allSettled(lookupsBefore(nextTimestamp()));
     const key = keyOf(form.values[field]);
     if (!hasKey(key)) return;
@@ -27,5 +31,6 @@ export const emptyIfOfOtherAccount = (
   },
 });
 
+/** The same for the contact person. */
 export const emptyContactOfOtherAccount = (filterOfAccount: FilterOfAccount): FieldRule =>
   emptyIfOfOtherAccount('_key_sis_rehber_karti', 'sis_rehber_karti_listele', filterOfAccount);

@@ -2,7 +2,10 @@ import { hasKey, type Key } from '@/core/keys';
 import type { Salesperson } from '@/core/records/accounts';
 import { type CallOptions, resultOf, webservice } from '@/core/webservice';
 
-/** What the server answers to a call; nothing when it couldn't be read. */
+/**
+ * Calls a method of the server that reads something, and returns the result. Undefined after a failure, of which the
+ * user has been told unless `options` say otherwise.
+ */
 export async function fetchResult<T>(
   method: string,
   args: Record<string, unknown> = {},
@@ -11,5 +14,6 @@ export async function fetchResult<T>(
   return resultOf(await webservice.call<T>(method, args, options));
 }
 
+/** Fetches a salesperson. Undefined if there is no key, or no answer. */
 export const fetchSalesperson = async (key: Key): Promise<Salesperson | undefined> =>
   hasKey(key) ? fetchResult<Salesperson>('scf_satiselemani_getir', { key }) : undefined;

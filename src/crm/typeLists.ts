@@ -4,13 +4,16 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Returns a row's design with two lines: these two fields. */
 const twoLineDesign = (code: string, text: string) =>
   rowDesign(
     [`${code} ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 1`],
     [`${text} ${colors.TEXTDARK} 14 left 1`],
   );
+/** Settings of lists from which other forms pick a record: a tap opens nothing. */
 const onlyPicked = { tapAction: null, rowMenu: [designAction] };
 
+/** Types of tasks that are in use. Only to pick one. */
 export const TaskTypeList = defineList<TaskTypeRow>({
   ...onlyPicked,
   code: 'Gts1900',
@@ -22,6 +25,7 @@ export const TaskTypeList = defineList<TaskTypeRow>({
   row: { nameField: 'kodu', design: twoLineDesign('kodu', 'aciklama') },
 });
 
+/** Types of opportunities. Only to pick one. */
 export const OpportunityTypeList = defineList<OpportunityTypeRow>({
   ...onlyPicked,
   code: 'Miy1200',
@@ -32,7 +36,7 @@ export const OpportunityTypeList = defineList<OpportunityTypeRow>({
   row: { nameField: 'kodu', design: twoLineDesign('kodu', 'aciklama') },
 });
 
-/** Where customers came from. */
+/** Where customers come from, such as a fair. Only to pick one. */
 export const CustomerSourceList = defineList<CustomerSourceRow>({
   ...onlyPicked,
   code: 'Crm1120',

@@ -28,12 +28,13 @@ import {
   STOP_METHOD,
 } from './serverOperations';
 
+/** A button of the screen. */
 interface MemberAction {
   text: string;
   icon: string;
   color: string;
   isShown: boolean;
-  /** Also offered where no member is chosen. */
+  /** It can be pressed before a member is chosen. */
   worksWithoutMember?: true;
   run: () => unknown;
 }
@@ -41,7 +42,7 @@ interface MemberAction {
 const DETAIL_FIELDS = ['sozlesmeno', 'sunucuadresi', 'bayi', 'sunucuturu'] as const;
 const UPDATE_DATE = 'Güncelleme Tarihi';
 
-/** What a dealer does with a member's server. */
+/** What a dealer can do with a member's server: look at its state and logs, start, stop and update it. */
 export function MemberScreen({ componentId, data: given }: { componentId: string; data?: Partial<Member> }) {
   const [member, setMember] = useState<Partial<Member>>(given ?? {});
   const [areDetailsOpen, setAreDetailsOpen] = useState(false);
@@ -50,6 +51,10 @@ export function MemberScreen({ componentId, data: given }: { componentId: string
   const isDealer = hasKey(data.tanimli__key_nuv_bayi);
   const hasRight = (key: string) => zxcommon.getAuth(`gen.nuv.${key}`);
 
+  /**
+   * Returns a function that asks the user and, if he agrees, calls these methods for the member's server. `verb` says
+   * what is done, such as "durdurma" (stopping).
+   */
   const confirmedOperation = (word: string, ...methods: string[]) =>
     async function run() {
       const answer = await askUser({
@@ -62,12 +67,14 @@ export function MemberScreen({ componentId, data: given }: { componentId: string
       await runOperation(member, createServerOperation(member, word, ...methods));
     };
 
+  /** Asks for the day of the next update and sends it. Does nothing if the user leaves. */
   async function askUpdateDate() {
     const day = await openDialog<string>(UPDATE_DATE, close => <UpdateDateDialog onDay={close} />);
     const kart = { _key_nuv_uye: member._key, guncelleme_tarihi: day };
     if (day) await runOperation(member, { title: UPDATE_DATE, kart, methods: ['nuv_guncelleme_tarihi_gir'] });
   }
 
+  /** Opens another screen about the member, and doesn't wait for it. */
   const openMemberScreen = (screen: string, title: string, props: object = {}) =>
     navigation.push(screen, { title, uye: member, ...props });
 
@@ -160,7 +167,7 @@ export function MemberScreen({ componentId, data: given }: { componentId: string
             value={isMemberChosen ? member : null}
             onChange={(_, row) => setMember((row as Partial<Member>) ?? {})}
           />
-          {/* Its place is kept while nobody is chosen: no button moves under the finger. */}
+          {/* Empty while no member is chosen, so that no button moves when one is. */}
           <View style={styles.titlePlace}>
             {isMemberChosen ? (
               <Pressable
@@ -209,7 +216,7 @@ export function MemberScreen({ componentId, data: given }: { componentId: string
   );
 }
 
-/** Starts at tomorrow: today's update has been. */
+/** Asks for a day, beginning with tomorrow. `onDay` gets undefined if the user leaves. */
 function UpdateDateDialog({ onDay }: { onDay: (day?: string) => void }) {
   const [day, setDay] = useState(addDays(today(), 1));
   return (

@@ -23,7 +23,10 @@ const CODE_RULES = [
   '- Türkçe karakter içermemelidir.',
 ];
 
-/** Checks what a new member needs. The member itself is entered at the dealer's desk: no call stores one. */
+/**
+ * Checks whether a company can become a member, and tells the user. It stores nothing: a member is entered at the
+ * dealer's desk.
+ */
 export function NewMemberScreen({
   componentId,
   title = 'Yeni Üye',

@@ -12,16 +12,20 @@ import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { serverParameters } from './serverParameters';
 
-/** Reads when the screen opens, and when somebody who has waited asks anew; no value while it does. */
-function useFetched<T>(fetch: () => Promise<T>): [value: T | undefined, again: () => void] {
+/**
+ * Fetches a value when the screen opens. `value` is undefined until the first answer; `fetchAgain` fetches it once
+ * more, and the old one stays meanwhile. `fetch` handles its failures itself.
+ */
+function useFetched<T>(fetch: () => Promise<T>): [value: T | undefined, fetchAgain: () => void] {
   const [value, setValue] = useState<T>();
   const newest = useTakeLatest();
-  const again = () => void newest(fetch(), setValue);
-  const onOpen = useEffectEvent(again);
+  const fetchAgain = () => void newest(fetch(), setValue);
+  const onOpen = useEffectEvent(fetchAgain);
   useEffect(() => onOpen(), []);
-  return [value, again];
+  return [value, fetchAgain];
 }
 
+/** What the screen shows, each with its index in the server's answer. */
 const STATUS_FIELDS: [text: string, place: number | 'address'][] = [
   ['Masaüstü', 1],
   ['Mobil', 7],
@@ -41,8 +45,9 @@ interface Props {
   uye: Partial<Member>;
 }
 
+/** Shows the state of a member's server: how long it has been running, for how many users, and so on. */
 export function ServerStatusScreen({ componentId, title, uye }: Props) {
-  const [values, again] = useFetched(async () => {
+  const [values, fetchAgain] = useFetched(async () => {
     const answer = await webservice.call<unknown[]>(
       'nuv_sunucu_durumu_getir',
       { params: serverParameters(uye) },
@@ -50,7 +55,7 @@ export function ServerStatusScreen({ componentId, title, uye }: Props) {
     );
     const read = answer.state === 'done' && Array.isArray(answer.reply.result);
     if (read) infoPanel.updatePanel('Sunucu durumu getirildi.', 'Success');
-    // Without a connection of one's own nothing is known of the server.
+    // If the device itself is offline, nothing is known of the server.
     else if (!('unsent' in answer)) infoPanel.updatePanel('Sunucu muhtemelen çalışmıyor.', 'Warning');
     else infoPanel.updatePanel('Bağlantı yok!', 'Error');
     return read ? answer.reply.result! : [];
@@ -70,12 +75,16 @@ export function ServerStatusScreen({ componentId, title, uye }: Props) {
           ))}
         </ScrollView>
       ) : (
-        <LoadingWithRetry text={title} onRetry={again} />
+        <LoadingWithRetry text={title} onRetry={fetchAgain} />
       )}
     </View>
   );
 }
 
+/**
+ * Shows the last 400 lines of a log of a member's server. `wsName`: the method that reads it. `prefix`: what is cut off
+ * from each line.
+ */
 export function ServerLogScreen({
   componentId,
   title,
@@ -84,7 +93,7 @@ export function ServerLogScreen({
   prefix,
 }: Props & { wsName: string; prefix: string }) {
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null);
-  const [lines, again] = useFetched(async () => {
+  const [lines, fetchAgain] = useFetched(async () => {
     const answer = await webservice.call<{ durum?: string; sonuc?: string; mesaj?: string }>(wsName, {
       params: { ...serverParameters(uye), satirsayisi: 400 },
     });
@@ -106,7 +115,7 @@ export function ServerLogScreen({
           ))}
         </ScrollView>
       ) : (
-        <LoadingWithRetry text={title} onRetry={again} />
+        <LoadingWithRetry text={title} onRetry={fetchAgain} />
       )}
     </View>
   );

@@ -7,14 +7,19 @@ import { designAction, openMenuOnTap, reportAction, screenAction } from '@/frame
 import type { RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** A dealer sees what is theirs; the maker's own people see everything. */
+/**
+ * Returns the condition for records of the user's dealer. {}, which restricts nothing, if he works for the maker of the
+ * ERP.
+ */
 export const dealerRequest = (): RequestPart =>
   hasKey(data.tanimli__key_nuv_bayi)
     ? { filters: [['_key_nuv_bayi', '=', keyText(data.tanimli__key_nuv_bayi)]] }
     : {};
 
+/** The server decides who sees something in these lists. */
 const OPEN_TO_ALL = { list: true, view: true } as const;
 
+/** Companies that use the ERP. A dealer sees his own. A tap opens what he can do for one. */
 export const MemberList = defineList<MemberRow>({
   code: 'Nuv1000',
   title: 'Üye Listesi',
@@ -44,6 +49,7 @@ export const MemberList = defineList<MemberRow>({
   functional: { title: 'Nuv Üye Listesi' },
 });
 
+/** Offers for memberships. A dealer sees his own. */
 export const MembershipOfferList = defineList<MembershipOfferRow>({
   code: 'Nuv2250',
   title: 'Teklif Listesi',
@@ -85,6 +91,7 @@ export const MembershipOfferList = defineList<MembershipOfferRow>({
   ],
 });
 
+/** Packages of the ERP that a member can buy. Only to pick one. */
 export const PackageList = defineList<PackageRow>({
   code: 'Nuv1500',
   title: 'Paket Listesi',

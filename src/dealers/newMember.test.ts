@@ -6,7 +6,7 @@ test.each<[change: Partial<NewMember>, problem: string | undefined]>([
   [{}, undefined],
   [{ kind: 'sahis', vergino: '12345678901' }, undefined],
   [{ uyekodu: 'acme' }, "Üye kodu 5'ten az, 15'ten fazla karakter olamaz"],
-  // The letter is told before the digit, whichever comes first.
+  // Of two problems the Turkish letter is shown.
   [{ uyekodu: '1şirket' }, 'Üye kodu Türkçe karakter içeremez.'],
   [{ uyekodu: '1sirket' }, 'Üye kodu sayıyla başlayamaz'],
   [{ firmaunvan: 'AŞ' }, "Firma Adı 3'ten az karakter olamaz"],
@@ -17,7 +17,7 @@ test.each<[change: Partial<NewMember>, problem: string | undefined]>([
   expect(findProblem({ ...good, ...change }, false, 'a@b.example')).toBe(problem);
 });
 
-test('a code that is taken comes first, whatever else is wrong', () => {
+test('a code that is taken is shown as the first of several problems', () => {
   expect(findProblem({ ...good, uyekodu: 'acme' }, true, '')).toBe('Bu üye kodu sistemde mevcuttur.');
   expect(findProblem({ ...good, uyekodu: '' }, true, '')).toMatch(/^Üye kodu 5'ten az/);
   expect(toMemberCode('ICECEK1')).toBe('icecek1');

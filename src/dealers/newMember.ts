@@ -2,16 +2,22 @@ export type MemberKind = 'kurulus' | 'sahis';
 export interface NewMember {
   uyekodu: string;
   firmaunvan: string;
+  /** An organisation or a person. */
   kind: MemberKind;
+  /** Tax number of an organisation, identity number of a person. */
   vergino: string;
 }
 
+/** Name and number of digits of the number that an organisation or a person has. */
 export const TAX_NUMBERS = {
   kurulus: { label: 'Vergi No', length: 10 },
   sahis: { label: 'TCKN', length: 11 },
 };
 
-/** The first thing that stands in the way of a new member. `taken`: the server knows the code already. */
+/**
+ * Returns the first reason why a company can't become a member, as a text to show; undefined if there is none.
+ * `isCodeTaken`: another member has its code. `userMailAddress`: of the logged-in user, who needs one.
+ */
 export function findProblem(
   entry: NewMember,
   isCodeTaken: boolean,
@@ -20,7 +26,7 @@ export function findProblem(
   const { uyekodu, firmaunvan, kind, vergino } = entry;
   const { label, length } = TAX_NUMBERS[kind];
   const rules: [holds: boolean, otherwise: string][] = [
-    // A server that is asked for no code at all lists every member.
+    // Without a code the server returns all members, which says nothing.
     [!isCodeTaken || !uyekodu, 'Bu üye kodu sistemde mevcuttur.'],
     [uyekodu.length >= 5 && uyekodu.length <= 15, "Üye kodu 5'ten az, 15'ten fazla karakter olamaz"],
     [!/[ığüşöçİĞÜŞÖÇ]/.test(uyekodu), 'Üye kodu Türkçe karakter içeremez.'],
@@ -33,5 +39,8 @@ export function findProblem(
   return rules.find(([holds]) => !holds)?.[1];
 }
 
-/** As a member code leads to a server, it is plain letters: "I" is "i" and not "ı". */
+/**
+ * Returns the code in small letters. "I" becomes "i" and not the Turkish "ı", because the code is part of a server's
+ * address.
+ */
 export const toMemberCode = (typed: string): string => typed.toLowerCase();

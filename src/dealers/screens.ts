@@ -16,7 +16,7 @@ export const screens: ScreenTable = {
   }),
 };
 
-/** A member's server that was stopped and not started again is asked about. */
+/** Runs after each login: asks about servers of members that were stopped and perhaps not started again. */
 export const atLogin = async (): Promise<void> => {
   if (zxcommon.getAuth('gen.nuv.nuv3100.05')) await (await import('./serverOperations')).askToStartServers();
 };

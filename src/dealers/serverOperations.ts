@@ -15,22 +15,34 @@ const UNANSWERED = 'Sunucudan cevap gelmedi.';
 const PERHAPS_DONE = 'Sunucudan cevap gelmedi. İşlem yapılmış olabilir; önce sunucu durumuna bakın.';
 const NOT_STARTED = 'Sunucunun başlatıldığı belli değil. Şimdi başlatılsın mı?';
 
+/** Something that is done to a member's server, such as a restart. */
 export interface ServerOperation {
-  /** What the user reads meanwhile. */
+  /** What the user reads while it is going on. */
   title: string;
   kart: object;
-  /** The calls that do it, in their order. */
+  /** The methods of the server that do it, in this order. Each is called with `kart`. */
   methods: readonly string[];
 }
 
-/** What is going on, by the members' codes. It goes on whoever looks, and nothing else is ordered meanwhile. */
+/**
+ * What is being done now, by the members' codes. It goes on if the user leaves the screen. `finished` resolves at its
+ * end.
+ */
 export const runningOperations = new Observable<
   Readonly<Record<string, { title: string; finished: Promise<void> }>>
 >({});
 
-/** Members whose servers are to be started, until they are: the app may end in between. */
+/**
+ * Returns the folder on the device with the members whose servers have to be started. It outlives the app, so that no
+ * server stays stopped.
+ */
 const serversToStart = () => new EncryptedFolder('server', 'Sunucu İşlemi');
 
+/**
+ * Carries out an operation on a member's server, waits for its end and shows what has failed. If the server should have
+ * been started and perhaps wasn't, asks whether to start it. Does nothing if another operation for this member is going
+ * on. The caller has asked the user before.
+ */
 export async function runOperation(member: Partial<Member>, operation: ServerOperation): Promise<void> {
   const { uyekodu = '' } = member;
   if (runningOperations.get()[uyekodu]) return;
@@ -43,13 +55,17 @@ export async function runOperation(member: Partial<Member>, operation: ServerOpe
   });
   runningOperations.change({ [uyekodu]: { title: operation.title, finished } });
   await finished;
-  // Whoever has left is asked at the next login.
+  // After a logout the question waits for the next login.
   if (login !== data.loginNumber) return;
   if (await serversToStart().read(uyekodu)) await askToStartServer(member, problems);
   else if (problems.length) await showWarningDialog(problems.join('\n'));
 }
 
-/** A server that couldn't be stopped is started all the same, so what failed is said last. */
+/**
+ * Calls an operation's methods one after the other, also after a failure: a server that couldn't be stopped is started
+ * all the same. Stops at a logout. Returns what has failed, as texts that aren't shown yet; [] if all went well. Shows
+ * the server's own messages at once.
+ */
 async function callMethods(member: Partial<Member>, { kart, methods }: ServerOperation): Promise<string[]> {
   const { uyekodu = '', sunucuadresi, firmaunvani } = member;
   const login = data.loginNumber;
@@ -61,7 +77,7 @@ async function callMethods(member: Partial<Member>, { kart, methods }: ServerOpe
     if (login !== data.loginNumber) break;
     const answer = await webservice.call(method, { kart }, { callerShowsRefusal: true });
     if (answer.state !== 'done') {
-      // Whether to start once more is asked in any case.
+      // The user is asked anyway whether to start the server.
       const unknown = method === START_METHOD ? UNANSWERED : PERHAPS_DONE;
       problems.add(failureReason(answer, 'unsent' in answer ? UNSENT : unknown));
     } else {
@@ -72,6 +88,10 @@ async function callMethods(member: Partial<Member>, { kart, methods }: ServerOpe
   return [...problems];
 }
 
+/**
+ * Returns the operation that calls these methods for a member's server. `verb` says in its title what is done, such as
+ * "durdurma" (stopping).
+ */
 export const createServerOperation = (
   member: Partial<Member>,
   verb: string,
@@ -82,6 +102,10 @@ export const createServerOperation = (
   methods,
 });
 
+/**
+ * Asks the user whether to start a member's server, with the `problems` above the question. Starts it if he says yes.
+ * After a no he isn't asked again; if he leaves, he is at the next login.
+ */
 async function askToStartServer(member: Partial<Member>, problems: readonly string[] = []): Promise<void> {
   const answer = await askUser({
     type: 'Warning',
@@ -93,7 +117,10 @@ async function askToStartServer(member: Partial<Member>, problems: readonly stri
   else if (answer === 'Hayır') await serversToStart().remove(member.uyekodu ?? '');
 }
 
-/** After a login: what the last one has left undone. */
+/**
+ * Asks the user about each server that was to be started before the last logout and perhaps wasn't. To be called after
+ * a login.
+ */
 export async function askToStartServers(): Promise<void> {
   const starts = serversToStart();
   for (const uyekodu of await starts.names()) {

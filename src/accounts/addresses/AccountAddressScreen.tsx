@@ -22,11 +22,16 @@ import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NO_DEVICE_POSITION, navigationAppsFor, positionOf, roundDegrees, routeUrl } from './navigationApps';
 
+/** Where the loading of the addresses stands. */
 type LoadState =
   | { status: 'loading' }
   | { status: 'failed'; reason: string }
   | { status: 'ready'; addresses: AccountCardAddress[] };
 
+/**
+ * Fetches the addresses on an account's card. Returns `ready` with them, [] if there are none, or `failed` with the
+ * reason, which the screen shows.
+ */
 async function fetchAddresses(accountKey: Key): Promise<LoadState> {
   const outcome = await webservice.call<Account>(
     'scf_carikart_getir',
@@ -38,7 +43,10 @@ async function fetchAddresses(accountKey: Key): Promise<LoadState> {
     : { status: 'failed', reason: failureReason(outcome) };
 }
 
-/** A picked point isn't lost to a bad network: it can be sent again. */
+/**
+ * Saves the position that the user has picked for an address. After a failure asks him whether to try again, as often
+ * as he wants. Returns false if he gives up.
+ */
 async function savePosition({ _key }: AccountCardAddress, point: Point): Promise<boolean> {
   const kart = {
     _key,
@@ -66,6 +74,10 @@ async function savePosition({ _key }: AccountCardAddress, point: Point): Promise
   }
 }
 
+/**
+ * Lets the user choose a navigation app and opens it with the way from the device to the address. Does nothing if he
+ * closes the menu. Shows an error if the app can't be opened.
+ */
 async function openNavigationApp(from: Point, address: AccountCardAddress): Promise<void> {
   const app = await pickMenuEntry('Uygulama Seçimi', navigationAppsFor(Platform.OS));
   if (!app) return;
@@ -79,20 +91,28 @@ async function openNavigationApp(from: Point, address: AccountCardAddress): Prom
   }
 }
 
-/** Where an account can be found, and the way there by the phone's navigation app. */
+/**
+ * Shows where an account's addresses are. A tap opens the way there in a navigation app, or lets the user pick the
+ * position of an address that has none.
+ */
 export function AccountAddressScreen({ componentId, cariKey }: { componentId: string; cariKey: Key }) {
   const [loadState, setLoadState] = useState<LoadState>({ status: 'loading' });
-  /** The address for which the device looks for its own position. */
+  /** The address to which the user wants to go, while the device is being located. */
   const [startAddress, setStartAddress] = useState<AccountCardAddress>();
 
   const takeLatest = useTakeLatest();
 
+  /** Reads the addresses, and shows them or the reason of a failure. */
   function loadAddresses() {
     setLoadState({ status: 'loading' });
     return takeLatest(fetchAddresses(cariKey), setLoadState);
   }
   useEffect(() => void loadAddresses(), [cariKey]);
 
+  /**
+   * Lets the user pick the address's position on a map, saves it and reads the addresses again. Without the right to
+   * change accounts he is only told so.
+   */
   async function pickPosition(address: AccountCardAddress) {
     if (!zxcommon.getAuth('scf.scf1100.03'))
       return infoPanel.updatePanel('Adres güncelleme yetkiniz bulunmamaktadır', 'Warning');
@@ -104,6 +124,10 @@ export function AccountAddressScreen({ componentId, cariKey }: { componentId: st
     if (point && (await savePosition(address, point))) await loadAddresses();
   }
 
+  /**
+   * Opens the way to an address in a navigation app. For an address without a position only lets the user pick that.
+   * Does nothing while the device is still being located.
+   */
   async function navigateTo(address: AccountCardAddress) {
     if (startAddress) return;
     if (!positionOf(address)) return pickPosition(address);
@@ -148,6 +172,7 @@ export function AccountAddressScreen({ componentId, cariKey }: { componentId: st
   );
 }
 
+/** Shows the addresses that have a position on a map; nothing if none has. */
 function AddressMap({
   addresses,
   onPress,

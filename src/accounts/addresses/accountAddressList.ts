@@ -2,7 +2,7 @@ import type { AccountAddressRow } from '@/core/records/accounts';
 import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Addresses of accounts, for fields that ask for one. */
+/** Addresses of all accounts, from which fields of other forms pick one. */
 export const AccountAddressList = defineList<AccountAddressRow>({
   code: 'Scf1130',
   title: 'Cari Adres Listesi',

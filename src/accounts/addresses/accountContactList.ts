@@ -2,7 +2,7 @@ import type { AccountContactRow } from '@/core/records/accounts';
 import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** The people to talk to at an account, for fields that ask for one. */
+/** People to talk to at accounts, from whom fields of other forms pick one. */
 export const AccountContactList = defineList<AccountContactRow>({
   code: 'Scf1200',
   title: 'Cari Kart Yetkililer Listesi',

@@ -9,16 +9,20 @@ export type AddressPosition = {
 export const NO_DEVICE_POSITION =
   'Cihazın mevcut konum bilgisi alınamadı. İnternetinizi, konum bilginizi ve uygulama izinlerinizi kontrol ediniz. ';
 
+/** Returns degrees as a number, 0 if they are missing or no number. */
 const parseDegrees = (value: unknown): number => Number(value) || 0;
 
-/** Records without a position keep 0 or nothing in both. */
+/**
+ * Returns where an address is. Undefined if nobody has entered it: both degrees are 0 or missing. If only one is
+ * missing, it counts as 0.
+ */
 export function positionOf(address: AddressPosition): Point | undefined {
   const latitude = parseDegrees(address.koordinat_latitude);
   const longitude = parseDegrees(address.koordinat_longitude);
   return latitude || longitude ? { latitude, longitude } : undefined;
 }
 
-/** Some ten centimetres; the server keeps no more. */
+/** Rounds to 6 decimals, which are some ten centimetres: the server stores no more. */
 export const roundDegrees = (degrees: number) => Number(degrees.toFixed(6));
 
 type PositionTexts = [latitude: string, longitude: string];
@@ -26,9 +30,11 @@ type PositionTexts = [latitude: string, longitude: string];
 interface NavigationApp {
   key: string;
   text: string;
+  /** Returns the link that opens the app with the way between two positions. */
   createUrl(from: PositionTexts, to: PositionTexts): string;
 }
 
+/** Returns the `createUrl` for an app of Yandex. `scheme` is how links to the app begin, such as "yandexnavi". */
 const yandexUrl = (scheme: string) => (from: PositionTexts, to: PositionTexts) =>
   `${scheme}://build_route_on_map?lat_from=${from[0]}&lon_from=${from[1]}&lat_to=${to[0]}&lon_to=${to[1]}`;
 
@@ -49,10 +55,14 @@ const APPS: (NavigationApp & { os?: string })[] = [
   },
 ];
 
+/** Returns the navigation apps that exist for "ios", "android" or "web". Whether they are installed isn't known. */
 export const navigationAppsFor = (os: string): NavigationApp[] =>
   APPS.filter(app => !app.os || app.os === os);
 
-/** From the device to the address; the address's position goes out exactly as it is stored. */
+/**
+ * Returns the link that opens the app with the way from the device to an address. The address must have a position; its
+ * degrees go out exactly as they are stored.
+ */
 export const routeUrl = (
   app: NavigationApp,
   from: Point,

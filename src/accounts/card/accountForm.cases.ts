@@ -15,7 +15,7 @@ export const cases: FormCase[] = [
   },
   {
     form,
-    does: 'starts as what the opener says',
+    does: 'starts with the kind of account that the opening screen gives',
     mode: 'New',
     parameters: { cari_tipi: 'KRLS' },
     edits: { ...typed, carikartkodu: 'Y2', verginumarasi: '1234567890' },
@@ -23,7 +23,7 @@ export const cases: FormCase[] = [
   },
   {
     form,
-    does: 'a changed account sends no untouched line',
+    does: 'a changed account is sent without its unchanged lines',
     mode: 'Modify',
     record: withAddresses,
     edits: { kisaaciklama: 'x', _key_sis_sube: 0 },
@@ -37,7 +37,7 @@ export const cases: FormCase[] = [
   },
   {
     form,
-    does: 'a number with a point is refused before anything else',
+    does: 'a tax number with a point is refused before other checks',
     mode: 'New',
     edits: { verginumarasi: '123.456' },
     expectedMessage: 'Lütfen Vergi No ve TC Kimlik No alanlarını kontrol ediniz!',

@@ -20,8 +20,8 @@ const account = (code: string) =>
     .result[0];
 
 /**
- * The card as a user has it before him: `line` opens a line's form, fills it and accepts it. Answers of the `slow` methods
- * wait until `comes` is called.
+ * Opens an account's form. `line` opens the form of a line, fills it in and accepts it. The answers of the `slow` methods
+ * only arrive when `comes` is called.
  */
 async function openCard(props: FormOpenProps, around: TestSetup = {}, ...slow: string[]) {
   const refusals: string[] = [];
@@ -75,7 +75,7 @@ async function openCard(props: FormOpenProps, around: TestSetup = {}, ...slow: s
   };
 }
 
-test('a refused save leaves lines and keys in step: the next edit hits the line that is shown', async () => {
+test('after a refused save, an edit changes the line that the user sees', async () => {
   const row = account('120.003');
   const card = await openCard({ mod: 'Modify', data: row });
   const [, depot, branch] = card.form.lines('m_adresler').map(line => line._key);
@@ -91,7 +91,7 @@ test('a refused save leaves lines and keys in step: the next edit hits the line 
   expect(call('scf_carikart_getir', { key: row._key }).result.m_adresler).toHaveLength(2);
 });
 
-test('the registry fills title, office and main address, and keeps the phone number typed before', async () => {
+test('the registry of taxpayers fills name, tax office and main address, and the phone number stays', async () => {
   const card = await openCard({ mod: 'Modify', data: account('120.001') });
   await card.line('m_adresler', 0, { ceptel: '0532 111 22 33' });
   card.form.setAsUser('verginumarasi', '1234567890');
@@ -125,7 +125,7 @@ test.each([
   },
 );
 
-test('a new customer’s first address is his main one, and the next stands beside it', async () => {
+test('a new customer’s first address is the main one, and the next is added to it', async () => {
   const card = await openCard({ mod: 'New' });
   card.form.setAsUser('carikartkodu', '120.903');
   card.form.setAsUser('unvan', 'Yeni');
@@ -137,7 +137,7 @@ test('a new customer’s first address is his main one, and the next stands besi
   ]);
 });
 
-test('a number is corrected while the registry is asked: whose the wrong one was isn’t taken', async () => {
+test('the registry’s answer is ignored if the tax number was corrected meanwhile', async () => {
   const card = await openCard({ mod: 'New' }, {}, methods.mukellef);
   card.form.setAsUser('verginumarasi', '1234567890');
   card.form.emit('press:verginumarasi');
@@ -157,7 +157,7 @@ test('a number that the registry does not know changes nothing and says so', asy
   expect(card.form.values).toMatchObject({ unvan, verginumarasi: '12345' });
 });
 
-test('a copy takes the lines along, added ones too, and removes none of the original', async () => {
+test('a copy is sent with all lines, and removes none of its source', async () => {
   const row = account('120.015');
   const card = await openCard({ mod: 'Modify', isDataCopy: true, data: row });
   expect(card.form.values.carikartkodu).toBeUndefined();
@@ -180,7 +180,7 @@ test('a copy takes the lines along, added ones too, and removes none of the orig
   );
 });
 
-test('a new customer is saved only after the code sent to the mobile phone came back', async () => {
+test('a new customer is saved only after the code that was sent to his mobile phone is typed', async () => {
   const parameters = { 'sms.sms.cari_yenialici': 'E' };
   const card = await openCard(
     { mod: 'New', templateType: 'miy1001' },
@@ -204,7 +204,7 @@ test('a new customer is saved only after the code sent to the mobile phone came 
   expect(card.close).toHaveBeenCalledTimes(1);
 });
 
-test('a new customer buys on as much credit as the company gives, and one who is copied on his own', async () => {
+test('a new customer gets the company’s credit limit, a copied one that of his source', async () => {
   const parameters = { 'scf.cari.risk.ontanimli': '5000' };
   const fresh = await openCard({ mod: 'New' }, { parameters });
   fresh.form.setAsUser('carikartkodu', '120.901');
@@ -216,7 +216,7 @@ test('a new customer buys on as much credit as the company gives, and one who is
   expect(Number((await another.save()).risklimiti)).toBe(800);
 });
 
-test('an account that somebody deleted meanwhile keeps what was typed and says what happened', async () => {
+test('if a colleague has deleted the account, the user is told and his input stays', async () => {
   const row = { _key: call('scf_carikart_ekle', { kart: { carikartkodu: 'S1', unvan: 'Silinecek' } }).key };
   const card = await openCard({ mod: 'Modify', data: row });
   card.form.setAsUser('unvan', 'Yeni Ünvan');
@@ -264,7 +264,7 @@ test.each<[string, FormOpenProps, Values, Values, string[][], Values]>([
   ['copy', copy, {}, {}, [H], { getDataOnStart: false }],
   ['copy of a prospect', { ...prospect, isDataCopy: true }, {}, {}, [E], { getDataOnStart: false }],
   ['copy per branch', copy, perBranch, {}, [['_key_sis_sube', '0'], H], { getDataOnStart: true }],
-])('the account code is drawn by: %s', async (_, props, parameters, edits, filters, more) => {
+])('the next account code is requested with: %s', async (_, props, parameters, edits, filters, more) => {
   const { form } = await openCard(props, { parameters, defaults: { branch: 7 } });
   for (const [name, value] of Object.entries(edits)) form.setAsUser(name, value);
   const { field } = form.observableField('carikartkodu').get();

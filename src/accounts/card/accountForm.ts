@@ -12,9 +12,14 @@ import { currentSeries, isProspectForm, PROSPECT_TEMPLATE, seriesAfterChange } f
 import { confirmMobileNumber, needsMessageConsent } from './messageConsent';
 import { isCompany, valuesFromTaxpayer } from './taxpayer';
 
-// In one piece with the card: a line can be opened when the network is gone.
+// Exported here so that the line forms are loaded with the account's form: a line can then be opened without a
+// connection.
 export * from './accountLineForms';
 
+/**
+ * Returns the first address of a new account: empty, marked as the main one, and named "Fatura Adresi" (invoice
+ * address).
+ */
 const createMainAddress = (): NewValues<AccountCardAddress & { kayitturu: Account['carikayitturu'] }> => ({
   _key_dag_bolge: 0,
   _key_sis_sehirler: 0,
@@ -47,7 +52,7 @@ const tabs: LinesTabOf<Account>[] = [
     lineForm: 'Scf1101Adresler',
     removedMessage: 'Adres silindi.',
     initialLines: () => [createMainAddress()],
-    // Orders and invoices take the main address, so it mustn't stay empty beside a second one.
+    // Orders and invoices take the main address, so an empty one is filled in before another is added.
     isUnfilled: line => ![line.adres1, line.adres2, line.ilce].some(text => String(text ?? '').trim()),
     keepsKeysInCopy: true,
     findRemovalProblem: index => (index === 0 ? 'Ana adres silinemez' : undefined),
@@ -78,7 +83,10 @@ const tabs: LinesTabOf<Account>[] = [
   },
 ];
 
-/** On how much credit the company sells to a new customer, and what happens beyond that, by the parameters' ends. */
+/**
+ * Fields about the credit limit, and what happens to invoices, dispatch notes and orders beyond it, each with the end
+ * of the company parameter that has its initial value.
+ */
 const CREDIT_PARAMETERS = {
   risklimiti: '',
   riskkontrolu: '.turu',
@@ -87,7 +95,10 @@ const CREDIT_PARAMETERS = {
   riskislemisip: '.islemi.sip',
 };
 
-/** First values that the company, the user or the opener give, over those of the template. */
+/**
+ * Returns initial values for a new account: from the company's parameters, the user's defaults and the opening screen.
+ * What none of these has is undefined or "". Only for the currency the field's `templateDefault` wins.
+ */
 function initialAccountValues(
   form: Form<Account>,
   { default: templateDefault }: FieldDefinition,
@@ -107,6 +118,10 @@ function initialAccountValues(
   };
 }
 
+/**
+ * Writes the initial values of a new account into the template's fields, in place of the template's own defaults. Does
+ * nothing for stored accounts and copies.
+ */
 function setInitialValues(pages: Page[], form: Form<Account>) {
   for (const field of pages.flatMap(page => page.alanlar)) {
     if (!field.fieldname.startsWith('scf_carikart.')) continue;
@@ -117,7 +132,10 @@ function setInitialValues(pages: Page[], form: Form<Account>) {
   }
 }
 
-/** A person's name and numbers stand on the address-book card behind the line. */
+/**
+ * Returns a contact person with the fields that the form shows, such as `m_adsoyad`. They are copied from the linked
+ * card of the address book; without one the line is returned as it is.
+ */
 function withContactFields(line: AccountContactPerson): AccountContactPerson {
   const contact = line._key_sis_rehber_karti;
   if (!contact || typeof contact !== 'object') return line;
@@ -127,13 +145,17 @@ function withContactFields(line: AccountContactPerson): AccountContactPerson {
 
 const SPECIAL_CHARACTERS = /[!@#$%^&*()_+\-=[\]{};':\\|,.<>/?~"`]/;
 
+/**
+ * Returns the key of the branch that is sent: the form's, else the stored one, else the user's default. 0 means all
+ * branches. Undefined if none of these is known.
+ */
 function branchToSend(body: NewValues<Account>, form: Form<Account>): unknown {
   const branch = body._key_sis_sube ?? keyOf(form.record._key_sis_sube) ?? '';
   if (branch === '') return hasKey(form.defaults.branch) ? form.defaults.branch : undefined;
   return hasKey(branch) ? branch : 0;
 }
 
-/** The current account, also a potential customer's. */
+/** The form of a customer or supplier. Prospects have the same one, with another template. */
 export const AccountForm = defineForm<Account>({
   code: 'Scf1101',
   leadingFields: ['unvan'],
@@ -145,7 +167,7 @@ export const AccountForm = defineForm<Account>({
   listScreen: form => (isYes(form.values.potansiyel) ? 'Miy1000' : 'Scf1100'),
   convertRecord: record => ({
     ...record,
-    // A stored one without a branch belongs to all of them.
+    // A stored account without a branch belongs to all of them.
     ...(hasKey(record._key) && { _key_sis_sube: record._key_sis_sube || 0 }),
     m_yetkililer: (record.m_yetkililer ?? []).map(withContactFields),
   }),
@@ -195,7 +217,7 @@ export const AccountForm = defineForm<Account>({
       _key_sis_sube: branchToSend(body, form),
       ...(isNewAccount && {
         potansiyel: body.potansiyel || (isProspectForm(form) ? 'E' : 'H'),
-        // The main address is the first.
+        // The first address is the main one.
         m_adresler: body.m_adresler.map((line: Values, i: number) => ({ ...line, anaadres: i ? '0' : '1' })),
       }),
       ...(needsMessageConsent(form) && { acikrizaformuonayi: 't' }),

@@ -8,6 +8,7 @@ import type {
 import { defineLineForm } from '@/framework/form/defineForm';
 import { homeCountry } from '@/framework/form/homeCountry';
 
+/** The form of one address of an account. The main address, which is the first, keeps its name. */
 export const AccountAddressLineForm = defineLineForm<AccountCardAddress, Account>({
   code: 'Scf1101Adresler',
   fieldStates(form) {
@@ -15,7 +16,7 @@ export const AccountAddressLineForm = defineLineForm<AccountCardAddress, Account
     const country = keyOf(form.values._key_sis_ulkeler);
     return {
       adresadi: { locked: isMainAddress },
-      // A number that has confirmed the consent stays the one that did.
+      // The number that has confirmed the consent to messages can't be changed any more.
       ceptel: isMainAddress && form.parentForm?.values.$iys ? { locked: true } : undefined,
       _key_sis_sehirler: hasKey(country) ? { lookupFilter: [['_key_sis_ulkeler', '=', country]] } : undefined,
     };
@@ -36,11 +37,13 @@ export const AccountAddressLineForm = defineLineForm<AccountCardAddress, Account
   }),
 });
 
+/** The form of a contact person of an account. */
 export const AccountContactLineForm = defineLineForm<AccountContactPerson, Account>({
   code: 'Scf1101Yetkililer',
   saveChecks: [],
 });
 
+/** The form of a bank account of an account. */
 export const AccountBankLineForm = defineLineForm<AccountCardBankAccount, Account>({
   code: 'Scf1101Bankalar',
   title: 'Banka Hesabı',

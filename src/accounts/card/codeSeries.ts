@@ -4,7 +4,9 @@ import { hasKey, keyOf, keyText } from '@/core/keys';
 import type { Account } from '@/core/records/accounts';
 import type { Form } from '@/framework/form/types';
 
+/** Name of the template with which the form opens for a prospect: somebody who isn't a customer yet. */
 export const PROSPECT_TEMPLATE = 'miy1001';
+/** Returns whether the form was opened for a prospect. */
 export const isProspectForm = (form: Form<Account>): boolean => form.templateName === PROSPECT_TEMPLATE;
 
 /** What the server needs to draw the next free account code, and when the field asks for it. */
@@ -22,12 +24,18 @@ interface CodeSeries {
   templateType?: '';
 }
 
+/** Returns the condition that a field has this value. */
 const equalsFilter = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
+/** Returns the condition for prospects ('E') or for customers ('H'). */
 const prospectFilter = (potansiyel: string) => equalsFilter('potansiyel', potansiyel);
 
-/** Account codes are one series for the company, or one for each branch. */
+/** Returns whether each branch counts its account codes by itself. If not, there is one series for the company. */
 const hasSeriesPerBranch = (form: Form<Account>) => isYes(form.parameter('scf.cari.carikodsubekontrolu'));
 
+/**
+ * Returns the series of codes for an account in this branch: the branch's own, or the company's if branches have none.
+ * Only a branch's own series gives the account another code. `branch` is a key or a linked record.
+ */
 function seriesOfBranch(form: Form<Account>, branch: unknown): CodeSeries {
   const isPerBranch = hasSeriesPerBranch(form);
   return {
@@ -40,7 +48,10 @@ function seriesOfBranch(form: Form<Account>, branch: unknown): CodeSeries {
   };
 }
 
-/** What a code is drawn by as the card opens. A copy waits for the user, unless its branch has a series of its own. */
+/**
+ * Returns the series of codes with which the form opens. A new account gets its code at once, a copy only if each
+ * branch has its own series. Stored accounts keep their code.
+ */
 function initialSeries(form: Form<Account>): CodeSeries {
   if (form.isCopy)
     return { ...seriesOfBranch(form, form.record._key_sis_sube), getDataOnStart: hasSeriesPerBranch(form) };
@@ -50,12 +61,16 @@ function initialSeries(form: Form<Account>): CodeSeries {
   return { subekey: branch, filters: [prospectFilter('H'), equalsFilter('_key_sis_sube', branch)] };
 }
 
-/** After the user chose another branch, where the present code gives the prefix, or another kind of account. */
+/**
+ * Returns the series of codes after the user has changed the branch or, if `field` is "potansiyel", made a customer of
+ * a prospect or the reverse. After a change of branch the next code begins like the present one. Undefined for the
+ * branch of a prospect, which changes nothing.
+ */
 export function seriesAfterChange(
   form: Form<Account>,
   { field, value }: { field: string; value: unknown },
 ): CodeSeries | undefined {
-  // Prospects have a series of their own: whoever becomes a customer takes nothing of the old code along.
+  // A prospect's code begins otherwise, so a new customer takes over nothing of it.
   if (field === 'potansiyel')
     return {
       ...currentSeries(form),
@@ -68,4 +83,5 @@ export function seriesAfterChange(
     : { ...seriesOfBranch(form, value), oneki: form.values.carikartkodu ?? '' };
 }
 
+/** Returns the series of codes that holds now: that of the last change in the form, else the initial one. */
 export const currentSeries = (form: Form<Account>): CodeSeries => form.values.$seri ?? initialSeries(form);

@@ -7,11 +7,18 @@ import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import type { Form, FormPatch, Maybe } from '@/framework/form/types';
 
-/** The company wants a new customer's consent to commercial messages, given by a code sent to the mobile phone. */
+/**
+ * Returns whether this new account can only be saved with the customer's consent to commercial messages. The company's
+ * settings say so; always false for stored accounts and copies.
+ */
 export const needsMessageConsent = (form: Form<Account>): boolean =>
   form.mode === 'New' && isYes(form.parameter('sms.sms.cari_yenialici'));
 
-/** Sends a code to the main address's mobile phone and asks for it; `$iys` is the number that confirmed. */
+/**
+ * Sends a code by SMS to the mobile phone of the main address and asks the user to type it, which proves the customer's
+ * consent to messages. Returns the confirmed number as `$iys`. Undefined if the user leaves the question or, after
+ * telling him, if the number is missing, wrong or confirmed already, or no code was sent.
+ */
 export async function confirmMobileNumber(
   form: Form<Account>,
   app: AppServices,

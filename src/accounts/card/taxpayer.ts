@@ -2,8 +2,13 @@ import type { Account, AccountCardAddress, Taxpayer } from '@/core/records/accou
 import { taxpayerCity, taxpayerOffice } from '@/framework/form/taxpayer';
 import type { Form, FormPatch, NewValues } from '@/framework/form/types';
 
+/** Returns whether the account is an organisation and not a person. */
 export const isCompany = (form: Form<Account>): boolean => form.values.carikayitturu === 'KRLS';
 
+/**
+ * Returns the address that the registry of taxpayers has: the quarter as first line; street, house and flat as second;
+ * district and city. What the registry lacks is empty.
+ */
 const addressOfTaxpayer = (taxpayer: Partial<Taxpayer>): NewValues<AccountCardAddress> => ({
   adres1: taxpayer.MahalleSemt ?? '',
   adres2: `${taxpayer.CaddeSokak ?? ''} Kapı No:${taxpayer.KapiNO ?? ''} ${taxpayer.DaireNO ? `Daire No:${taxpayer.DaireNO}` : ' '}`,
@@ -11,7 +16,11 @@ const addressOfTaxpayer = (taxpayer: Partial<Taxpayer>): NewValues<AccountCardAd
   _key_sis_sehirler: taxpayerCity(taxpayer),
 });
 
-/** Title, tax office and main address. */
+/**
+ * Returns the changes that put name, tax office and address from the registry into the account. Name and tax office
+ * stay if the registry has none. The address replaces that of the main address, whose phone numbers stay; without any
+ * address it becomes the first.
+ */
 export function valuesFromTaxpayer(taxpayer: Partial<Taxpayer>, form: Form<Account>): FormPatch<Account> {
   const address = addressOfTaxpayer(taxpayer);
   const taxOffice = taxpayerOffice(taxpayer);
@@ -20,7 +29,7 @@ export function valuesFromTaxpayer(taxpayer: Partial<Taxpayer>, form: Form<Accou
       ...(taxpayer.Unvan && { unvan: taxpayer.Unvan }),
       ...(taxOffice && { _key_sis_vergidairesi: taxOffice }),
     },
-    // Into the line as it stands now: a phone number typed a moment ago stays with it.
+    // A function, so that a phone number stays that the user has typed a moment ago.
     lines: {
       m_adresler: form.lines('m_adresler').length
         ? (_, index) => (index === 0 ? address : undefined)

@@ -14,13 +14,16 @@ import {
 } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Returns what the list of movements is opened with to show those of all accounts in a group. */
 const groupMovementProps = ({ _key }: CompanyGroupRow) => ({
   parameters: { scf1700: { __from: 'scf1700', _key_scf_cari_grupsirket: _key } },
 });
+/** Opens the movements of all accounts in the group. */
 const groupMovementsAction = screenAction('Scf1110', 'Cari Hesap Hareketleri', groupMovementProps, {
   right: VIEW_MOVEMENTS_RIGHT,
 });
 
+/** Opens the list of accounts in the group. */
 const groupAccountsAction = screenAction<CompanyGroupRow>(
   'Scf1100',
   'Bağlı Alt Cariler',
@@ -32,6 +35,7 @@ const groupAccountsAction = screenAction<CompanyGroupRow>(
   { key: 'baglialtcariler' },
 );
 
+/** Groups of companies with the balance of all their accounts. A tap shows the movements. */
 export const CompanyGroupList = defineList<CompanyGroupRow>({
   code: 'Scf1700',
   title: 'Cari Grup Şirket Listesi',

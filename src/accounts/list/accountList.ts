@@ -27,12 +27,16 @@ import type { ListContext, ListOption } from '@/framework/list/types';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Offers, orders, tasks and notes can be made for somebody who isn't a customer yet. */
+/**
+ * Returns whether an account is picked for something that prospects can have, too: an offer, order, task or meeting
+ * note.
+ */
 const offersProspects = ({ screenParams }: ListContext): boolean => {
   const openedFor = screenParams.props.optional_parameters;
   return ['SIP', 'TEK'].includes(openedFor?.sifType) || [true, 1, '1'].includes(openedFor);
 };
 
+/** Option: whether the list shows prospects beside the customers. Only where a prospect can be picked. */
 const prospectsOption: ListOption = {
   key: 'potansiyel',
   title: 'Potansiyelleri Göster',
@@ -41,12 +45,17 @@ const prospectsOption: ListOption = {
   requestPart: shown => (shown === 'H' ? { filters: [['potansiyel', '=', 'H']] } : {}),
 };
 
+/**
+ * Option: whether balances include dispatch notes that aren't invoiced. Yes at first, unless the company's parameter
+ * says no.
+ */
 export const dispatchNotesOption = yesNoOption(
   'irsaliyeleriDahilEt',
   'Faturalanmamış irsaliyeleri dahil et',
   yesUnlessParameterSaysNo('scf.cariliste.irsaliyeleridahilet'),
 );
 
+/** Opens the notes about meetings with the account. */
 const meetingNotesAction = screenAction<AccountRow>(
   'Gts2000',
   'Görüşme Notları',
@@ -56,6 +65,7 @@ const meetingNotesAction = screenAction<AccountRow>(
   }),
   { key: 'gorusmenotlari', right: 'gts.gts2000.00' },
 );
+/** Opens the account's addresses on a map. */
 export const addressesAction = screenAction<AccountRow>(
   'Scf1100Adresler',
   'Haritada Göster',
@@ -65,8 +75,10 @@ export const addressesAction = screenAction<AccountRow>(
   },
 );
 
+/** Red for accounts that owe the company money, green for those to which the company owes some. */
 const ROW_COLORS: Record<string, string> = { '(B)': '#FFE4E4', '(A)': '#E8FDE9' };
 
+/** All customers and suppliers with their balances. A tap shows the account's movements. */
 export const AccountList = defineList<AccountRow>({
   code: 'Scf1100',
   title: 'Cari Kart Listesi',

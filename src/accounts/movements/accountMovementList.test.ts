@@ -6,7 +6,7 @@ import { AccountMovementList } from './accountMovementList';
 const KEY = 9223365439785137001n;
 const call = jest.spyOn(webservice, 'call');
 
-/** What each tab restricts its list to, for an opening. */
+/** Returns the request of each tab, by its label, for a list that was opened with these parameters. */
 async function asked(parameters: unknown) {
   const list = { screenParams: { parameters } } as ListContext;
   list.loadedData = await AccountMovementList.def.load!(list);
@@ -18,7 +18,7 @@ async function asked(parameters: unknown) {
   );
 }
 
-test('an account that cannot be read shows its own movements and nobody’s documents', async () => {
+test('if the account cannot be read, its movements are shown, and the tabs with documents stay empty', async () => {
   call.mockResolvedValue({ state: 'unknown' });
   const tabs = await asked({ dataScreen: { _key: KEY } });
   expect(tabs.HAREKETLER).toEqual({ params: { _key: KEY } });
@@ -26,7 +26,7 @@ test('an account that cannot be read shows its own movements and nobody’s docu
   expect(tabs.GÖREVLER).toEqual({ filters: [['_key_scf_carikart', '=', KEY]] });
 });
 
-test('the opener’s account code is enough for the documents', async () => {
+test('documents are found by the account code of the opening screen, without reading the account', async () => {
   call.mockClear();
   const tabs = await asked({ dataScreen: { _key: KEY, carikartkodu: '120.001' } });
   expect(call).not.toHaveBeenCalled();

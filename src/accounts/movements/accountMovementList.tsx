@@ -24,12 +24,16 @@ import type { Condition, ListAction, ListContext, ListTab, RequestPart } from '@
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** What the list was opened for: one account, or the key of a group of companies. */
 interface AccountOrGroup {
   account?: AccountReference;
   group?: Key;
 }
 
-/** Opened for one account, or for all accounts of a group company. A field's quick menu knows the key only. */
+/**
+ * Returns what the list was opened for. If only the account's key is known, fetches the account; without an answer the
+ * key alone comes back. {} if the list was opened for nothing.
+ */
 async function loadAccountOrGroup({ screenParams }: ListContext): Promise<AccountOrGroup> {
   const { dataScreen: account, scf1700 } = screenParams.parameters ?? {};
   if (!account) return { group: scf1700?._key_scf_cari_grupsirket };
@@ -38,18 +42,27 @@ async function loadAccountOrGroup({ screenParams }: ListContext): Promise<Accoun
   return { account: { ...account, ...(answer.state === 'done' && answer.reply.result) } };
 }
 
-/** Without anything that names an account a list would show everybody's records. */
+/**
+ * Returns a function for a tab's `baseRequest` that restricts it to the list's account. The tab stays empty if there is
+ * no account or `conditionFor` returns false, so that it never shows the records of others.
+ */
 const requestForAccount =
   (conditionFor: (account: AccountReference) => Condition | false) =>
   ({ loadedData }: ListContext<AccountOrGroup>): RequestPart => {
     const found = loadedData.account && conditionFor(loadedData.account);
     return found ? { filters: [found] } : { matchesNothing: true };
   };
+/** Restricts a tab to the account's code. */
 const requestByCode = requestForAccount(
   ({ carikartkodu }) => Boolean(carikartkodu) && ['carikodu', '=', carikartkodu],
 );
+/** Restricts a tab to the account's key. */
 const requestByKey = requestForAccount(({ _key }) => hasKey(_key) && ['_key_scf_carikart', '=', _key]);
 
+/**
+ * Returns the request for the movements of the account, or of all accounts in the group. Nothing matches if the list
+ * was opened for neither.
+ */
 function movementsRequest({ loadedData: { account, group } }: ListContext<AccountOrGroup>): RequestPart {
   if (hasKey(account?._key)) return { params: { _key: account!._key } };
   return hasKey(group) ? { params: { _key_scf_cari_grupsirket: group } } : { matchesNothing: true };
@@ -57,14 +70,18 @@ function movementsRequest({ loadedData: { account, group } }: ListContext<Accoun
 
 const groupReportAction: ListAction<any> = reportAction('scf1700a', 'Cari Grup Şirketi Bakiye Raporu');
 
-/** The reports on one account or, where the list shows a group company, on that. */
+/** Returns the reports about the account or, if the list was opened for a group, the one about groups. */
 const reportActions = (_: unknown, list: ListContext<AccountOrGroup>): ListAction<void>[] => {
   const { account } = list.loadedData ?? {};
   if (account) return actionsOnRecord(accountReportActions, account as AccountRow, 'document-text-outline');
   return [{ ...groupReportAction, icon: 'reader' }];
 };
 
-/** The documents of one account. A group company has only movements. */
+/**
+ * Returns a tab that shows another list, such as invoices. It is hidden if the list was opened for a group.
+ * `storageSuffix` completes the name under which the tab's design and filters are stored; `more` are further settings
+ * of the tab, above all the `baseRequest` that restricts it to the account.
+ */
 const createRecordsTab = (
   label: string,
   listScreen: string,
@@ -83,7 +100,7 @@ const documentsTabSettings = {
 };
 const notesTabSettings = { baseRequest: requestByKey, options: [] };
 
-/** Movements of a group say whose they are. */
+/** Shows whose movement a row is. Only in the list of a group, where that differs. */
 function MovementAccount({ row, list }: { row: AccountMovement; list: ListContext<AccountOrGroup> }) {
   if (!list.loadedData?.group) return null;
   return (
@@ -93,6 +110,10 @@ function MovementAccount({ row, list }: { row: AccountMovement; list: ListContex
   );
 }
 
+/**
+ * All bookings of an account with its running balance, and its invoices, orders, tasks and so on in further tabs. Also
+ * opens for a group of companies.
+ */
 export const AccountMovementList = defineList<AccountMovement, AccountOrGroup>({
   code: 'Scf1110',
   title: 'Cari Hesap Hareketleri',
@@ -143,7 +164,8 @@ export const AccountMovementList = defineList<AccountMovement, AccountOrGroup>({
     createRecordsTab('İRSALİYE', 'Scf2210', 'Irsaliye', documentsTabSettings),
     createRecordsTab('SİPARİŞ', 'Scf2200', 'Siparis', documentsTabSettings),
     createRecordsTab('TEKLİF', 'Scf2500', 'Teklif', documentsTabSettings),
-    // With their options: those keep other departments' tasks from who may not see them.
+    // This tab keeps the list's own options, because they hide the tasks of other departments from users without the
+    // right.
     createRecordsTab('GÖREVLER', 'Gts1000', 'Gorevler', { baseRequest: requestByKey }),
     createRecordsTab('GÖRÜŞMELER', 'Gts2000', 'Gorusme', notesTabSettings),
     createRecordsTab('SERVİS', 'Shy1000', 'Servis', { ...notesTabSettings, tapAction: null }),

@@ -3,6 +3,7 @@ import type { RegionRow } from '@/core/records/accounts';
 import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Regions by which routes are planned. Only to pick one. */
 export const RegionList = defineList<RegionRow>({
   code: 'Dag1300',
   title: 'Bölge Listesi',

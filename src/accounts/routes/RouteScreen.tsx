@@ -47,17 +47,23 @@ import { askVisitDetails } from './VisitDialog';
 import { UnsentVisits } from './visitOutbox';
 import { fetchDay, fetchLastOdometer, saveVisit, visitsSinceLoad } from './visitRequests';
 
+/** Returns whether the company has switched on this setting for visits. */
 const isParameterOn = (name: string) => isYes(parameter(`dag.rota.ziyaret.${name}`));
 
+/** Asks the user whether so many kilometres since the last reading are right. Returns false if he says no or leaves. */
 async function confirmDistance(kilometres: number): Promise<boolean> {
   const text = `${translate._('Son okunandan bu yana yol (km):')} ${formatNumber(kilometres, 0)}\n${translate._('Kilometre doğru mu?')}`;
   return (await askUser({ type: 'Warning', title: 'Araç KM', text, choices: ['Evet', 'Hayır'] })) === 'Evet';
 }
 
-/** The working day on a route: started, customer after customer, ended. */
+/**
+ * The user's day on his route: he starts it, visits one customer after the other, and ends it. A second tab lists what
+ * he has done.
+ */
 export function RouteScreen({ componentId }: { componentId: string }) {
   const [loadedDay, setLoadedDay] = useState<RouteDay>();
-  // What was done since is part of the day, however slow the answer that will tell of it: nothing is begun twice.
+  // Visits saved since the last loading belong to the day, so that nothing is started twice while a slow answer is on
+  // its way.
   const newVisits = useObservable(visitsSinceLoad);
   const day = loadedDay && { ...loadedDay, visits: [...loadedDay.visits, ...newVisits] };
   const [problem, setProblem] = useState<string>();
@@ -66,7 +72,7 @@ export function RouteScreen({ componentId }: { componentId: string }) {
   const takeLatest = useTakeLatest();
   const entering = useRef(false);
 
-  /** What was read stays in view when the network is gone. */
+  /** Reads the day. What is shown stays if that fails, with the reason above it. */
   function loadDay() {
     setBusy(true);
     const before = visitsSinceLoad.get();
@@ -87,8 +93,12 @@ export function RouteScreen({ componentId }: { componentId: string }) {
   useOnReappear(componentId, () => void loadDay());
   useOnNewDay(() => void loadDay());
 
+  /**
+   * Asks for note and odometer and saves start or end of the day. Asks once more if so many kilometres are hardly
+   * possible. Does nothing if it is already asking.
+   */
   async function askAndSaveDayRecord(kind: string) {
-    // A second tap while the reading is on its way opens nothing more.
+    // A second tap opens nothing while the odometer is being read.
     if (entering.current) return;
     entering.current = true;
     setBusy(true);
@@ -123,6 +133,10 @@ export function RouteScreen({ componentId }: { componentId: string }) {
     await loadDay();
   }
 
+  /**
+   * Ends the day, unless customers have to be finished first: then tells the user. If they needn't be, asks him whether
+   * to end it all the same.
+   */
   async function endDay() {
     const { refusal, question } = dayEndConditions(day!, isParameterOn('carilerbitmedengunbitirilmesin'));
     if (refusal) return void showWarningDialog(refusal);
@@ -135,6 +149,7 @@ export function RouteScreen({ componentId }: { componentId: string }) {
     await askAndSaveDayRecord(DAY_END);
   }
 
+  /** Opens the screen of a visit, or tells the user why this customer can't be visited now. */
   function openVisit(customer: RouteCustomer) {
     const closed = visitRefusal(day!, customer, isParameterOn('ziyaretlersiraliolsun'));
     if (closed) return void showWarningDialog(closed);
@@ -146,6 +161,7 @@ export function RouteScreen({ componentId }: { componentId: string }) {
     });
   }
 
+  /** Opens the screen to visit somebody who isn't on the route, or tells the user why that isn't possible now. */
   function openVisitOutsideRoute() {
     const closed = dayRefusal(day!);
     if (closed) return void showWarningDialog(closed);
@@ -219,7 +235,7 @@ export function RouteScreen({ componentId }: { componentId: string }) {
               </>
             )}
           </ScrollView>
-          {/* Nothing moves away under a finger when the day has been read anew. */}
+          {/* Drawn over the page, so that no button moves when it appears. */}
           <View style={styles.busy}>
             <NuvSpinner visible={busy} />
           </View>
@@ -239,10 +255,11 @@ const DAY_TEXTS: Record<string, [open: string, done: string, icon: string]> = {
   [DAY_END]: ['Günü Bitir', 'Gün Bitti', 'home'],
 };
 
+/** The button that starts or ends the day. It shows time and odometer once that is done. */
 function DayCard({ day, kind, onPress }: { day: RouteDay; kind: string; onPress: () => void }) {
   const record = findVisit(day, kind);
   const [open, done, icon] = DAY_TEXTS[kind]!;
-  // The next step of the day stands out: ending it is no choice before it has begun.
+  // The day's end is grey as long as the day hasn't begun.
   const isNext = kind === DAY_START || findVisit(day, DAY_START);
   return (
     <Pressable
@@ -276,6 +293,7 @@ const CUSTOMER_STATES = {
   done: { color: colors.TEXTSUCCESS, text: 'Ziyaret bitti' },
 };
 
+/** A customer of the route, with a colour that says whether the visit has begun or ended. */
 function CustomerCard({
   day,
   customer,
@@ -328,7 +346,7 @@ const EmptyText = ({ text }: { text: string }): ReactNode => (
   <Text style={styles.empty}>{translate._(text)}</Text>
 );
 
-/** What was done today, customer by customer. */
+/** What was done today, grouped by customer. A tap opens a group. */
 function VisitsByCustomer({ visits }: { visits: readonly StoredVisit[] }) {
   const [open, setOpen] = useState<string>();
   const groups = groupByCustomer(visits);
@@ -382,7 +400,7 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
   fill: { flex: 1, gap: 2 },
   list: { padding: 12, gap: 8, width: '100%', maxWidth: 800, alignSelf: 'center' },
-  // The wheel would be lost on the blue button below it.
+  // White, because the spinner can't be seen on the blue button below it.
   busy: {
     position: 'absolute',
     top: 8,

@@ -8,26 +8,41 @@ import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 
+/** Returns the folder on the device for what the user has typed and not saved. */
 const draftFolder = () => new EncryptedFolder('visit', 'Ziyaret');
 
+/**
+ * What the user enters about a visit, or about start or end of the day. `km`: the odometer's reading; undefined if it
+ * isn't asked for.
+ */
 export interface VisitDetails {
   km?: string;
   note: string;
 }
+/** What `askVisitDetails` asks. */
 interface VisitQuestion {
   title: string;
   text?: string;
-  /** What is typed here is kept on the device under this name until it is stored. */
+  /** The name under which the device stores what is typed, until it is saved. */
   draftName: string;
+  /** What the fields hold at first, unless there is a draft. */
   entry: VisitDetails;
+  /** Texts of the buttons to save and to leave. */
   buttons: readonly [string, string];
-  /** Why it wasn't stored: the question stays open, with all that was typed. */
+  /**
+   * Saves the input. Returns why that failed; then the dialog stays open and shows the reason. Undefined after a
+   * success.
+   */
   send: (entry: VisitDetails) => Promise<string | undefined>;
 }
 
 let isOpening = false;
 
-/** Asks for what belongs to a visit; true when the server has stored it. */
+/**
+ * Asks for a note and, if wanted, the odometer's reading, and saves them with `question.send`. Returns true once that
+ * has succeeded; undefined if the user leaves: what he has typed is there the next time. Does nothing if another such
+ * dialog is just being opened.
+ */
 export async function askVisitDetails(question: VisitQuestion): Promise<true | undefined> {
   if (isOpening) return undefined;
   isOpening = true;
@@ -48,7 +63,7 @@ function VisitDialog({
   const [entry, setEntry] = useState(first);
   const [problem, setProblem] = useState<string>();
   const [busy, setBusy] = useState(false);
-  // A button finishes the field in the same moment, before this is drawn again.
+  // The newest input: a button that ends the typing is handled before the dialog is drawn again.
   const typed = useRef(first);
 
   function change(part: Partial<VisitDetails>) {

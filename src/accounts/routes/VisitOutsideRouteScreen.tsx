@@ -22,7 +22,10 @@ interface Props {
   gun?: string;
 }
 
-/** A visit to somebody who isn't on today's route: which customer, which address, then as on the route. */
+/**
+ * Lets the user visit somebody who isn't on today's route: he chooses the customer and the address. Lists such visits
+ * that haven't ended.
+ */
 export function VisitOutsideRouteScreen({
   componentId,
   title = 'Rota Dışı Ziyaret',
@@ -34,6 +37,7 @@ export function VisitOutsideRouteScreen({
   const [busy, setBusy] = useState(false);
   const running = openVisitsOutsideRoute(visits);
 
+  /** Opens the screen of the visit and waits. Closes this screen, too, if the visit has ended. */
   async function openVisit(_key: Key, unvan: unknown, address: Key) {
     const finished = await navigation.openScreen('Dag1100RotaDetay', {
       rotaCariData: {
@@ -41,7 +45,7 @@ export function VisitOutsideRouteScreen({
         _key_scf_carikart: { _key, unvan },
         _key_scf_carikart_adresleri: { _key: address },
       },
-      // One may have been begun since this screen was opened.
+      // Such a visit may have been started since this screen was opened.
       ziyaretBasladiFisiVarMi: openVisitsOutsideRoute([...visits, ...visitsSinceLoad.get()]).some(
         one => keyText(one._key_scf_carikart_adresleri) === keyText(address),
       ),
@@ -50,21 +54,25 @@ export function VisitOutsideRouteScreen({
     if (finished) navigation.closeWithAnswer(componentId, true);
   }
 
-  /** A late answer must not bring one customer's addresses to another one. */
-  const newest = useRef(0);
+  /** Number of the newest choice, so that a late answer for an earlier one is ignored. */
+  const newestChoice = useRef(0);
 
+  /**
+   * Reads the chosen account and shows its addresses. If it has only one, opens the visit at once. null empties the
+   * choice.
+   */
   async function chooseAccount(row: AccountRow | null) {
-    const mine = ++newest.current;
+    const thisChoice = ++newestChoice.current;
     setChosen(row);
     setAccount(undefined);
     setBusy(Boolean(row?._key));
     if (!row?._key) return;
     const answer = valueOrReason(await webservice.call<Account>('scf_carikart_getir', { key: row._key }));
-    if (mine !== newest.current) return;
+    if (thisChoice !== newestChoice.current) return;
     setBusy(false);
     setAccount(answer);
     const addresses = ('value' in answer && answer.value?.m_adresler) || [];
-    // Nor does it lead away from where the user is by now.
+    // Not if the user has gone to another screen meanwhile.
     if (addresses.length === 1 && navigation.currentComponentId() === componentId)
       await openVisit(row._key, row.unvan, addresses[0]!._key);
   }

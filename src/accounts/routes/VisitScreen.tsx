@@ -49,11 +49,14 @@ interface Props {
   componentId: string;
   rotaCariData: VisitedCustomer;
   ziyaretBasladiFisiVarMi?: boolean;
-  /** The day whose list led here. */
+  /** The day in whose list the user has chosen the customer: the visit can only be saved on it. */
   gun?: string;
 }
 
-/** One customer of the route, at the door: what they owe, the way there, and everything that can be done for them. */
+/**
+ * A customer during a visit: what he owes, the way to him, and everything that can be done for him. The visit is
+ * started and ended here.
+ */
 export function VisitScreen({ componentId, rotaCariData, ziyaretBasladiFisiVarMi = false, gun }: Props) {
   const customer = useCustomer(
     componentId,
@@ -61,10 +64,13 @@ export function VisitScreen({ componentId, rotaCariData, ziyaretBasladiFisiVarMi
     rotaCariData._key_scf_carikart_adresleri._key,
   );
   const { account, address } = customer;
-  // It outlives the components: a visit that has begun can't begin once more.
+  // Kept as long as the screen exists, also if its components are made anew: a visit can't be started twice.
   const started = useScreenModel(componentId, () => new Observable(ziyaretBasladiFisiVarMi));
   const visit = useVisit(rotaCariData, address, started, gun);
 
+  /**
+   * Opens the form of an activity and waits. If the user has saved something there, records it as part of the visit.
+   */
   async function openActivity(work: Omit<VisitActivity, 'parameters'>, parameters: Params) {
     const flags = { fromDagitim: true, isCallbackActive: true };
     const onStored = (key: unknown) => void (work.visitKind && visit.addActivity(work.visitKind, key));
@@ -78,6 +84,7 @@ export function VisitScreen({ componentId, rotaCariData, ziyaretBasladiFisiVarMi
     if (answer) onStored(answer.key);
   }
 
+  /** Asks for a note, ends the visit and closes the screen. Does nothing if the user leaves the question. */
   async function finish() {
     if (await visit.finish()) navigation.closeWithAnswer(componentId, true);
   }
@@ -100,12 +107,12 @@ export function VisitScreen({ componentId, rotaCariData, ziyaretBasladiFisiVarMi
           <CustomerDetails account={account} address={address} />
         </ScrollView>
         <View style={styles.bottom}>
-          <NuvSpinner visible={visit.busy} />
+          <NuvSpinner visible={visit.isBusy} />
           <NuvButton
             text={translate._(visit.isStarted ? 'Ziyareti Bitir' : 'Ziyarete Başla')}
             icon={visit.isStarted ? 'human-male' : 'walk'}
             color={visit.isStarted ? colors.TEXTORANGE : colors.ACTIONPOSITIVE}
-            disabled={visit.busy}
+            disabled={visit.isBusy}
             onPress={() => void (visit.isStarted ? finish() : visit.start())}
             style={styles.visit}
           />
@@ -122,7 +129,14 @@ export function VisitScreen({ componentId, rotaCariData, ziyaretBasladiFisiVarMi
   );
 }
 
-const phonesOf = (address: AccountCardAddress | undefined) =>
+interface PhoneEntry {
+  key: string;
+  /** Label and number, for the menu. */
+  text: string;
+  number: string;
+}
+/** Returns the phone numbers of an address as menu entries: mobile phone first, [] if it has none. */
+const phonesOf = (address: AccountCardAddress | undefined): PhoneEntry[] =>
   [
     ['Cep Tel', address?.ceptel],
     ['Telefon 1', address?.telefon1],
@@ -131,6 +145,10 @@ const phonesOf = (address: AccountCardAddress | undefined) =>
     number ? [{ key: `phoneNum_${number}`, text: `${label}: ${number}`, number: String(number) }] : [],
   );
 
+/**
+ * Lets the user choose one of the address's phone numbers and opens the phone's dialler with it. Tells him if there is
+ * none.
+ */
 async function callCustomer(address: AccountCardAddress | undefined): Promise<void> {
   const phones = phonesOf(address);
   if (!phones.length) return void showWarningDialog('dag00012');
@@ -138,6 +156,10 @@ async function callCustomer(address: AccountCardAddress | undefined): Promise<vo
   if (phone) await zxcommon.getPhoneSmsMail('phone', phone.number);
 }
 
+/**
+ * Lets the user choose a navigation app and opens it with the way from the device to the address. Tells him if a
+ * position is missing or the app can't be opened.
+ */
 async function openRoute(address: AccountCardAddress | undefined): Promise<void> {
   if (!address || !positionOf(address)) return void showWarningDialog('dag00013');
   const app = await pickMenuEntry('Rota Çiz', navigationAppsFor(Platform.OS));
@@ -152,6 +174,7 @@ async function openRoute(address: AccountCardAddress | undefined): Promise<void>
   }
 }
 
+/** Opens a map with the address, or tells the user that it has no position. */
 function showOnMap(address: AccountCardAddress | undefined): void {
   const coords = address && positionOf(address);
   if (!coords) return void showWarningDialog('dag00013');
@@ -160,6 +183,7 @@ function showOnMap(address: AccountCardAddress | undefined): void {
 
 const LIGHT_BUTTON = { color: colors.BUTTONLIGHT, textColor: colors.BUTTONDARK };
 
+/** Shows who the customer is and where, with buttons to call him and to find the way. */
 function CustomerHeader({
   account,
   address,
@@ -215,7 +239,7 @@ function CustomerHeader({
   );
 }
 
-/** What was bought last: also for those who may see no amounts. */
+/** Opens the account's movements, which tell what was bought last. Users who may see no amounts can use it, too. */
 const MovementsButton = ({ account }: { account: Account }) => (
   <NuvButton
     text={translate._('Cari Hesap Hareketleri')}
@@ -232,11 +256,15 @@ const MovementsButton = ({ account }: { account: Account }) => (
   />
 );
 
+/**
+ * Shows what the customer owes, with a filter by branch and upper operation type. "-" stands for amounts that couldn't
+ * be read.
+ */
 function Balances({ customer }: { customer: ReturnType<typeof useCustomer> }) {
-  const { balances, filter, types } = customer;
+  const { balances, filter, operationTypes } = customer;
   const decimals = decimalsFor('para');
   const sums = balances?.row && balancesOf(balances.row);
-  // Unread isn't the same as nothing owed.
+  // An amount that couldn't be read isn't shown as 0.
   const amount = (value: unknown) =>
     value === undefined
       ? '-'
@@ -255,14 +283,14 @@ function Balances({ customer }: { customer: ReturnType<typeof useCustomer> }) {
           <Text style={at ? styles.amount : styles.balance}>{amount(value)}</Text>
         </View>
       ))}
-      {types.length ? (
+      {operationTypes.length ? (
         <NuvCombo
           label="Üst İşlem Türü"
           labelAtLeft
           value={filter.operationType}
           options={[
             ['', 'Hepsi'],
-            ...types.map(([key, text]) => [String(key), text] as const),
+            ...operationTypes.map(([key, text]) => [String(key), text] as const),
             ['0', 'Tanımlanmamış'],
           ]}
           onChange={operationType => customer.changeFilter({ operationType })}
@@ -292,6 +320,7 @@ interface ActivitiesProps {
   open: (work: Omit<VisitActivity, 'parameters'>, parameters: Params) => Promise<void>;
 }
 
+/** Buttons for everything that the user may do for the customer. */
 function Activities({ account, address, open }: ActivitiesProps) {
   const may = (right = '') => !right || zxcommon.getAuth(right);
   const offered = activities.filter(work => isScreenAvailable(work) && may(work.right) && may(work.money));
@@ -316,7 +345,10 @@ function Activities({ account, address, open }: ActivitiesProps) {
   );
 }
 
-/** The kind at the left is remembered by the device, unless it is for once; the right half opens a new document of it. */
+/**
+ * On the left the kind of document, which the user can change and the device remembers; on the right the button that
+ * opens a new one.
+ */
 function ActivityGroupButton({ group, account, address, open }: { group: ActivityGroup } & ActivitiesProps) {
   const kinds = group.kinds.filter(kind => zxcommon.getAuth(kind.right));
   const [storedKind, setStoredKind] = useState<string>();
@@ -328,6 +360,7 @@ function ActivityGroupButton({ group, account, address, open }: { group: Activit
     kindForOnce ?? kinds.find(kind => kind.turu === storedKind && !kind.isForOnce) ?? kinds[0];
   if (!chosen) return null;
 
+  /** Lets the user choose the kind of document, and stores it on the device unless it is only for once. */
   async function pickKind() {
     const options = kinds.map(kind => [kind.turu, kind.text] as const);
     const next = await pickOption({
@@ -369,6 +402,7 @@ function ActivityGroupButton({ group, account, address, open }: { group: Activit
   );
 }
 
+/** Shows address, phones, region and contact persons. */
 function CustomerDetails({ account, address }: { account: Account; address?: AccountCardAddress }) {
   const people = (account.m_yetkililer ?? [])
     .map(one => one.m_adsoyad ?? one._key_sis_rehber_karti?.adsoyad)

@@ -24,7 +24,10 @@ const customer = (sirano: number): RouteCustomer => ({
 });
 const three = [1, 2, 10].map(customer);
 
-/** "8/1" is the visit of the first customer that was begun. Keys come as text here, as some servers send them. */
+/**
+ * Returns records from a text such as "7 8/1": the day's start, and the start of the first customer's visit. Keys are
+ * texts, as some servers send them.
+ */
 const visits = (text: string): StoredVisit[] =>
   text.split(' ').map((one, at) => {
     const [islemturu, who = '', route = String(ROUTE)] = one.split('/');
@@ -66,11 +69,11 @@ test.each([
   ['7 10/1 10/2', true, { refusal: 'dag00023' }],
   ['7 10/1 10/2', false, { question: 'dag00024' }],
   ['7 10/1 10/2 10/10', true, {}],
-])('after "%s" the day ends so (must finish: %s)', (done, must, end) => {
+])('after "%s" the day can end or not (must finish: %s)', (done, must, end) => {
   expect(dayEndConditions(day(done), must)).toEqual(end);
 });
 
-test('the odometer never runs back', () => {
+test('kilometres below the last reading aren’t accepted', () => {
   const cases: [string, number, string | undefined][] = [
     ['', 0, undefined],
     ['', 5, 'dag00017'],
@@ -82,11 +85,11 @@ test('the odometer never runs back', () => {
     expect([typed, odometerProblem(typed, last)]).toEqual([typed, wrong]);
 });
 
-test('a digit too many is asked about: no true reading would be accepted after it', () => {
+test('more than 1000 kilometres since the last reading are noticed, such as after a digit too many', () => {
   const cases: [string, number, number][] = [
     ['84596', 84512, 0],
     ['845960', 84512, 761448],
-    // Nobody has read this car yet.
+    // There is no earlier reading.
     ['84596', 0, 0],
   ];
   for (const [typed, last, driven] of cases) expect(implausibleDistance(typed, last)).toBe(driven);
@@ -105,29 +108,29 @@ test.each`
   ${0}          | ${shop}                     | ${none}                                | ${'near'}
   ${Number.NaN} | ${shop}                     | ${none}                                | ${'near'}
   ${100}        | ${none}                     | ${none}                                | ${'near'}
-  ${100}        | ${shop}                     | ${none}                                | ${'unknown'}
-  ${100}        | ${{ ...shop, latitude: 0 }} | ${shop}                                | ${'half'}
+  ${100}        | ${shop}                     | ${none}                                | ${'noDevicePosition'}
+  ${100}        | ${{ ...shop, latitude: 0 }} | ${shop}                                | ${'incomplete'}
   ${112}        | ${shop}                     | ${{ latitude: 41.001, longitude: 29 }} | ${'near'}
   ${111}        | ${shop}                     | ${{ latitude: 41.001, longitude: 29 }} | ${{ metres: 111 }}
 `('within $limit m: $near', ({ limit, address, device, near }) => {
   expect(nearness(limit, address, device)).toEqual(near);
 });
 
-test('a visit outside the route can be found until it is ended', () => {
+test('visits outside the route are found until they have ended, and records are grouped by customer', () => {
   expect(openVisitsOutsideRoute(visits('8/1 8/2/0 8/10/0 10/2/0')).map(one => one.carikartkodu)).toEqual([
     '10',
   ]);
   expect(groupByCustomer(visits('7 8/1 8/2 10/1 11')).map(group => group.length)).toEqual([1, 2, 1, 1]);
 });
 
-test('whoever visits customers with a new phone sells: no document begins as a purchase or a return', () => {
+test('on a new phone the first kind of each document is a sale, not a purchase or a return', () => {
   const first = activityGroups
     .filter(({ screen }) => screen === 'Scf2201')
     .map(({ kinds }) => kinds[0]!.text);
   expect(first).toEqual(['Perakende Satış', 'Perakende Satış', 'Perakende Satış Faturası (Kasadan)']);
 });
 
-test('an account owes what is booked, with its notes, with its orders', () => {
+test('balances are computed as booked, with dispatch notes, and with orders', () => {
   const row = {
     borc_fatura_bilgi: '100.10,TL,3',
     borc_bankafisi_bilgi: '0.20',

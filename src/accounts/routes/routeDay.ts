@@ -4,13 +4,13 @@ import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import type { Account, AccountAddress, RouteStop, VisitRow } from '@/core/records/accounts';
 import type { Point } from '@/platform/location';
 
-/** What a visit record tells of. Documents made on the way have kinds of their own. */
+/** Kinds of records that a day on a route consists of. Documents that are made on the way have other kinds. */
 export const DAY_START = '7';
 export const VISIT_START = '8';
 export const VISIT_END = '10';
 export const DAY_END = '11';
 
-/** The linked record of an answer that surely has one. */
+/** A linked record that is always there. */
 type LinkedWithKey<R> = Partial<R> & { _key: Key };
 /** An account at one of its addresses. `_key_dag_rota` is 0 if the visit isn't part of today's route. */
 export interface VisitedCustomer {
@@ -22,7 +22,7 @@ export interface VisitedCustomer {
 export type RouteCustomer = VisitedCustomer &
   Pick<RouteStop, '_key' | 'sirano'> &
   Partial<Pick<RouteStop, 'surucunotu' | 'ongorulensaat'>>;
-/** What was done on the way, as the server has it: a visit that was begun, a document, the end of the day. */
+/** A record of what was done on the way: start or end of the day or of a visit, or a document that was made. */
 export type StoredVisit = Pick<
   VisitRow,
   | '_key'
@@ -35,34 +35,43 @@ export type StoredVisit = Pick<
 > &
   Partial<VisitRow>;
 
-/** The server's clock counts: a phone's can be wrong. */
+/** Day and time of the server, which count because a device's clock can be wrong. */
 export interface ServerTime {
   date: string;
   time: string;
 }
+/**
+ * The user's day on his route: whom he has to visit, and what he has done. `customers` is empty if today has no route.
+ */
 export interface RouteDay extends ServerTime {
   customers: RouteCustomer[];
   visits: StoredVisit[];
 }
 
+/** Returns day and time of "2026-03-01 08:05:09". Undefined if one of them is missing, or there is no such day. */
 export function parseServerTime(text: unknown): ServerTime | undefined {
   const [date = '', time = ''] = String(text ?? '').split(' ');
   return dateOf(date) && time ? { date, time } : undefined;
 }
 
-/** 1 is Monday, 7 Sunday. */
+/** Returns the weekday of a valid day, from 1 for Monday to 7 for Sunday. */
 export const weekdayOf = (date: string): number => dateOf(date)!.getDay() || 7;
 
+/** Returns "08:05" for "08:05:09"; "" if there is no time. */
 export const hoursAndMinutes = (time: string | undefined): string =>
   (time ?? '').split(':').slice(0, 2).join(':');
 
+/** Returns the customers in the planned order of visits, in a new list. */
 export const sortByPlan = (customers: readonly RouteCustomer[]): RouteCustomer[] =>
   [...customers].sort((a, b) => Number(a.sirano) - Number(b.sirano));
 
-/** 0 where today has no route. */
+/** Returns the key of today's route, 0 if there is none. */
 export const routeKeyOf = ({ customers }: RouteDay): Key => customers[0]?._key_dag_rota ?? 0;
 
-/** The day's first record of a kind on this route, of one customer's address or of the day itself. */
+/**
+ * Returns the first record of this kind on today's route, such as `VISIT_START`: that of the given customer at his
+ * address or, without `customer`, of anybody. Undefined if there is none.
+ */
 export const findVisit = (day: RouteDay, kind: string, customer?: RouteCustomer): StoredVisit | undefined =>
   day.visits.find(
     visit =>
@@ -73,18 +82,28 @@ export const findVisit = (day: RouteDay, kind: string, customer?: RouteCustomer)
           sameKey(visit._key_scf_carikart_adresleri, customer._key_scf_carikart_adresleri._key))),
   );
 
+/**
+ * Returns whether the visits of all customers have ended; with `beforePosition`, of all who are planned before that
+ * place in the order. True if there are no such customers.
+ */
 const areAllFinished = (day: RouteDay, beforePosition = Number.POSITIVE_INFINITY): boolean =>
   day.customers
     .filter(one => Number(one.sirano) < beforePosition)
     .every(customer => findVisit(day, VISIT_END, customer));
 
-/** Why nobody can be visited now. */
+/**
+ * Returns why nobody can be visited now, as key of a text: the day hasn't begun, or it has ended. Undefined if visits
+ * are possible.
+ */
 export const dayRefusal = (day: RouteDay): string | undefined => {
   if (!findVisit(day, DAY_START)) return 'dag00016';
   return findVisit(day, DAY_END) ? 'dag00015' : undefined;
 };
 
-/** Why this customer can't be visited now. */
+/**
+ * Returns why this customer can't be visited now, as key of a text: the day hasn't begun or has ended or, with
+ * `inPlannedOrder`, customers before him aren't finished. Undefined if he can.
+ */
 export function visitRefusal(
   day: RouteDay,
   customer: RouteCustomer,
@@ -95,7 +114,10 @@ export function visitRefusal(
   return dayRefusal(day);
 }
 
-/** Whether the day can end: `stop` says why not, `ask` what has to be agreed to. */
+/**
+ * Returns whether the day can end, with keys of texts. `refusal`: why it can't. `question`: not all customers are
+ * finished, and the user has to agree. {}: it can. With `mustFinishVisits` unfinished customers are a refusal.
+ */
 export function dayEndConditions(
   day: RouteDay,
   mustFinishVisits: boolean,
@@ -105,25 +127,34 @@ export function dayEndConditions(
   return mustFinishVisits ? { refusal: 'dag00023' } : { question: 'dag00024' };
 }
 
-/** Equal is accepted: the car may have stood still. */
+/**
+ * Returns why the typed kilometres aren't accepted, as key of a text: they are no number, or less than the last ones.
+ * Undefined if they are fine. An empty text counts as 0.
+ */
 export function odometerProblem(typed: string, lastKilometres: number): string | undefined {
   const km = Number(typed.trim() || 0);
   if (Number.isNaN(km)) return 'dag00018';
   return km < lastKilometres ? 'dag00017' : undefined;
 }
 
-/** More than anybody drives in a day: kilometres that may be a slip of the finger, after which no true one is accepted. */
+/**
+ * Returns the kilometres driven since the last reading if they are more than 1000, which may be a typing error. 0 if
+ * they are plausible, or if there is no last reading.
+ */
 export function implausibleDistance(typed: string, lastKilometres: number): number {
   const driven = Number(typed.trim() || 0) - lastKilometres;
   return lastKilometres > 0 && driven > 1000 ? driven : 0;
 }
 
-/** The records of each customer together, in the order of the day. The day's own records stand by themselves. */
+/**
+ * Returns the records grouped by customer, in the order in which the customers first occur. Each record of the day
+ * itself, such as its start, is a group of its own.
+ */
 export const groupByCustomer = (visits: readonly StoredVisit[]): StoredVisit[][] => [
   ...Map.groupBy(visits, visit => visit.carikartkodu || keyText(visit._key)).values(),
 ];
 
-/** A position that can't be read is kept as 0 and 0. */
+/** Returns a position rounded for the server; latitude and longitude 0 if it isn't known. */
 export const positionToSend = (point: Point | undefined): Point => ({
   latitude: roundDegrees(point?.latitude ?? 0),
   longitude: roundDegrees(point?.longitude ?? 0),
@@ -132,7 +163,7 @@ export const positionToSend = (point: Point | undefined): Point => ({
 const EARTH_RADIUS_METRES = 6_371_000;
 const toRadians = (degrees: number) => (degrees * Math.PI) / 180;
 
-/** Metres along the ground. */
+/** Returns the distance between two positions along the ground, in whole metres. */
 function metresBetween(a: Point, b: Point): number {
   const lat = Math.sin(toRadians(b.latitude - a.latitude) / 2) ** 2;
   const lon = Math.sin(toRadians(b.longitude - a.longitude) / 2) ** 2;
@@ -140,21 +171,32 @@ function metresBetween(a: Point, b: Point): number {
   return Math.round(2 * EARTH_RADIUS_METRES * Math.asin(Math.sqrt(arc)));
 }
 
-type Nearness = 'near' | 'unknown' | 'half' | { metres: number };
+/**
+ * Whether a visit can begin from where the device is. 'near': yes. 'noDevicePosition': the device doesn't know where it
+ * is. 'incomplete': only latitude or only longitude is known of one of the two. `metres`: too far away.
+ */
+type Nearness = 'near' | 'noDevicePosition' | 'incomplete' | { metres: number };
 
-/** Whether a device is close enough to an address; addresses without a position can be visited from anywhere. */
+/**
+ * Returns whether the device is near enough to an address for a visit to begin there. Always 'near' if the address has
+ * no position or `limitMetres` is 0 or NaN. A distance of exactly the limit is too far. Unknown positions have latitude
+ * and longitude 0.
+ */
 export function nearness(limitMetres: number, address: Point, device: Point): Nearness {
   const [addressCoordinates, deviceCoordinates] = [address, device].map(
     ({ latitude, longitude }) => Number(latitude !== 0) + Number(longitude !== 0),
   );
   if (!(limitMetres > 0) || addressCoordinates === 0) return 'near';
-  if (addressCoordinates === 2 && deviceCoordinates === 0) return 'unknown';
-  if (addressCoordinates !== 2 || deviceCoordinates !== 2) return 'half';
+  if (addressCoordinates === 2 && deviceCoordinates === 0) return 'noDevicePosition';
+  if (addressCoordinates !== 2 || deviceCoordinates !== 2) return 'incomplete';
   const metres = metresBetween(device, address);
   return metres < limitMetres ? 'near' : { metres };
 }
 
-/** Visits outside the route that were begun and not ended: no route lists these customers. */
+/**
+ * Returns the visits outside the route that were started and haven't ended: for each address its last start. `visits`
+ * must be in the order of time.
+ */
 export const openVisitsOutsideRoute = (visits: readonly StoredVisit[]): StoredVisit[] => {
   const last = new Map<string, StoredVisit>();
   for (const visit of visits)

@@ -4,23 +4,35 @@ import { methods } from '@/core/methods';
 import { useOnReappear } from '@/core/navigation';
 import type { Account, AccountRow, OverdueBalance } from '@/core/records/accounts';
 import type { OperationTypeRow } from '@/core/records/system';
+import type { Decimal } from '@/core/records/values';
 import { savedChanges } from '@/core/savedChanges';
 import { useTakeLatest } from '@/core/takeLatest';
 import { type CallArguments, rowsOf, webservice } from '@/core/webservice';
 import type { Choice } from '@/framework/list/types';
 import { type ValueOrReason, valueOrReason } from './visitRequests';
 
+/** Which bookings count for the balances. */
 interface BalanceFilter {
-  /** Upper operation type and branch; '' for all. */
+  /** Key of the upper operation type; '' for all. */
   operationType: string;
+  /** Key of the branch; '' for all. */
   branch: string;
 }
 
+/** Fetches rows; [] if there are none, undefined after a failure, of which the user has been told. */
 const fetchRows = async <R>(method: string, args?: CallArguments) =>
   rowsOf(await webservice.call<R[]>(method, args));
 
-async function fetchBalances(key: Key, { operationType, branch }: BalanceFilter) {
-  const own = {
+interface Balances {
+  /** The account's row in the list of accounts, from which `balancesOf` computes. Undefined if it couldn't be read. */
+  row?: AccountRow & { aws_url?: string };
+  /** Amount in the main currency whose due date has passed. Undefined if it couldn't be read. */
+  overdue?: Decimal | 0;
+}
+
+/** Fetches what an account owes, counted by the filter: its row in the list of accounts, and the overdue amount. */
+async function fetchBalances(key: Key, { operationType, branch }: BalanceFilter): Promise<Balances> {
+  const restrictions = {
     ...(operationType && { ustIslemTuruKeys: [operationType] }),
     ...(branch && { _key_sis_sube: BigInt(branch) }),
   };
@@ -28,35 +40,40 @@ async function fetchBalances(key: Key, { operationType, branch }: BalanceFilter)
     __where: [['_key', '=', key]],
     irsaliyeleriDahilEt: 'True',
     teslimolmamissiparisleridahilet: 'True',
-    ...own,
+    ...restrictions,
   };
   const query = { filters: [], sorts: [], limit: 500, offset: 0, params };
   const [rows, due] = await Promise.all([
     fetchRows<AccountRow & { aws_url?: string }>('scf_carikart_listele', query),
     fetchRows<OverdueBalance>(methods.cariVadeBakiye, {
       key,
-      params: { ...own, ...(branch && { _key_sis_sube: branch }) },
+      params: { ...restrictions, ...(branch && { _key_sis_sube: branch }) },
     }),
   ]);
   return { row: findRowByKey(rows, key), overdue: due && (due[0]?.vadesigecentutar ?? 0) };
 }
 
-/** An account as whoever visits it needs it. It reads itself again after whatever was stored meanwhile. */
+/**
+ * Returns an account, one of its addresses and its balances. Reads them again when the user comes back to the screen
+ * after something was saved. `problem`: why the account couldn't be read, as a text to show.
+ */
 export function useCustomer(componentId: string, key: Key, addressKey: Key) {
   const [account, setAccount] = useState<ValueOrReason<Account>>();
-  const [balances, setBalances] = useState<Awaited<ReturnType<typeof fetchBalances>>>();
+  const [balances, setBalances] = useState<Balances>();
   const [filter, setFilter] = useState<BalanceFilter>({ operationType: '', branch: '' });
   const [operationTypes, setOperationTypes] = useState<Choice[]>([]);
   const changesAtLoad = useRef(savedChanges.count());
   const takeLatestAccount = useTakeLatest();
   const takeLatestBalances = useTakeLatest();
 
+  /** Reads the account. One that is already shown stays if that fails. */
   const loadAccount = () =>
     takeLatestAccount(webservice.call<Account>('scf_carikart_getir', { key }).then(valueOrReason), answer =>
-      // What is in view stays there when it can't be read anew.
       setAccount(now => ('reason' in answer && now && 'value' in now ? now : answer)),
     );
-  const loadBalances = (wanted: BalanceFilter) => takeLatestBalances(fetchBalances(key, wanted), setBalances);
+  /** Reads the balances, counted by this filter. */
+  const loadBalances = (newFilter: BalanceFilter) =>
+    takeLatestBalances(fetchBalances(key, newFilter), setBalances);
 
   useEffect(() => {
     void loadAccount();
@@ -79,7 +96,7 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key) {
     address: record?.m_adresler.find(one => sameKey(one._key, addressKey)),
     balances,
     filter,
-    types: operationTypes,
+    operationTypes,
     changeFilter(part: Partial<BalanceFilter>) {
       const next = { ...filter, ...part };
       setFilter(next);

@@ -18,19 +18,25 @@ const NO_POSITION =
   'Ziyarete başlayabilmek için cihazınızın konum servislerinden, konum erişimine izin vermeniz gerekmekte';
 const ENABLE = 'Konumu Etkinleştir';
 
+/** Tells the user that a visit needs the device's position. On phones he can open the settings from there. */
 async function askToEnablePosition(): Promise<void> {
   const choices = Platform.OS === 'web' ? ['Kapat'] : [ENABLE, 'Kapat'];
   const choice = await askUser({ type: 'Warning', title: 'Uyarı!', text: NO_POSITION, choices });
   if (choice === ENABLE) await Linking.openSettings().catch(() => {});
 }
 
+/** Tells the user how far he is from the address, and how near he has to be. Both in metres. */
 function showTooFar(limit: number, metres: number): Promise<unknown> {
   const wanted = `${translate._('Devam edebilmek için ziyaret edilecek cari adresinden')} ${limit} ${translate._('Metre mesafede olmalısınız')}`;
   const now = `${translate._('Cari adresi ile aranızdaki mesafe')} ${metres} ${translate._('Metre')}`;
   return showWarningDialog(`${wanted} \n\n (${now})`);
 }
 
-/** One visit: begun and ended by the server's yes, with a record of each thing that was done in it. */
+/**
+ * Returns the state of one customer's visit, and functions that start, fill and end it. `address`: its position is
+ * compared with the device's. `isStarted` belongs to the caller, because it outlives the screen's components. `day`:
+ * the only day on which the visit can be saved.
+ */
 export function useVisit(
   customer: VisitedCustomer,
   address: AccountCardAddress | undefined,
@@ -38,13 +44,14 @@ export function useVisit(
   day: string | undefined,
 ) {
   const [isBusy, setIsBusy] = useState(false);
-  // Screens that were opened from here report back later than this was drawn.
+  // A screen that was opened from here returns later, when the address may have changed.
   const currentAddress = useRef(address);
   currentAddress.current = address;
 
   const accountKey = customer._key_scf_carikart._key;
   const addressKey = customer._key_scf_carikart_adresleri._key;
 
+  /** Returns a record for this customer, not yet saved. `key`: of the document that was made. */
   const createVisit = (kind: string, device: Point, key: Key = 0, note = ''): NewVisit => ({
     _key_dag_rota: customer._key_dag_rota,
     _key_islem: hasKey(key) ? BigInt(keyText(key)) : 0,
@@ -55,19 +62,24 @@ export function useVisit(
     ...device,
   });
 
+  /** Returns where the device is; latitude and longitude 0 if it doesn't know. */
   const locate = async () => positionToSend(await locateDevice());
 
-  /** Where the device is; undefined when a visit can't begin from there, and the user knows. */
+  /**
+   * Returns where the device is if a visit can begin there. Otherwise tells the user why not and returns undefined;
+   * without a message if only one coordinate of the address or device is known.
+   */
   async function locateNearAddress(): Promise<Point | undefined> {
     const device = await locate();
     const limit = Number.parseInt(parameter('mob.mob.rotamesafesi'), 10);
     const there = currentAddress.current && positionOf(currentAddress.current);
     const near = nearness(limit, positionToSend(there), device);
-    if (near === 'unknown') await askToEnablePosition();
+    if (near === 'noDevicePosition') await askToEnablePosition();
     else if (typeof near === 'object') await showTooFar(limit, near.metres);
     return near === 'near' ? device : undefined;
   }
 
+  /** Saves a visit's start or end and tells the user. Returns the reason if that fails, and shows nothing then. */
   async function saveAndTell(visit: NewVisit): Promise<string | undefined> {
     const answer = await saveVisit(visit, day);
     if ('reason' in answer) return answer.reason;
@@ -76,6 +88,7 @@ export function useVisit(
     infoPanel.updatePanel([unvan, translate._(done)].filter(Boolean).join(': '), 'Success');
   }
 
+  /** Runs a step and returns its result. `isBusy` is true meanwhile. */
   async function whileBusy<T>(step: () => Promise<T>): Promise<T> {
     setIsBusy(true);
     try {
@@ -87,8 +100,9 @@ export function useVisit(
 
   return {
     isStarted: useObservable(isStarted),
-    busy: isBusy,
+    isBusy,
 
+    /** Asks the user and starts the visit. After a failure asks whether to try again. Too far away, only tells him. */
     async start(): Promise<void> {
       const question = { type: 'Warning', title: 'Ziyaret', choices: ['Evet', 'Hayır'] } as const;
       if ((await askUser({ ...question, text: 'Ziyaret Başlatılsın Mı?' })) !== 'Evet') return;
@@ -102,7 +116,10 @@ export function useVisit(
       }
     },
 
-    /** True when the visit is over. */
+    /**
+     * Asks for a note and ends the visit, after sending what still waits. Returns true if it is saved; undefined if the
+     * user leaves.
+     */
     finish: () =>
       askVisitDetails({
         title: 'Ziyaret',
@@ -112,13 +129,17 @@ export function useVisit(
         buttons: ['Evet', 'Hayır'],
         async send({ note }) {
           const left = await visitOutbox.send();
-          // What the server doesn't want can't hold up the visits for good.
+          // Visits that the server has refused don't prevent the end of this one.
           if (left && !left.refused) return left.reason;
           return saveAndTell(createVisit(VISIT_END, await locate(), 0, note));
         },
       }),
 
-    /** Whatever was saved for this customer is part of the visit. */
+    /**
+     * Records something that was done during the visit, such as an order with this `key`. What can't be sent now waits
+     * in `visitOutbox`. If the visit hasn't been started, the device must be near the address: if it isn't, the user is
+     * told, and nothing is recorded.
+     */
     async addActivity(kind: string, key: unknown): Promise<void> {
       const isRunning = isStarted.get();
       const device = isRunning ? positionToSend(undefined) : await whileBusy(locateNearAddress);

@@ -6,34 +6,37 @@ import type { Params } from '@/framework/list/types';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 import { cashInvoiceRights } from '@/framework/records/recordForms';
 
-/** Something to do at a customer: the screen that it opens, and the kind of visit record that follows. */
+/** Something that the user can do at a customer: the screen that it opens, and the record of the visit that follows. */
 export interface VisitActivity {
   text: string;
   icon: string;
   screen: string;
   title: string;
-  /** Kind of the visit that is recorded with it; without a kind none is recorded. */
+  /** Kind of the record that says what was done during the visit. Without it nothing is recorded. */
   visitKind?: string;
   mod?: 'Modify';
   parameters: (account: Account, address: AccountCardAddress | undefined) => Params;
 }
 
+/** One kind of document that an activity can make, such as a retail invoice. */
 export interface ActivityKind {
   turu: string;
   text: string;
   right: string;
-  /** Code of the payroll that a cheque belongs to. */
+  /** Code of the slip on which a cheque or promissory note is entered. */
   slipKind?: string;
-  /** Chosen for one document: the next customer isn't given a return because this one was. */
+  /** The device doesn't remember this choice: after one return, the next customer isn't given a return, too. */
   isForOnce?: boolean;
 }
+/** An activity for which the user first chooses the kind of document. */
 export interface ActivityGroup extends Omit<VisitActivity, 'parameters'> {
-  /** Where the device remembers the chosen kind. */
+  /** The name under which the device stores the chosen kind. */
   storageName: string;
   kinds: ActivityKind[];
   parameters: (account: Account, kind: ActivityKind, address: AccountCardAddress | undefined) => Params;
 }
 
+/** Returns a document's kind as a choice. Returns of goods and price differences are only chosen for one document. */
 const createKind = (
   { turu, name, returnOf, priceDifference }: DocumentSubKind,
   right: string,
@@ -45,20 +48,27 @@ const createKind = (
   isForOnce: !!returnOf || priceDifference,
 });
 
+/** Returns the kinds of sales invoices ('FAT') or dispatch notes ('IRS'), each with the right to add it. */
 const salesKindsOf = (type: 'FAT' | 'IRS'): ActivityKind[] =>
   documentKinds[type].subKinds
     .filter(kind => kind.side === 'S')
     .map(kind => createKind(kind, kind.addRight!));
 
+/** Returns whether the document sells goods. False for returns. */
 const isSale = ({ side, returnOf }: DocumentSubKind): boolean => side === 'S' && !returnOf;
 
-/** Sales come first: whoever visits customers has a new phone begin with one, and not with a purchase. */
+/**
+ * Kinds of invoices that are paid from the cash box. Sales come first, because the first one is chosen on a new phone.
+ */
 const cashInvoiceKinds = [...cashInvoiceRights]
   .map(([turu, right]) => ({ kind: findSubKind('FAT', turu)!, right }))
   .sort((a, b) => Number(isSale(b.kind)) - Number(isSale(a.kind)))
   .map(({ kind, right }) => createKind(kind, right, `${kind.name} Faturası (Kasadan)`));
 
-/** Goods go to the shop in which they are ordered, and not to the customer's first one. */
+/**
+ * Returns a function that returns what the form of a new document is opened with: the account, the kind of document and
+ * the visited address, to which the goods go. `more` is added to that.
+ */
 const documentParameters =
   (sifType: string, more: Params = {}) =>
   (
@@ -73,6 +83,10 @@ const documentParameters =
     ...more,
   });
 
+/**
+ * Returns a kind of cheque or promissory note as a choice. `turu`: its code, such as "CEK_MST" for a customer's cheque.
+ * `slipKind`: code of the slip on which it is entered.
+ */
 const chequeKind = (turu: string, text: string, slipKind: string): ActivityKind => ({
   turu,
   text,
@@ -80,6 +94,7 @@ const chequeKind = (turu: string, text: string, slipKind: string): ActivityKind 
   slipKind,
 });
 
+/** Activities for which the user first chooses a kind of document. */
 export const activityGroups: ActivityGroup[] = [
   {
     text: 'Fatura',
@@ -128,13 +143,21 @@ export const activityGroups: ActivityGroup[] = [
   },
 ];
 
+/**
+ * Returns a function that returns what the form of a new cash slip is opened with. `fisTuru`: "TAH" for money in, "ODM"
+ * for money out.
+ */
 const cashSlipParameters = (fisTuru: string) => (cariData: Account) => ({ fisTuru, cariData });
+/** Returns a function that returns the account's key, code and name under each of these names. */
 const accountParameters =
   (...names: string[]) =>
   (account: Account): Params =>
     Object.fromEntries(names.map(name => [name, accountReferenceOf(account)]));
 
-/** `money`: the right to see the amounts that it tells. */
+/**
+ * The other activities. `right`: who may use them. `money`: a further right that is needed, because the activity shows
+ * amounts.
+ */
 export const activities: (VisitActivity & { right: string; money?: string })[] = [
   {
     text: 'Sipariş Al',
@@ -234,14 +257,23 @@ export const activities: (VisitActivity & { right: string; money?: string })[] =
   },
 ];
 
-/** These columns hold several amounts with commas between them. */
+/**
+ * Returns one amount of a column that holds several with commas between them: the first, or that at index `at`. 0 if it
+ * isn't there.
+ */
 const amountIn = (row: Partial<AccountRow>, field: keyof AccountRow, at = 0): Big =>
   toBigOrZero(String(row[field] ?? '').split(',')[at]);
+/** Where booked amounts come from: invoices, account slips, cash slips, cheques and bank slips. */
 const ORIGINS = ['fatura', 'carifis', 'kasaislem', 'cs', 'bankafisi'] as const;
+/** Returns all booked debits or credits of an account in the main currency. */
 const bookedAmount = (row: Partial<AccountRow>, side: 'borc' | 'alacak') =>
   ORIGINS.reduce((all, origin) => all.plus(amountIn(row, `${side}_${origin}_bilgi`)), new Big(0));
 
-/** What an account owes: as it is booked, with its dispatch notes, with its orders. */
+/**
+ * Returns what an account owes the company, in the main currency; negative if the company owes. `balance`: as it is
+ * booked, with service forms. `withDispatchNotes`: with those that aren't invoiced. `withOrders`: with orders that
+ * aren't delivered, but without dispatch notes.
+ */
 export function balancesOf(row: Partial<AccountRow>): {
   balance: Big;
   withDispatchNotes: Big;

@@ -5,7 +5,7 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Nobody sees where others were. */
+/** All that the user has recorded on his routes. Nobody sees the visits of others. */
 export const VisitList = defineList<VisitRow>({
   code: 'Dag1400',
   title: 'Rota Ziyaret Listesi',

@@ -12,7 +12,7 @@ const visit = (note: string) => ({
   note,
 });
 
-test('what an earlier login has left goes out with what is added before it was read', async () => {
+test('visits of an earlier login are sent first, also if one is added before they are read', async () => {
   const sent: string[] = [];
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {
     if (method === 'dag_rota_ziyaret_ekle') sent.push(args.kart.note);
@@ -26,11 +26,11 @@ test('what an earlier login has left goes out with what is added before it was r
   expect(await new EncryptedFolder('visit').names()).toEqual([]);
 });
 
-test('visits of one company stay with it, also when another one is opened while they are sent', async () => {
+test('visits of a company aren’t sent to another one that is opened meanwhile', async () => {
   const sent: string[] = [];
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {
     if (method === 'dag_rota_ziyaret_ekle') sent.push(`${data.firma_kodu} ${args.kart.note}`);
-    // Another company is opened before the second visit has the server's time.
+    // The user opens another company while the second visit is being sent.
     if (method === 'sis_sistem_zamani_getir' && sent.length) data.firma_kodu = 2;
     const result = method === 'sis_sistem_zamani_getir' ? '2026-03-12 09:00:00' : [];
     return { state: 'done', reply: { code: 200, result } } as any;

@@ -13,31 +13,38 @@ import { type NewVisit, saveVisit } from './visitRequests';
 
 const STORAGE_NAME = 'unsent';
 
+/** Why visits are left that weren't sent. */
 interface UnsentReason {
   reason: string;
-  /** Visits that the server has refused; if not given, none has reached it. */
+  /** Visits that the server has refused. If not given, there was no answer, and the others haven't been tried. */
   refused?: readonly NewVisit[];
 }
 
-/** The visits of one company: they stay with it when another one is opened while they are being sent. */
+/** Visits of one company that wait to be sent. The device stores them, so they outlive the app. */
 class VisitOutbox {
   readonly waiting = new Observable<readonly NewVisit[]>([]);
   readonly isSending = new Observable(false);
   private readonly folder = new EncryptedFolder('visit', 'Ziyaret');
-  /** What an earlier run of the app has left: nothing is added before it is there. */
+  /** Ends when what an earlier run of the app has left is read. Nothing is added before. */
   private readonly loaded = this.folder
     .read<NewVisit[]>(STORAGE_NAME)
     .then(left => this.waiting.set(left ?? []));
   private lastJob: Promise<unknown> = Promise.resolve();
 
+  /** Replaces the waiting visits, on the screen and on the device. */
   private async storeWaiting(visits: readonly NewVisit[]): Promise<void> {
     this.waiting.set(visits);
     await (visits.length ? this.folder.write(STORAGE_NAME, visits) : this.folder.remove(STORAGE_NAME));
   }
 
+  /** Removes these visits without sending them. */
   discard = (visits: readonly NewVisit[]) =>
     this.storeWaiting(this.waiting.get().filter(one => !visits.includes(one)));
 
+  /**
+   * Sends the waiting visits in their order. Goes on after a refusal, but stops at the first without an answer. Returns
+   * why some are left; undefined if all were sent, or the user has opened another company meanwhile.
+   */
   private async sendAll(): Promise<UnsentReason | undefined> {
     await this.loaded;
     const refused: NewVisit[] = [];
@@ -54,7 +61,10 @@ class VisitOutbox {
     return refused.length ? { reason, refused } : undefined;
   }
 
-  /** Kept at once, sent with its place: finding that takes a while, and the app may be closed meanwhile. */
+  /**
+   * Stores a visit on the device at once, then sends all that wait. `place`: where the device is, if that is still
+   * being found out; the visit is sent with it. Returns why some are left; undefined if all were sent.
+   */
   add(visit: NewVisit, place?: Promise<Point>): Promise<UnsentReason | undefined> {
     const kept = this.loaded.then(() => this.storeWaiting([...this.waiting.get(), visit]));
     this.lastJob = this.lastJob.then(async () => {
@@ -65,7 +75,10 @@ class VisitOutbox {
     return this.send();
   }
 
-  /** Sends the visits one after the other, also when several ask for it at once. Answers why some are left. */
+  /**
+   * Sends all waiting visits, after those that are being sent already. Returns why some are left, and shows nothing;
+   * undefined if all were sent.
+   */
   send(): Promise<UnsentReason | undefined> {
     this.isSending.set(true);
     const mine = this.lastJob
@@ -79,7 +92,7 @@ class VisitOutbox {
 }
 
 const outboxes = new Map<string, VisitOutbox>();
-/** That of the open company. Each login has its own. */
+/** Returns the outbox of the open company and login. Creates it if there is none yet. */
 function currentOutbox(): VisitOutbox {
   const owner = `${data.loginNumber}/${data.firma_kodu}`;
   if (!outboxes.has(owner)) outboxes.set(owner, new VisitOutbox());
@@ -88,12 +101,14 @@ function currentOutbox(): VisitOutbox {
 
 const REMOVE = 'Kaydı Sil';
 
-/** Records of things that are done, and that the server has to hear of: only the user drops one, and none goes out twice. */
+/** Visits that wait to be sent, for the open company. None is ever sent twice, and only the user can discard one. */
 export const visitOutbox = {
+  /** See `VisitOutbox.add`. */
   add: (...visit: Parameters<VisitOutbox['add']>) => currentOutbox().add(...visit),
+  /** See `VisitOutbox.send`. */
   send: () => currentOutbox().send(),
 
-  /** When the user asks for it, he hears why something is left, and may give up what the server refuses. */
+  /** Sends all waiting visits and tells the user why some are left. He can delete those that the server has refused. */
   async retry(): Promise<void> {
     const own = currentOutbox();
     const left = await own.send();
@@ -104,7 +119,10 @@ export const visitOutbox = {
   },
 };
 
-/** Says what the server doesn't know yet, on every screen of the route. */
+/**
+ * Says how many visits wait to be sent, with a button that sends them. Shows nothing if there are none, or while they
+ * are being sent.
+ */
 export function UnsentVisits({ onSent }: { onSent?: () => void }) {
   const [own] = useState(currentOutbox);
   const visits = useObservable(own.waiting);

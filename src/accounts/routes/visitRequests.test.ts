@@ -6,7 +6,7 @@ import { fetchDay, saveVisit } from './visitRequests';
 
 data.kullaniciKey = 7;
 
-test('who writes on after an end without an answer reads what the stored one lacks', async () => {
+test('if a visit turns out to be stored, the user is told which of his later input it lacks', async () => {
   const stored: object[] = [];
   let isDark = false;
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {
@@ -33,7 +33,7 @@ test.each([
   ['stored', true, /ama kayıt yapılmış:\n31.12.2026 17:50 · Ziyaret Bitirildi · Dağserpen/],
   ['lost', false, /ve kayıt yapılmamış:\n31.12.2026 17:50/],
 ])(
-  'a visit that got no answer on New Year’s Eve was %s: that is told in the next books, and today’s is a new one',
+  'a visit without an answer on New Year’s Eve was %s: the user is told in the next fiscal period, and today’s visit is a new one',
   async (_, arrives, told) => {
     jest.useFakeTimers({ now: new Date('2026-12-31T17:50:00') });
     const stored: any[] = [];

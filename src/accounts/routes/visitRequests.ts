@@ -33,14 +33,23 @@ const EARLIER_VISIT_LOST = 'Ziyaret kaydınıza yanıt gelmemişti ve kayıt yap
 
 const NEW_DAY = 'Yeni bir gün başladı. Bugünün rotasıyla devam edin.';
 
-/** Read, or why not. `refused`: the server heard it and said no. */
+/**
+ * What the server has sent or, if it hasn't, why: a translated text that the caller shows. `refused`: the server has
+ * received the call and said no.
+ */
 export type ValueOrReason<T> = { value: T } | { reason: string; refused?: true };
 
+/** Returns the result of a call or, if it failed, the reason as a text for the caller to show. */
 export const valueOrReason = <T>(outcome: CallOutcome<T>): ValueOrReason<T> =>
   outcome.state === 'done' ? { value: outcome.reply.result as T } : { reason: failureReason(outcome) };
 
+/** Returns the condition that a field has this value. */
 const equalsFilter = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
 
+/**
+ * Fetches at most `limit` rows, [] if there are none, from the user's fiscal period or the given one (`donem_kodu`).
+ * After a failure returns the reason for the caller to show.
+ */
 async function fetchRows<T>(
   method: string,
   filters: ListFilterEntry[],
@@ -53,6 +62,7 @@ async function fetchRows<T>(
   return 'value' in answer ? { value: answer.value ?? [] } : answer;
 }
 
+/** Fetches the server's day and time. Returns a reason if it doesn't answer, or with no usable time. */
 async function fetchServerTime(): Promise<ValueOrReason<ServerTime>> {
   const answer = valueOrReason(
     await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, { callerShowsRefusal: true }),
@@ -62,9 +72,14 @@ async function fetchServerTime(): Promise<ValueOrReason<ServerTime>> {
   return value ? { value } : { reason: translate._(NO_SERVER_TIME) };
 }
 
+/** Returns the condition for records of the logged-in user. */
 const userFilter = () => equalsFilter('_key_sis_kullanici', data.kullaniciKey);
 
-const fetchVisits = (date: string, period?: number) =>
+/**
+ * Fetches what the user has recorded on a day, in the order of time: starts and ends of the day and of visits, and
+ * documents made on the way. `period`: number of the fiscal period, if it isn't the present one.
+ */
+const fetchVisits = (date: string, period?: number): Promise<ValueOrReason<StoredVisit[]>> =>
   fetchRows<StoredVisit>(
     'dag_rota_ziyaret_listele',
     [
@@ -77,6 +92,10 @@ const fetchVisits = (date: string, period?: number) =>
     period,
   );
 
+/**
+ * Fetches the customers of the user's route for a day, in the planned order. [] if he has no route then. If he has
+ * several, only the first counts.
+ */
 async function fetchRouteCustomers(date: string): Promise<ValueOrReason<RouteCustomer[]>> {
   const routes = await fetchRows<{ _key: Key }>(
     'dag_rota_listele',
@@ -100,7 +119,7 @@ async function fetchRouteCustomers(date: string): Promise<ValueOrReason<RouteCus
     ),
   );
   if ('reason' in answer) return answer;
-  // A reference comes as a key or as the record itself.
+  // The server sends the route as a key or as a record.
   const customers = (answer.value?.m_cariler ?? []).map(one => ({
     ...one,
     _key_dag_rota: keyOf(one._key_dag_rota) ?? route._key,
@@ -108,7 +127,11 @@ async function fetchRouteCustomers(date: string): Promise<ValueOrReason<RouteCus
   return { value: sortByPlan(customers) };
 }
 
-/** All of it or nothing: half a day would let somebody start it twice, or end it too early. */
+/**
+ * Fetches the user's day: the server's time, the customers of today's route, and what he has recorded. Returns a reason
+ * if any part is missing, because with half of it a day could be started twice. Also finds out what became of earlier
+ * visits without an answer (`resolveUnansweredVisit`).
+ */
 export async function fetchDay(): Promise<ValueOrReason<RouteDay>> {
   if (!userKeys().length) return { reason: translate._(MAY_NOT_LIST_USERS) };
   const now = await fetchServerTime();
@@ -119,13 +142,17 @@ export async function fetchDay(): Promise<ValueOrReason<RouteDay>> {
   ]);
   if ('reason' in customers) return customers;
   if ('reason' in visits) return visits;
-  for (const [name, sent] of Object.entries(await unansweredVisits.readAll()))
+  for (const [identity, sent] of Object.entries(await unansweredVisits.readAll()))
     if (sent.day)
-      await resolveUnansweredVisit(name, sent, now.value.date === sent.date ? visits.value : undefined);
+      await resolveUnansweredVisit(identity, sent, now.value.date === sent.date ? visits.value : undefined);
   return { value: { ...now.value, customers: customers.value, visits: visits.value } };
 }
 
-/** A visit of an earlier day can't be entered any more, so its user is told what has become of it. */
+/**
+ * Finds out whether a visit that got no answer is stored, and forgets the note of it once that is certain. For an
+ * earlier day, tells the user the result, because that visit can't be entered any more. `visitsOfToday` is given for a
+ * visit of today: then he is told nothing.
+ */
 async function resolveUnansweredVisit(
   identity: string,
   sent: SentVisit,
@@ -142,7 +169,10 @@ async function resolveUnansweredVisit(
   void appServices.askUser('Uyarı!', text, ['Tamam'], found ? 'Success' : 'Warning');
 }
 
-/** The vehicle's last odometer reading, whoever drove it. */
+/**
+ * Fetches the highest odometer reading of the user's vehicle in whole kilometres, whoever has entered it. 0 if there is
+ * none. Returns a reason if the server doesn't answer.
+ */
 export async function fetchLastOdometer(): Promise<ValueOrReason<number>> {
   const rows = await fetchRows<StoredVisit>(
     'dag_rota_ziyaret_listele',
@@ -153,6 +183,10 @@ export async function fetchLastOdometer(): Promise<ValueOrReason<number>> {
   return 'reason' in rows ? rows : { value: Math.round(Number(rows.value[0]?.arackm) || 0) };
 }
 
+/**
+ * Something that is recorded on a route: start or end of the day or of a visit, or a document that was made
+ * (`_key_islem`). `saveVisit` adds user, day and time.
+ */
 export interface NewVisit {
   _key_dag_rota: Key;
   islemturu: string;
@@ -166,6 +200,7 @@ export interface NewVisit {
   arackm?: string;
 }
 
+/** Fields that a visit and its stored record have in common. */
 const IDENTITY_FIELDS = [
   'islemturu',
   '_key_dag_rota',
@@ -173,32 +208,42 @@ const IDENTITY_FIELDS = [
   '_key_scf_carikart',
   '_key_scf_carikart_adresleri',
 ] as const;
+/**
+ * Returns a text by which a visit is recognised among the stored ones: its kind, route, document, customer and address.
+ */
 const identityOf = (visit: Pick<StoredVisit, (typeof IDENTITY_FIELDS)[number]> | NewVisit) =>
   IDENTITY_FIELDS.map(field => keyText(visit[field])).join('/');
 
+/** The note, on the device, of a visit that was sent and not answered. */
 interface SentVisit extends PendingRequest, ServerTime {
-  /** Given where it belongs to that day only. What waits to be sent is looked for until it is there. */
+  /** The day to which the visit belongs, if it can't be saved later. Without it the visit waits in `visitOutbox`. */
   day?: string;
-  /** The books that it went to. */
+  /** Number of the fiscal period to which the visit was sent. */
   period: number;
 }
 
+/** Notes of visits that were sent and not answered, by `identityOf`. */
 const unansweredVisits = new PendingRequests<SentVisit>('visit', 'Ziyaret');
+/** Returns those of the stored visits that are the one which was sent at this time. [] if it isn't there. */
 const findStored = (identity: string, { time }: ServerTime, visits: readonly StoredVisit[]): StoredVisit[] =>
   visits.filter(one => one.saat >= time && identityOf(one) === identity);
 
-/** What was typed after the try that was stored. */
+/**
+ * Returns what the user has typed since the try that was stored: his note and "120 km", as far as they differ. [] if
+ * nothing is missing.
+ */
 const inputNotStored = (found: StoredVisit, { note, arackm }: NewVisit): string[] => [
   ...(note.trim() === String(found.note ?? '').trim() ? [] : [note || '-']),
   ...(arackm === undefined || Number(arackm) === Number(found.arackm) ? [] : [`${arackm} km`]),
 ];
 
-/** What was stored from here since the day was read: its list doesn't know it yet. */
+/** Visits that were saved since the day was loaded last, which `RouteDay` lacks. */
 export const visitsSinceLoad = new Observable<readonly StoredVisit[]>([]);
 
 /**
- * Stored, with the server's own words, or why not. Trying again never stores a record twice. What belongs to a `day` isn't
- * written to the next one, whose list was never shown.
+ * Saves a visit with the server's time, and once at most, however often it is tried. Returns the reason if it isn't
+ * stored or that isn't known. If an earlier try turns out to be stored, nothing is sent, and the user is told what it
+ * lacks of his later input. `day`: the only day on which it may be saved.
  */
 export async function saveVisit(visit: NewVisit, day?: string): Promise<ValueOrReason<true>> {
   const identity = identityOf(visit);

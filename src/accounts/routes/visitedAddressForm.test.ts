@@ -5,7 +5,7 @@ import { VisitedAddressForm } from './visitedAddressForm';
 
 const address = { _key: 5, adres1: 'Gül Sok. 2', ceptel: '05000000001', anaadres: '1' };
 
-test("an address is put right without taking back a colleague's correction", async () => {
+test('correcting an address keeps what a colleague has corrected meanwhile', async () => {
   const now: Values = { ...address, ceptel: '05001112233' };
   const app = createTestServices({
     replies: {
@@ -21,7 +21,7 @@ test("an address is put right without taking back a colleague's correction", asy
   expect(app.calls.at(-1)?.args.kart).toMatchObject({ ...now, adres1: 'Gül Sok. 22' });
 });
 
-test('in a new city none of the districts of the old one is offered, however slow the new ones come', async () => {
+test('after a change of city the districts of the old one aren’t offered, also while the new ones are being fetched', async () => {
   const cities: Record<string, string[]> = { '06': ['Çankaya'], '07': ['Kepez'] };
   const app = createTestServices({
     replies: { sis_ilceler_listele: ({ params }: Values) => cities[params.ilkodu]?.map(ilce => ({ ilce })) },

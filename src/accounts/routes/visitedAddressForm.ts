@@ -9,10 +9,14 @@ import { createDoneOutcome } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 
+/** Returns a field in which a record is picked from another list. */
 const lookupField = (name: string, title: string, targetscreenid: string, targetresultkey: string) =>
   field(name, title, 'lookup', { targetscreenid, targetresultkey });
 
-/** The districts of a city are asked for by its plate code. */
+/**
+ * Fetches the names of the districts in the form's city. `city`: its row, if it was just picked. [] if there is no
+ * city, no district or no answer.
+ */
 async function fetchDistricts(
   form: Form<AccountCardAddress>,
   app: AppServices,
@@ -33,7 +37,7 @@ async function fetchDistricts(
   return (rows ?? []).map(row => String(row.ilce));
 }
 
-/** The visited address, put right on the spot. */
+/** Lets the user correct the address that he is visiting. */
 export const VisitedAddressForm = defineForm<AccountCardAddress>({
   code: 'Dag1100AdresGuncelle',
   title: 'dag00026',
@@ -70,7 +74,7 @@ export const VisitedAddressForm = defineForm<AccountCardAddress>({
   fieldStates: form => ({
     adresadi: { locked: String(form.record.anaadres) === '1' },
     ilce: {
-      // The stored one stays, also where the server names none.
+      // The stored district can be chosen, too, also if the server doesn't name it.
       choices: [...new Set([form.values.ilce, ...(form.values.$ilceler ?? [])].filter(Boolean))].map(name => [
         name,
         name,
@@ -93,6 +97,6 @@ export const VisitedAddressForm = defineForm<AccountCardAddress>({
       },
     },
   ],
-  // The server is given the whole address: what isn't on the page goes back as it came.
+  // The server replaces the whole address, so fields that the form lacks are sent as they were.
   prepareBody: (body, form) => ({ ...form.record, ...body }),
 });

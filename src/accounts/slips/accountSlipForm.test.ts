@@ -84,7 +84,7 @@ test.each<[string, Steps, string, Values]>([
 test.each<[string, Steps, Values]>([
   ['amount', [['alacak', '200']], { alacak: '200', dovizkuru: '40.9', yerelalacak: '8180.000' }],
   ['rate', [['dovizkuru', '42']], { alacak: '100', dovizkuru: '42', yerelalacak: '4200.000' }],
-])('another day’s rates are on their way, and a line gets another %s', async (_, steps, expected) => {
+])('a line gets another %s while the rates of another day are being fetched', async (_, steps, expected) => {
   const { act, line, form } = await slip('NT');
   const enter = (at: number | undefined, some: Steps) =>
     line(AccountSlipLineForm.line, 'm_kalemler', at, ...some);
@@ -132,7 +132,7 @@ test.each<[string, typed: string | undefined, due: string[], asked: number]>([
   expect(form.lines('m_kalemler').map(({ vade }) => vade)).toEqual(moved);
 });
 
-test('before a card payment is stored its customer and amount are read once more, also by who sees no others', async () => {
+test('the question before saving a card payment names customer and amount, also to users without the right to amounts', async () => {
   const { line, form } = await slip('KK', { rights: [] });
   const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
   const steps: Steps = [['_key_scf_carikart', account], ['alacak', '1999.99'], rate];
@@ -159,7 +159,7 @@ test.each<[fisTur: string, bankAccounts: unknown[], string | undefined]>([
   expect(said.find(text => text.includes('işlenmez'))).toBe(expected);
 });
 
-test('who stores a slip of many lines reads that there are more than those named', async () => {
+test('the question before saving a slip with many lines says how many more there are than it names', async () => {
   const lines = [100, 200, 300, 400, 500].map(alacak => ({
     _key_scf_carikart: { unvan: 'Ova Ltd.' },
     alacak,
@@ -172,7 +172,7 @@ test('who stores a slip of many lines reads that there are more than those named
   ]);
 });
 
-test('whoever moves an amount from one customer to another reads whose is debit and whose credit', async () => {
+test('the question before saving a transfer says which customer is debited and which credited', async () => {
   const lines = [
     { _key_scf_carikart: { unvan: 'Ova Ltd.' }, alacak: 100, borc: 0 },
     { _key_scf_carikart: { unvan: 'Dağ Ltd.' }, alacak: 0, borc: 100 },
@@ -184,7 +184,7 @@ test('whoever moves an amount from one customer to another reads whose is debit 
   ]);
 });
 
-test('a copy of a slip that has paid a debt pays nothing yet', async () => {
+test('a copy of a slip isn’t matched with the debts that its source has paid', async () => {
   const own = company();
   const data = own.find('scf_carihesap_fisi', 'fisno', 'CH000006');
   const [{ _key }] = own.result('scf_carihesap_fisi_getir', { key: data._key }).m_kalemler;

@@ -34,6 +34,7 @@ import { type ConfirmationRule, warning } from '@/framework/question/confirmatio
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 const LINES = 'm_kalemler';
+/** All amounts of a line, in its own and in the main currency. */
 const AMOUNT_FIELDS = [
   'borc',
   'alacak',
@@ -43,7 +44,10 @@ const AMOUNT_FIELDS = [
   'kurfarkialacak',
 ] as const;
 
-/** Kind of slip: its name, and the sides that its lines have; both where none is named. */
+/**
+ * By code of a slip's kind: its name, the side that its lines have (both if not given), and whether it is a card
+ * payment.
+ */
 const SLIP_KINDS: Record<string, [name: string, side?: 'borc' | 'alacak' | 'kurfarki', card?: true]> = {
   NT: ['Nakit Tahsilat', 'alacak'],
   NÖ: ['Nakit Ödeme', 'borc'],
@@ -57,12 +61,17 @@ const SLIP_KINDS: Record<string, [name: string, side?: 'borc' | 'alacak' | 'kurf
   SK: ['Şirket Kredi Kartı', 'borc', true],
   KF: ['Kur Farkı', 'kurfarki'],
 };
+/** Returns the code of the slip's kind, such as "NT". A new slip has the one with which it was opened. */
 const kindCodeOf = (form: Form<AccountSlip>) =>
   form.screenParams.fisTur ?? form.values.turu ?? form.record.turu;
 
+/** Titles of the amounts in the main currency. */
 const MAIN_CURRENCY_TITLES = { yerelalacak: 'Yerel Alacak', yerelborc: 'Yerel Borç' };
 
-/** Not every server's template has the amounts in the main currency. */
+/**
+ * Adds the amounts in the main currency to the template's lines, after the exchange rate. Changes `pages` in place.
+ * Some servers' templates have these fields already: those aren't added twice.
+ */
 function addMainCurrencyFields(pages: Page[]) {
   const fields = pages.find(page => page.tagname === LINES)?.alanlar;
   const rateIndex = fields?.findIndex(({ fieldname }) => fieldname.endsWith('.dovizkuru')) ?? -1;
@@ -78,14 +87,17 @@ function addMainCurrencyFields(pages: Page[]) {
   );
 }
 
-/** What is left of a dollar account after its last payment can be less than a cent: it stands in lira alone. */
+/**
+ * Returns whether a line has no account, or only amounts of 0. Such lines aren't sent. An amount in the main currency
+ * is enough, because the rest of a dollar account can be less than a cent.
+ */
 const isEmptyLine = (line: FormValues<AccountSlipLine>): boolean =>
   !hasKey(keyOf(line._key_scf_carikart)) ||
   AMOUNT_FIELDS.reduce((sum, name) => sum.plus(toBigOrZero(line[name])), new Big(0)).eq(0);
 
 /**
- * Names money that no cash box and no bank account gets: a slip has no field for a cash box, and a card payment can lack
- * its bank account.
+ * Returns a warning, for the question before a save, that money isn't booked on a cash box (slips never do that) or on
+ * a bank account (card payments whose lines name none). False if there is nothing to warn of.
  */
 const warnOfUnbookedMoney: ConfirmationRule<Form<AccountSlip>> = form => {
   const kind = kindCodeOf(form);
@@ -97,6 +109,7 @@ const warnOfUnbookedMoney: ConfirmationRule<Form<AccountSlip>> = form => {
   return count > 0 && warning(translate._(text, { r: [String(count)] }));
 };
 
+/** The form of a slip that books amounts on accounts. It is opened with the kind of slip as `fisTur`. */
 export const AccountSlipForm = defineForm<AccountSlip>({
   code: 'Scf1301',
   title: 'Cari Hesap Fişi',
@@ -168,12 +181,17 @@ export const AccountSlipForm = defineForm<AccountSlip>({
   afterSave: offerPrintAfterSave('scf1301a', 'Cari Hesap Fişi', 'scf_carihesap_fisi_getir'),
 });
 
+/**
+ * The form of one line of an account slip: account, amount, currency and due date. Shows only the side that the kind of
+ * slip has.
+ */
 export const AccountSlipLineForm = defineLineForm<AccountSlipLine, AccountSlip>({
   code: 'Scf1301Kalemler',
   initialValues: form =>
     form.screenParams.fromDagitim ? { _key_scf_carikart: form.screenParams.carikartkodu } : {},
   fieldStates(form) {
     const [, side, isCardPayment] = SLIP_KINDS[kindCodeOf(form.parentForm ?? form)] ?? [];
+    /** Shows a field only if the slip's lines have this side. */
     const stateOfSide = (name: string) => ({ shown: !side || side === name });
     const mainCurrencyState = (name: string) => ({
       ...stateOfSide(name),

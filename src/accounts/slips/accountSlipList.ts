@@ -11,6 +11,7 @@ import {
 import { accountSlipNames, addAccountSlipRight, recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** All slips that book amounts on accounts without an invoice, such as debit notes, transfers and card payments. */
 export const AccountSlipList = defineList<AccountSlipRow>({
   code: 'Scf1300',
   title: 'Cari Hesap Fişleri Listesi',

@@ -3,7 +3,7 @@ import { field, page } from '@/framework/form/template';
 import { saveInTest } from '@/framework/form/testing';
 import { AccountStatusForm } from './accountStatusForm';
 
-test('an account’s figures name its branch, which the server gives without a choice of names', async () => {
+test('the account’s branch is shown by its name, although the server sends no names of branches', async () => {
   data.subeler = [{ _key: 7, subeadi: 'Merkez', depolar: [] }];
   const replies = {
     sis_dinamik_ekran_getir: [page('Hesap Durumu', [field('param._key_sis_sube', 'Şube', 'combo')])],

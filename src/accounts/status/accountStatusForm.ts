@@ -6,7 +6,6 @@ import type { FormDefinition } from '@/framework/form/types';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
 
 const READ_METHOD = 'scf_carikart_hesapdurumu_getir';
-/** An account's figures, as the server computes them now. */
 const definition: FormDefinition<AccountStatus> = {
   code: 'Scf1140',
   title: 'Cari Hesap Durumu',
@@ -33,4 +32,8 @@ const definition: FormDefinition<AccountStatus> = {
     };
   },
 };
+/**
+ * Shows an account's debits, credits, balances and credit limit. Users without the right to amounts see only its branch
+ * and the day of the last booking.
+ */
 export const AccountStatusForm = defineForm(definition);

@@ -3,6 +3,7 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction, standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Categories of meeting notes. Only to pick one. */
 export const MeetingCategoryList = defineList<MeetingCategoryRow>({
   code: 'Gts2100',
   title: 'Görüşme Kategorileri Listesi',

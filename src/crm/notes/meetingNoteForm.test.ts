@@ -4,7 +4,7 @@ import { MeetingNoteForm } from './meetingNoteForm';
 
 const there = company();
 
-test('a note keeps the order that was chosen before its customer', async () => {
+test('a note keeps an order that was chosen before its customer', async () => {
   const [order] = there.result('scf_siparis_listele', { limit: 1 });
   const { _key_scf_carikart } = order;
   const edits = { _key_scf_siparis: order, _key_scf_carikart: { _key: _key_scf_carikart }, note: 'Arandı' };

@@ -6,12 +6,13 @@ import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
 import { presetSalesperson, statesFor } from '@/framework/form/vouchers';
 
-/** Contacts who speak for the account that the note is about. */
+/** Returns the condition for contact persons of the account in the form; [] while no account is chosen. */
 function contactFilter(form: Form): [string, string, string][] {
   const account = keyOf(form.values._key_scf_carikart);
   return hasKey(account) ? [['yetkili_cari_key_list', 'ANY', keyText(account)]] : [];
 }
 
+/** The form of a note about a meeting or call with a customer. */
 export const MeetingNoteForm = defineForm<MeetingNote>({
   code: 'Gts2001',
   leadingFields: ['_key_scf_carikart', 'konu'],
@@ -19,7 +20,7 @@ export const MeetingNoteForm = defineForm<MeetingNote>({
   template: ['gts2001', ''],
   api: 'gts_notlar',
   initialValues: form => ({
-    // Written down right after the talk.
+    // Notes are mostly written right after the meeting.
     tarih: form.defaults.today,
     saat: `${formatTime(currentTime())}:00`,
     _key_scf_carikart: form.screenParams.carikartkodu,
@@ -29,7 +30,7 @@ export const MeetingNoteForm = defineForm<MeetingNote>({
     _key_sis_kullanici: form.defaults.user,
   }),
   fieldStates: form => ({
-    // Talks are held with people who aren't customers yet, too.
+    // Prospects can be chosen, too.
     _key_scf_carikart: { lookupParams: true },
     ...(form.screenParams.isGorevList &&
       statesFor('_key_scf_carikart _key_gts_gorev _key_shy_servisformu', { locked: true })),

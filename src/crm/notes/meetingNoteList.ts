@@ -17,14 +17,19 @@ import { newTaskAction } from '@/framework/records/menuActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Returns key, code and name of the account that the note is about. */
 const accountOfNote = ({ _key_scf_carikart, cariunvan, carikodu }: MeetingNoteRow) => ({
   _key: _key_scf_carikart,
   unvan: cariunvan,
   carikartkodu: carikodu,
 });
+/** Returns the account as forms of new records take it. */
 const accountParameter = (row: MeetingNoteRow) => ({ carikartkodu: accountOfNote(row) });
 
-/** A note leads to one of each: where there is one already, that is said. */
+/**
+ * Returns the action with a condition: if the note has such a record already, `refusal` is shown and nothing happens.
+ * `linkedKeyOf` returns that record's key.
+ */
 const unlessLinked = (
   action: ListAction<MeetingNoteRow>,
   linkedKeyOf: (row: MeetingNoteRow) => Key,
@@ -35,19 +40,23 @@ const unlessLinked = (
     hasKey(linkedKeyOf(row)) ? infoPanel.updatePanel(refusal, 'Error') : action.run(row, list),
 });
 
-/** What was said is what is to be done. */
+/** Returns what a new task takes from the note: account, subject and text. */
 const taskParameters = (row: MeetingNoteRow) => ({
   ...accountParameter(row),
   aciklama: row.konu,
   note: row.note,
 });
 
+/** Opens the form for a task about what was said. A note can have only one. */
 const addTaskAction = unlessLinked(
   newTaskAction(taskParameters),
   row => row._key_gts_gorev,
   'Görüşmeye bağlı görev mevcut!',
 );
 
+/**
+ * Opens a new service form about what was said and, once that is saved, links the note to it. A note can have only one.
+ */
 const addServiceFormAction = unlessLinked(
   {
     key: 'servis_formu_ekle',
@@ -74,6 +83,7 @@ const addServiceFormAction = unlessLinked(
   'Görüşmeye bağlı servis formu mevcut!',
 );
 
+/** Opens a new calendar entry for today with the note's subject and text. */
 const addCalendarEntryAction = screenAction<MeetingNoteRow>(
   'Sis4001',
   'Takvime Ekle',
@@ -88,7 +98,7 @@ const addCalendarEntryAction = screenAction<MeetingNoteRow>(
   { key: 'takvim_ekle', right: 'gen.sis.sis4100.02' },
 );
 
-/** Pictures are kept with the task that the talk was about. */
+/** Opens the photos of the note's task, because notes have none of their own. Without a task the user is told so. */
 const taskPhotosAction: ListAction<MeetingNoteRow> = {
   key: 'resim_ekle',
   text: 'Resim Ekle',
@@ -98,6 +108,7 @@ const taskPhotosAction: ListAction<MeetingNoteRow> = {
       : infoPanel.updatePanel('Görüşmeye bağlı görev yok.', 'Warning'),
 };
 
+/** Notes about meetings and calls with customers. Tasks, opportunities and service forms can be made from them. */
 export const MeetingNoteList = defineList<MeetingNoteRow>({
   code: 'Gts2000',
   title: 'Görüşme Notları Listesi',

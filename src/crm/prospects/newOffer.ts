@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { formatDay } from '@/core/days';
 import { hasKey, type Key } from '@/core/keys';
+import type { Salesperson } from '@/core/records/accounts';
 import type { OpportunityRow, ProspectRow } from '@/core/records/crm';
 import type { OfferRow } from '@/core/records/documents';
 import { fetchResult, fetchSalesperson } from '@/crm/requests';
@@ -9,20 +10,39 @@ import type { ListContext } from '@/framework/list/types';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 
+/**
+ * Fetches an account's opportunities, but only two: enough to know whether it has just one. [] also after a failure.
+ */
 const fetchOpportunities = async (accountKey: Key): Promise<OpportunityRow[]> => {
   const filters = [{ field: '_key_scf_carikart', operator: '=', value: accountKey }];
   const args = { filters, sorts: [], params: {}, limit: 2, offset: 0 };
   return (await fetchResult<OpportunityRow[]>('miy_firsat_listele', args)) ?? [];
 };
 
-/** Somebody without a sales person takes that of their only opportunity. */
-async function fetchSalespersonParameters(salespersonKey: Key, accountKey: Key) {
+/** Parameters of the offer's form. */
+interface SalespersonParameters {
+  /** Whether `satisElemaniData` is a salesperson. */
+  isSatisElemani: boolean;
+  satisElemaniData: Salesperson | '';
+}
+/**
+ * Returns the salesperson of the account's only opportunity, for an offer that has none. If `salespersonKey` names one,
+ * or the account has no or several opportunities, returns none: `isSatisElemani` is false.
+ */
+async function fetchSalespersonParameters(
+  salespersonKey: Key,
+  accountKey: Key,
+): Promise<SalespersonParameters> {
   const opportunities = hasKey(salespersonKey) ? [] : await fetchOpportunities(accountKey);
   const person =
     opportunities.length === 1 ? await fetchSalesperson(opportunities[0]!._key_scf_satiselemani) : undefined;
   return { isSatisElemani: Boolean(person), satisElemaniData: person ?? '' };
 }
 
+/**
+ * Fetches the newest offer to an account, in the branches that the user may see. Undefined if there is none, or no
+ * answer.
+ */
 async function fetchLastOffer(accountKey: Key): Promise<OfferRow | undefined> {
   const { value } = data.yetkiliSubelerJson ?? {};
   const filters = [
@@ -37,7 +57,11 @@ async function fetchLastOffer(accountKey: Key): Promise<OfferRow | undefined> {
 
 const LOADING_TEXT = 'Teklif Yükleniyor';
 
-/** A new offer to somebody who may become a customer, or the last one once more. */
+/**
+ * Opens the form for an offer to a prospect, and doesn't wait for it. If he has had one before, asks whether to revise
+ * the newest: then the form begins with its values. Nothing opens if the user leaves the question or cancels the
+ * loading.
+ */
 export async function openNewOffer(row: ProspectRow, list: ListContext): Promise<void> {
   const account = row._key;
   const hasOneOpportunity = Number(row.aktiffirsatsayisi) === 1;

@@ -4,7 +4,11 @@ import { pushScreen } from '@/framework/list/openRecord';
 import type { ListAction, Params } from '@/framework/list/types';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 
-/** For the menu of a row that an opportunity may be about; `account` names whose it is. */
+/**
+ * Returns a menu entry that opens the form for a new opportunity, and doesn't wait for it. Account and salesperson are
+ * filled in from the row; the salesperson stays empty if he can't be read. `accountOfRow` returns the account's key,
+ * code and name.
+ */
 export const newOpportunityAction = <R extends Pick<ProspectRow, '_key_scf_satiselemani'>>(
   accountOfRow: (row: R) => Params,
 ): ListAction<R> => ({

@@ -10,6 +10,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 
 const { TEXTORANGE, TEXTSUCCESS, TEXTDARK, NUVLOGOBLUE } = colors;
 
+/** Possible sales with their probability and amount. */
 export const OpportunityList = defineList<OpportunityRow>({
   code: 'Miy1100',
   title: 'Fırsat Listesi',
@@ -43,19 +44,20 @@ export const OpportunityList = defineList<OpportunityRow>({
   remove: { method: 'miy_firsat_sil', entityName: 'Fırsat' },
 });
 
+/** The form of a possible sale. */
 export const OpportunityForm = defineForm<Opportunity>({
   code: 'Miy1101',
   title: 'Fırsat',
   template: ['miy1101', ''],
   api: 'miy_firsat',
   emptiedInCopy: ['kodu'],
-  // A copy of a closed one is closed, too, unless somebody notices.
+  // The state is among them because a copy of a closed opportunity is closed, too.
   leadingFields: ['_key_scf_carikart', 'tutar', 'durum'],
   mergeTogether: ['tutar _key_sis_doviz'],
   initialValues: form => ({ _key_sis_doviz: form.defaults.currency, ...form.screenParams }),
   fieldStates: () => ({
     ...statesFor('_key_miy_firsat_tipi kodu', { required: true }),
-    // Most of them concern people who aren't customers yet.
+    // Prospects can be chosen, too.
     _key_scf_carikart: { required: true, lookupParams: true },
   }),
 });

@@ -16,10 +16,12 @@ import { openNewOffer } from './newOffer';
 import { newOpportunityAction } from './newOpportunityAction';
 
 const { TEXTORANGE, TEXTDARK } = colors;
+/** Returns only key, code and name of the prospect. */
 const accountOfProspect = ({ _key, carikartkodu, unvan }: ProspectRow) => ({ _key, carikartkodu, unvan });
+/** Returns the prospect as forms and reports take an account. */
 const accountParameter = (row: ProspectRow) => ({ carikartkodu: accountOfProspect(row) });
 
-/** People who may become customers. */
+/** People and companies that may become customers. Offers, tasks and opportunities are made for them here. */
 export const ProspectList = defineList<ProspectRow>({
   code: 'Miy1000',
   title: 'Potansiyel Müşteri Listesi',

@@ -6,7 +6,7 @@ import { checkRights, hasRight } from '@/framework/list/rights';
 import type { RecordForm } from '@/framework/list/types';
 import { recordForms } from '@/framework/records/recordForms';
 
-/** Documents that a task is about, by the number of their kind: the list to pick from, and the form behind it. */
+/** By number of a document's kind: the list in which it is picked, and its form if the app has one. */
 const DOCUMENT_KINDS: Record<string, [list: string, record?: RecordForm]> = {
   1: ['scf2500', recordForms.offer],
   2: ['scf2200', recordForms.order],
@@ -23,7 +23,10 @@ const DOCUMENT_KINDS: Record<string, [list: string, record?: RecordForm]> = {
   20: ['miy1100'],
 };
 
-/** Where a document of this kind is picked from, and what names it there: cheques have no slip number. */
+/**
+ * Returns from which list the field picks a document of this kind, and what it shows of it. A cheque has no slip
+ * number, so its serial number is shown. An unknown kind has no list.
+ */
 export function documentFieldState(kind: unknown): FieldState {
   const [lookupScreen] = DOCUMENT_KINDS[String(kind)] ?? [];
   return {
@@ -31,17 +34,20 @@ export function documentFieldState(kind: unknown): FieldState {
     ...(lookupScreen === 'bcs2000' && { lookupField: 'serino', lookupInfoFields: ['borclu'] }),
   };
 }
-/** The document that a new task was opened for, as the first of its own. */
+/** Returns the first documents of a new task: the one from whose list it was opened. [] if it was opened elsewhere. */
 export const initialDocuments = ({ screenParams: { belge } }: Form): NewValues<TaskDocument>[] => {
   const belgeturu = (Object.keys(DOCUMENT_KINDS) as TaskDocument['belgeturu'][]).find(
     kind => DOCUMENT_KINDS[kind]![0] === belge?.list,
   );
   return belgeturu ? [{ belgeturu, _key_belge: { _key: belge._key, fisno: belge.fisno } }] : [];
 };
-/** These come from the server; nobody links them here. */
+/** Kinds of documents that only the server links to tasks. The user isn't offered them. */
 export const KINDS_FROM_SERVER = ['10', '12', '20'];
 
-/** Looks at the document behind a line, under that document's own rights. */
+/**
+ * Opens the document in the pressed line read-only, if the user has the rights to it. Tells him if the app has no form
+ * for its kind.
+ */
 export const viewDocument: FieldRule['run'] = (_, app, { value }) => {
   const line: Partial<TaskDocument> & { kasa?: unknown } = value ?? {};
   const record = DOCUMENT_KINDS[String(keyOf(line.belgeturu))]?.[1];

@@ -18,7 +18,7 @@ test('whoever may not see task types is told so, and the form closes', async () 
   expect([app.questionTitles, close.mock.calls.length]).toEqual([['Yetki Hatası'], 1]);
 });
 
-test('a step wants one note, also when the save has to be tried again', async () => {
+test('a step that needs a note asks for it only once, also when the save has to be tried again', async () => {
   const note = jest.fn(() => ({ values: { note: 'Görüşüldü' }, names: ['note'] }));
   const app = createTestServices({
     replies: {
@@ -50,7 +50,7 @@ test('a step wants one note, also when the save has to be tried again', async ()
   expect(note).toHaveBeenCalledTimes(1);
 });
 
-test("a step that was picked before those of another type have come is that type's, and so is its department", async () => {
+test('a step that is picked while another type is being read becomes the step of that name in the new type', async () => {
   const steps = (key: number) => [
     { _key: key, aciklama: 'Bekliyor', _key_sis_departman: key * 10 },
     { _key: key + 1, aciklama: 'Başlandı', _key_sis_departman: (key + 1) * 10 },
@@ -104,9 +104,9 @@ test('a task whose new type can’t be read isn’t stored with a step of the on
 });
 
 test.each([
-  ['stay where it names nobody', [], [7]],
-  ['make way for those it names', [8], [8]],
-])('people picked for a task whose type is corrected %s', async (_, named, left) => {
+  ['stay if the type names nobody', [], [7]],
+  ['are replaced by those whom the type names', [8], [8]],
+])('after a change of type, users who were picked %s', async (_, named, left) => {
   const app = createTestServices({
     replies: {
       sis_dinamik_ekran_getir: [page('Genel', [field('gts_gorev.ilgilikullanicikeys', 'Kim', 'mlookup')])],
@@ -132,7 +132,7 @@ test.each([
 test.each([
   ['scf.scf2220.01', 1],
   ['gts.gts1000.01', 0],
-])('an invoice that a task is about is read by who holds %s: %d', async (right, times) => {
+])('a task’s invoice opens with the right %s: %d times', async (right, times) => {
   jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => key === right);
   jest.spyOn(navigation, 'isRegistered').mockReturnValue(true);
   const push = jest.spyOn(navigation, 'push').mockClear().mockImplementation();
@@ -141,7 +141,7 @@ test.each([
   expect(push).toHaveBeenCalledTimes(times);
 });
 
-test('a copy of a finished task has nothing done yet, and the question before it is stored says where it begins', async () => {
+test('a copy of a finished task is 0 % done, and the question before saving shows its step', async () => {
   const { find, result, send: server } = company();
   const { _key } = find('gts_gorev', 'gorevno', 'GRV00004');
   const { m_surecler } = result('gts_gorev_tipi_getir', {
@@ -155,7 +155,7 @@ test('a copy of a finished task has nothing done yet, and the question before it
   expect(app.questionTexts.join()).toContain('Tamamlandı');
 });
 
-test('a copy of a closed opportunity is closed, too, which its question says', async () => {
+test('the question before saving a copy of a closed opportunity says that it is closed', async () => {
   const { find, send: server } = company();
   const data = find('miy_firsat', 'kodu', 'FRS0001');
   server('miy_firsat_guncelle', { kart: { _key: data._key, durum: 'K' } });
@@ -175,7 +175,7 @@ test.each<[string, [string, string][], string]>([
     '0',
   ],
   ['earlier the same evening', [['planlamasaati1', '22:30:00']], '0'],
-])('a task that is entered late in the evening for %s lasts no day', async (_, steps, hours) => {
+])('a task that is entered late in the evening for %s lasts an hour at most', async (_, steps, hours) => {
   const clock = jest.spyOn(Date, 'now').mockReturnValue(Date.parse('2026-05-01T22:40:00'));
   const { form, act } = await openWithSlowRates(TaskForm.def, { mod: 'New' }, { server: company().send });
   await act(...steps);

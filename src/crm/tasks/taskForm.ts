@@ -31,12 +31,20 @@ type TaskInForm = Omit<Task, 'ilgilikullanicikeys' | 'takipcikullanicikeys'> & {
   takipcikullanicikeys: Values[];
 };
 
+/**
+ * Returns the step with this key among those of the chosen type. `key` can be a linked record. Undefined if there is
+ * none.
+ */
 const findStep = (form: Form<TaskInForm>, key: unknown): TaskStep | undefined =>
   form.values.$steps?.find((one: TaskStep) => keyText(one._key) === keyText(keyOf(key)));
 
+/** Returns key and name of each step, as choices. */
 const optionsOf = (steps?: TaskStep[]) => steps?.map((step): OptionEntry => [step._key, step.aciklama]);
 
-/** Who has to know of the step, and where it belongs. */
+/**
+ * Returns the users and the department who are responsible for a step, as values of the form. Without a department that
+ * is 0. {} without a step.
+ */
 const responsibleForStep = (step: TaskStep | undefined): NewValues<TaskInForm> =>
   step
     ? {
@@ -45,17 +53,22 @@ const responsibleForStep = (step: TaskStep | undefined): NewValues<TaskInForm> =
       }
     : {};
 
+/**
+ * Returns values by which the form asks for a meeting note before it is saved, and for the note's categories, if the
+ * step wants that. {} if it doesn't.
+ */
 const noteRequirement = (step: TaskStep | undefined): NewValues<TaskInForm> =>
   step && isYes(step.notgir)
     ? { $note: 'asked', ...(isYes(step.zorunlukategorisecimi) && { $category: true }) }
     : {};
 
+/** Fetches a type of task with its steps. Undefined if none is chosen, or after a failure. */
 const fetchTaskType = (app: AppServices, type: unknown): Promise<TaskType | undefined> =>
   hasKey(keyOf(type))
     ? app.callServer<TaskType>('gts_gorev_tipi_getir', { key: keyText(keyOf(type)) }).then(resultOf)
     : Promise.resolve(undefined);
 
-/** Those who follow every task of a type. */
+/** Returns the users who follow all tasks of a type: whoever has added the type, and those whom it names. */
 function defaultFollowers(type: TaskType): Values[] {
   const keys = [type._user, ...[type.defaulttakipcikullanicikeys ?? []].flat()].map(one =>
     keyText(keyOf(one)),
@@ -63,7 +76,10 @@ function defaultFollowers(type: TaskType): Values[] {
   return data.kullaniciList.filter(one => keys.includes(keyText(one._key)));
 }
 
-/** Users are kept as a text of keys: "12,7". */
+/**
+ * Returns the rows of the users whose keys are in a text such as "12,7". A user who isn't in the list gets a row with
+ * only his key. Any other value is returned as it is.
+ */
 const usersByKeys = (keysText: unknown): unknown =>
   typeof keysText === 'string'
     ? splitKeys(keysText).map(
@@ -71,7 +87,7 @@ const usersByKeys = (keysText: unknown): unknown =>
       )
     : keysText;
 
-/** A task begins with its type, which not everybody may see. */
+/** Closes the form, after telling the user, if he has no right to see the types of tasks: every task needs one. */
 const closeWithoutTypeRight: FieldRule<TaskInForm> = {
   on: 'open',
   async run(form, app) {
@@ -81,6 +97,7 @@ const closeWithoutTypeRight: FieldRule<TaskInForm> = {
   },
 };
 
+/** Rules for the type of task and its step, which decides who is responsible and whether a note is needed. */
 const typeAndStepRules: FieldRule<TaskInForm>[] = [
   {
     on: 'open',
@@ -111,10 +128,10 @@ const typeAndStepRules: FieldRule<TaskInForm>[] = [
       const [first] = steps;
       if (!type || !first) {
         if (!type) app.showMessage('Görev tipi okunamadı. Tipi yeniden seçin.');
-        // A step of the type before would be stored with this one.
+        // The type is emptied, too: otherwise it would be stored with a step of the one before.
         return { set: { ...(!type && { [TYPE_FIELD]: null }), [STEP_FIELD]: '', $steps: [] } };
       }
-      // Who has picked a step since was still offered those of the type before.
+      // If the user has picked a step meanwhile, he was still offered those of the type before.
       const isPicked = form.lastSetByUser(TYPE_FIELD, STEP_FIELD) === STEP_FIELD;
       const key = isPicked
         ? keyOfSameName(form.values[STEP_FIELD], optionsOf(form.values.$steps), optionsOf(steps), first._key)
@@ -126,12 +143,12 @@ const typeAndStepRules: FieldRule<TaskInForm>[] = [
         ...responsibleForStep(step),
         ...noteRequirement(step),
       };
-      // What the user has set himself since stays, and nobody doesn't take the place of those he has picked.
+      // Values that the user has set since stay. People whom he has picked also stay if the new type names nobody.
       const isOwn = (name: string, value: unknown) =>
         form.lastSetByUser(TYPE_FIELD, name) === name ||
         (form.lastSetByUser(name) && Array.isArray(value) && !value.length);
       return {
-        // A step of another type is none, nor is its department.
+        // The step and department of another type can't stay.
         overridesUser: true,
         set: {
           $steps: steps,
@@ -156,17 +173,18 @@ const typeAndStepRules: FieldRule<TaskInForm>[] = [
       };
     },
   },
-  // One note is enough, however often the save is tried.
+  // One note is enough, also if the save has to be tried again.
   { on: 'm_notlar', run: () => ({ set: { $note: undefined } }) },
 ];
 
+/** Rules for the planned time: its end follows its beginning, and the duration is computed from both. */
 const planRules: FieldRule<TaskInForm>[] = [
   {
     on: 'planlamasaati1',
     run: (form, _, { value }) => ({
       set: {
         planlamasaati2: value,
-        // One that was to begin late in the evening would end the next day.
+        // A new task that begins late in the evening would otherwise end the next day.
         ...(form.mode === 'New' &&
           !form.lastSetByUser('planlamatarihi2') && { planlamatarihi2: form.values.planlamatarihi1 }),
       },
@@ -191,7 +209,7 @@ const planRules: FieldRule<TaskInForm>[] = [
   },
 ];
 
-/** People who speak for the account. */
+/** Returns the condition for contact persons, of the account in the form if one is chosen. */
 function contactFilter(form: Form<TaskInForm>): [string, string, string][] {
   const account = keyOf(form.values._key_scf_carikart);
   return [
@@ -202,7 +220,7 @@ function contactFilter(form: Form<TaskInForm>): [string, string, string][] {
   ];
 }
 
-/** What has been said and attached is changed, and removed, under the same rights as in the list of notes. */
+/** Notes and documents that are stored can only be changed and removed with the rights of the list of notes. */
 const storedLineRights: Pick<LinesTab, 'isLocked' | 'findRemovalProblem'> = {
   isLocked: (line, form) => hasKey(line._key) && !form.hasRight('gts.gts2000.03'),
   findRemovalProblem: (_, line, form) =>
@@ -211,9 +229,10 @@ const storedLineRights: Pick<LinesTab, 'isLocked' | 'findRemovalProblem'> = {
       : undefined,
 };
 
+/** The form of a task, with its notes and the documents that it is about. */
 export const TaskForm = defineForm<TaskInForm>({
   code: 'Gts1001',
-  // A copy is where its source was: of a finished task it is finished, too, unless somebody notices.
+  // The step is among them because a copy begins with the step of its source, which may be the last one.
   leadingFields: ['aciklama', STEP_FIELD],
   title: 'Görev Tanımı',
   template: ['gts1001', ''],
@@ -230,7 +249,7 @@ export const TaskForm = defineForm<TaskInForm>({
     _key_sis_doviz: form.defaults.currency,
     aciklama: form.screenParams.aciklama,
     note: form.screenParams.note,
-    // A copy is planned for the same time.
+    // A copy keeps the plan of its source.
     ...(!form.isCopy && planForNextHour(currentTime())),
   }),
   fieldStates(form) {
@@ -252,7 +271,7 @@ export const TaskForm = defineForm<TaskInForm>({
         choices: steps.map(step => [step._key, step.aciklama]),
       },
       ...statesFor('ilgilikullanicikeys takipcikullanicikeys', { widgetType: 'mlookup' }),
-      // Tasks lead to people who aren't customers yet, too.
+      // Prospects can be chosen, too.
       _key_scf_carikart: { lookupParams: true, locked: form.screenParams.fromDagitim || undefined },
       _key_shy_servisformu: { locked: Boolean(form.screenParams.isServisFormuData) || undefined },
       _key_sis_rehber_karti: { lookupFilter: contactFilter(form) },
@@ -294,7 +313,7 @@ export const TaskForm = defineForm<TaskInForm>({
     },
   ],
   saveChecks: [
-    // The step that was chosen wants to know what was said: the note comes first, then the task is stored.
+    // Some steps want a meeting note: it is entered first, then the task is saved.
     async (form, app) => {
       if (form.values.$note !== 'asked') return undefined;
       return (await app.addLine('m_notlar')) ? undefined : 'Seçilen süreç için görüşme notu girilmelidir.';
@@ -303,11 +322,13 @@ export const TaskForm = defineForm<TaskInForm>({
   ],
 });
 
+/** Fields that a note needs, with what the user is told if they are empty. */
 const REQUIRED_TEXTS: [name: keyof TaskNote, text: string][] = [
   ['note', 'Görüşme notu boş bırakılmamalıdır!'],
   ['gorusmesekli', 'Görüşme şekli boş bırakılmamalıdır!'],
 ];
 
+/** The form of a meeting note in a task. */
 export const TaskNoteLineForm = defineLineForm<TaskNote, TaskInForm>({
   code: 'Gts1001Notlar',
   title: 'Görüşme Notu',
@@ -336,6 +357,7 @@ export const TaskNoteLineForm = defineLineForm<TaskNote, TaskInForm>({
   ],
 });
 
+/** The form in which a document is linked to a task. */
 export const TaskDocumentLineForm = defineLineForm<TaskDocument, TaskInForm>({
   code: 'Gts1001Belgeler',
   title: 'İlişkili Belge',

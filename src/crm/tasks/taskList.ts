@@ -45,6 +45,7 @@ import {
   taskRights,
 } from './taskRules';
 
+/** What the entries of a task's menu offer. [] if the user has no right to read it. */
 interface TaskListData {
   types: TaskTypeSteps[];
   departments: DepartmentRow[];
@@ -52,12 +53,17 @@ interface TaskListData {
 }
 type TaskListContext = ListContext<TaskListData>;
 
+/** Arguments that read all rows of a list. */
 const ALL_ROWS = { filters: '', sorts: '', params: '' };
 
+/** Returns whether the user may see only the tasks of his own department. */
 const isLimitedToDepartment = (list: TaskListContext) =>
   !list.hasRight('gts.gts1000.06') && hasKey(data.ontanimli__key_sis_departman);
 
-/** One field of a task, from its row. */
+/**
+ * Changes one field of a task on the server, shows the outcome and reads the rows again. Returns false, after telling
+ * the user, unless that surely was stored.
+ */
 const sendField = (
   row: TaskRow,
   list: TaskListContext,
@@ -66,7 +72,10 @@ const sendField = (
   method = 'gts_gorev_guncelle',
 ) => list.sendRowChange(row, method, { kart: { _key: row._key, [field]: value } });
 
-/** A second menu; its choice becomes the field's value. */
+/**
+ * Returns a menu entry that lets the user choose a new value for one field of a task, and sends it. `valueToSend`
+ * converts the key of the choice. If `choices` returns undefined, nothing happens.
+ */
 const chooseValueAction = (
   key: string,
   text: string,
@@ -84,10 +93,14 @@ const chooseValueAction = (
   },
 });
 
+/** Returns key and name of each row, as choices. */
 const choicesOf = (rows: (DepartmentRow | SalespersonRow)[]): Choice[] =>
   rows.map(row => [row._key, row.aciklama]);
 
-/** Whom tasks may be passed on to: everybody, or who shares a group with the user. */
+/**
+ * Returns the users to whom a task can be passed on: those who share a group with the logged-in user, or all if he is
+ * in none. Undefined, after telling him, if the users aren't known.
+ */
 function colleagueChoices(): Choice[] | undefined {
   const userGroups = splitKeys(data.kullaniciDict?.secimgrupyetkikodu);
   return ensureUserList()
@@ -98,12 +111,16 @@ function colleagueChoices(): Choice[] | undefined {
     .map(one => [one._key, [one.gercekadi, one.kullaniciadi].filter(Boolean).join('-')]);
 }
 
-/** Who is to do it. */
+/** Returns the names of all users by their keys. */
 const userNames = (): Record<string, string> =>
   Object.fromEntries(
     data.kullaniciList.map(user => [keyText(user._key), user.gercekadi || user.kullaniciadi]),
   );
 
+/**
+ * Opens the form for a new meeting note about a task, and doesn't wait for it. Task and account are filled in and can't
+ * be changed.
+ */
 const openNewNote = (row: TaskRow, list: TaskListContext, moreParameters = {}) =>
   pushScreen(
     'Gts2001',
@@ -126,16 +143,21 @@ const openNewNote = (row: TaskRow, list: TaskListContext, moreParameters = {}) =
   );
 
 /**
- * The task as it is now, read while the user chooses: a colleague may have gone on with it since the list was there.
- * Undefined: nobody knows, and nothing is changed.
+ * Waits for the task as the server has it now, because a colleague may have changed it since the list was read.
+ * Undefined after a failure: then the user is told that nothing was changed.
  */
 async function waitForTask(reading: Promise<Task | undefined>): Promise<Task | undefined> {
   const now = await showWhileSending(reading);
   if (!now) infoPanel.updatePanel('Görevin son durumu okunamadı, hiçbir şey değiştirilmedi.', 'Error');
   return now;
 }
+/** Fetches the task of a row. Undefined after a failure. */
 const fetchTask = (row: TaskRow) => fetchResult<Task>('gts_gorev_getir', { key: row._key });
 
+/**
+ * Lets the user choose the task's next step and sends it. Changes nothing if a colleague has moved the task on
+ * meanwhile: then the user is told, and the rows are read again. Opens a new note afterwards if the step wants one.
+ */
 const changeStepAction: ListAction<TaskRow, TaskListData> = {
   key: 'surec_degistir',
   text: 'Süreç Değiştir',
@@ -158,12 +180,13 @@ const changeStepAction: ListAction<TaskRow, TaskListData> = {
       );
     }
     const moving = sendField(row, list, '_key_gts_gorev_surec', entry.key, 'gts_toplu_gorev_guncelle');
-    // The step wants to know what was said. Who had gone on to another task meanwhile would find the note over it.
+    // Not if the user has cancelled the waiting: he may be busy with another task by now.
     if (isYes(entry.step.notgir) && (await waitWithProgress(changeStepAction.text, moving)))
       openNewNote(row, list, { seciliGorev: row });
   },
 };
 
+/** Makes the user one of those who follow the task, after asking him. */
 const followAction: ListAction<TaskRow, TaskListData> = {
   key: 'takip_et',
   text: 'Takip Et',
@@ -182,11 +205,13 @@ const followAction: ListAction<TaskRow, TaskListData> = {
   },
 };
 
+/** Opens the steps that the task has gone through. */
 const stepsAction = screenAction<TaskRow>('Gts1030', 'Süreç Detayları', row => ({ task: row._key }), {
   key: 'surec_detaylari',
   right: 'gts.gts1030.03',
 });
 
+/** The menu of a task that the user may change. */
 const fullMenu: ListAction<TaskRow, TaskListData>[] = [
   removeAction,
   copyAction,
@@ -233,6 +258,10 @@ const fullMenu: ListAction<TaskRow, TaskListData>[] = [
   designAction,
 ];
 
+/**
+ * Returns a menu entry that opens the page of a report, filled in for the task and its account. `text` stands in the
+ * menu, `title` above the page.
+ */
 const taskReportAction = (code: string, text: string, title: string, right: Right) => ({
   ...reportAction<TaskRow>(
     code,
@@ -247,6 +276,7 @@ const taskReportAction = (code: string, text: string, title: string, right: Righ
   text,
 });
 
+/** The task's form. Closed and cancelled tasks open read-only, except for users with a right of their own. */
 const taskRecordForm: RecordForm<TaskRow> = {
   ...recordForms.task,
   changeApprovedRight: 'gts.gts1000.05',
@@ -258,7 +288,7 @@ const taskRecordForm: RecordForm<TaskRow> = {
   ],
 };
 
-/** What is to be done, by whom and until when. */
+/** Tasks: what is to be done, by whom and until when. Users see those of their department, or all. */
 export const TaskList = defineList<TaskRow, TaskListData>({
   code: 'Gts1000',
   title: 'Görev Listesi',
@@ -266,7 +296,7 @@ export const TaskList = defineList<TaskRow, TaskListData>({
   rights: standardRights('gts.gts1000'),
   searchFields: ['gecikmedurumu', 'oncelik_txt'],
   async load() {
-    // Only some entries of a row's menu need them, and not everybody has the right to them.
+    // Only some menu entries need them, so a user without the right to them isn't told.
     const quietly = { silent: true };
     const [types, departments, salesPeople] = await Promise.all([
       fetchResult<{ __data?: TaskListData['types'] }>('gts_gorev_tipi_sureci_getir', {}, quietly),
@@ -292,12 +322,12 @@ export const TaskList = defineList<TaskRow, TaskListData>({
       title: 'Hızlı Filtre',
       choices: () => [
         [NO_RESTRICTION, '...'],
-        ...quickFilters(today()).map(([key, text]): Choice => [key, text]),
+        ...quickFilters(today()).map(({ key, text }): Choice => [key, text]),
       ],
       requestPart: key => quickFilterRequest(key, today()),
     },
     {
-      // Whoever may see only their own department has it in every request.
+      // A user who may see only his own department has it in every request.
       key: '_key_sis_departman',
       title: 'Departman',
       limitsAccess: true,

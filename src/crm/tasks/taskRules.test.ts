@@ -21,7 +21,7 @@ const me: TaskRights = {
 const task = (more: Partial<TaskRow>) =>
   ({ _key_sis_departman: '0', ilgilikullanicikeys: '', ...more }) as TaskRow;
 
-// One table for both questions: may it be changed, and how much of its menu is there?
+// Whether the task can be changed, and how much of its menu the user gets.
 test.each<[string, Partial<TaskRow>, Partial<TaskRights>, boolean, string]>([
   ['own department, nobody named', { _key_sis_departman: '1' }, {}, true, 'all'],
   ['own department, my task', { _key_sis_departman: '1', ilgilikullanicikeys: '5,7' }, {}, true, 'all'],
@@ -71,7 +71,7 @@ const step = (kodu: string, sonrakisurecler = ''): TaskStep => ({
 const steps = [step('A', 'C,X,B'), step('B', 'X'), step('C')];
 const codes = (some: readonly TaskStep[]) => some.map(one => one.kodu).join('');
 
-test('steps follow in the order of the codes; unknown codes add nothing, and none at all means any', () => {
+test('next steps come in the order of their codes; without a known code all steps are offered', () => {
   expect(codes(possibleNextSteps(steps, 'A'))).toBe('CB');
   expect(codes(possibleNextSteps(steps, 'B'))).toBe('ABC');
   expect(codes(possibleNextSteps(steps, 'C'))).toBe('ABC');

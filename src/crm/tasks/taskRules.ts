@@ -5,7 +5,7 @@ import type { Task, TaskRow, TaskTypeStep } from '@/core/records/crm';
 import type { FormValues } from '@/framework/form/types';
 import type { Condition, RequestPart } from '@/framework/list/types';
 
-/** What somebody may do with tasks that aren't their own. */
+/** Who the user is, and what he may do with tasks of others. */
 export interface TaskRights {
   user: Key;
   department: Key;
@@ -13,6 +13,7 @@ export interface TaskRights {
   mayChangeOtherUsers: boolean;
 }
 
+/** Returns the logged-in user's rights to tasks of others. */
 export const taskRights = (hasRight: (right: string) => boolean): TaskRights => ({
   user: data.kullaniciKey ?? 0,
   department: data.ontanimli__key_sis_departman,
@@ -20,6 +21,7 @@ export const taskRights = (hasRight: (right: string) => boolean): TaskRights => 
   mayChangeOtherUsers: hasRight('gts.gts1000.09'),
 });
 
+/** Returns the keys in a text: ['12', '7'] for "12,7"; [] for nothing. */
 export const splitKeys = (text: unknown): string[] =>
   String(text ?? '')
     .split(',')
@@ -28,12 +30,19 @@ export const splitKeys = (text: unknown): string[] =>
 /** What a task's row says about whose task it is. */
 type TaskOwners = Pick<TaskRow, '_key_sis_departman' | 'ilgilikullanicikeys'>;
 
+/**
+ * Returns whether others are responsible for the task, and not the user, who may not change their tasks. False if
+ * nobody is responsible.
+ */
 const isForbiddenTask = (task: TaskOwners, rights: TaskRights): boolean => {
   const related = splitKeys(task.ilgilikullanicikeys);
   return !rights.mayChangeOtherUsers && related.length > 0 && !related.includes(keyText(rights.user));
 };
 
-/** Why a task isn't opened to be changed; nothing when it is. */
+/**
+ * Returns why the user can't change a task, as a text to show: it belongs to another department or to other users.
+ * Undefined if he can. A task that names no department and nobody responsible can be changed by all.
+ */
 export function changeRefusal(task: TaskOwners, rights: TaskRights): string | undefined {
   const isOfOtherDepartment =
     hasKey(task._key_sis_departman) &&
@@ -44,7 +53,11 @@ export function changeRefusal(task: TaskOwners, rights: TaskRights): string | un
   if (isForbiddenTask(task, rights)) return 'Diğer kullanıcılara ait görevleri değiştiremezsiniz';
 }
 
-/** How much of a task's menu somebody gets. Here a task without a department is another department's. */
+/**
+ * Returns how much of the task's menu the user gets. 'design': only the design of rows, because the task isn't of his
+ * department (none counts as another). 'copy': copying, files and photos, because others are responsible. 'all':
+ * everything.
+ */
 export function menuExtent(task: TaskOwners, rights: TaskRights): 'design' | 'copy' | 'all' {
   if (
     !rights.mayChangeOtherDepartments &&
@@ -59,17 +72,24 @@ export function menuExtent(task: TaskOwners, rights: TaskRights): 'design' | 'co
 export type TaskStep = Pick<TaskTypeStep, '_key' | 'kodu' | 'aciklama' | 'sonrakisurecler'> &
   Partial<TaskTypeStep>;
 
+/** Returns the steps with these codes, such as "B,C", in that order. Codes without a step are left out. */
 const findSteps = (codes: string, steps: readonly TaskStep[]): TaskStep[] =>
   codes.split(',').flatMap(code => steps.filter(step => step.kodu === code.trim()));
 
-/** Where a task may go from its present step; anywhere when the step names none that exists. */
+/**
+ * Returns the steps to which a task can go from its present one, `stepKey`. If that names none that exists, these are
+ * all steps.
+ */
 export function possibleNextSteps(steps: readonly TaskStep[], stepKey: Key): readonly TaskStep[] {
   const next = steps.find(step => sameKey(step._key, stepKey))?.sonrakisurecler;
   const found = next ? findSteps(next, steps) : [];
   return found.length ? found : steps;
 }
 
-/** What a form offers: the step that the task is in, and those behind it. */
+/**
+ * Returns the steps that the form offers: the present one, and those that may follow it. All steps if it doesn't name
+ * any. Without `currentStep` the first step counts as the present one.
+ */
 export function selectableSteps(steps: readonly TaskStep[], currentStep = steps[0]): readonly TaskStep[] {
   if (!currentStep?.sonrakisurecler) return steps;
   return [
@@ -78,40 +98,75 @@ export function selectableSteps(steps: readonly TaskStep[], currentStep = steps[
   ];
 }
 
-/** The Sunday that ends the week. */
+/** Returns the Sunday on which the week ends; the day itself if it is a Sunday. */
 export const endOfWeek = (day: Day): Day => addDays(day, (7 - (dateOf(day)?.getDay() ?? 0)) % 7);
 
-export const quickFilters = (
-  day: Day,
-): [key: string, text: string, mine: boolean, conditions: Condition[]][] => {
+/** A ready-made filter of the task list. */
+interface QuickFilter {
+  key: string;
+  text: string;
+  /** Whether only the user's own tasks are shown. */
+  isOnlyOwn: boolean;
+  conditions: Condition[];
+}
+/** Returns the ready-made filters, such as "my tasks for today". `day`: today. */
+export const quickFilters = (day: Day): QuickFilter[] => {
   const planned: Condition = ['planlamadurumu', '=', 'E'];
   const until = (last: Day): Condition => ['planlamatarihi1', '<=', last];
   const late: Condition = ['gecikmegun', '>', 0];
   return [
-    ['benimislerim', 'Benim İşlerim', true, []],
-    [
-      'benimislerimbugun',
-      'Benim İşlerim (Bugün)',
-      true,
-      [planned, until(day), ['planlamatarihi2', '>=', day]],
-    ],
-    ['benimislerimbugungeciken', 'Benim İşlerim (Bugün + Geciken)', true, [planned, until(day)]],
-    ['benimislerimhafta', 'Benim İşlerim (Bu Hafta)', true, [planned, until(endOfWeek(day))]],
-    ['benimislerimgecikenler', 'Benim İşlerim (Geciken)', true, [planned, late]],
-    ['tumacilisler', 'Tüm Acil İşler', false, [['oncelik', '=', 4]]],
-    ['tumyuksekisler', 'Tüm Yüksek İşler', false, [['oncelik', '=', 3]]],
-    ['tumgecikenisler', 'Tüm Geciken İşler', false, [planned, late]],
-    ['tumplanlanmayanisler', 'Tüm Planlanmayan İşler', false, [['planlamadurumu', '=', 'H']]],
+    { key: 'benimislerim', text: 'Benim İşlerim', isOnlyOwn: true, conditions: [] },
+    {
+      key: 'benimislerimbugun',
+      text: 'Benim İşlerim (Bugün)',
+      isOnlyOwn: true,
+      conditions: [planned, until(day), ['planlamatarihi2', '>=', day]],
+    },
+    {
+      key: 'benimislerimbugungeciken',
+      text: 'Benim İşlerim (Bugün + Geciken)',
+      isOnlyOwn: true,
+      conditions: [planned, until(day)],
+    },
+    {
+      key: 'benimislerimhafta',
+      text: 'Benim İşlerim (Bu Hafta)',
+      isOnlyOwn: true,
+      conditions: [planned, until(endOfWeek(day))],
+    },
+    {
+      key: 'benimislerimgecikenler',
+      text: 'Benim İşlerim (Geciken)',
+      isOnlyOwn: true,
+      conditions: [planned, late],
+    },
+    { key: 'tumacilisler', text: 'Tüm Acil İşler', isOnlyOwn: false, conditions: [['oncelik', '=', 4]] },
+    { key: 'tumyuksekisler', text: 'Tüm Yüksek İşler', isOnlyOwn: false, conditions: [['oncelik', '=', 3]] },
+    { key: 'tumgecikenisler', text: 'Tüm Geciken İşler', isOnlyOwn: false, conditions: [planned, late] },
+    {
+      key: 'tumplanlanmayanisler',
+      text: 'Tüm Planlanmayan İşler',
+      isOnlyOwn: false,
+      conditions: [['planlamadurumu', '=', 'H']],
+    },
   ];
 };
 
+/** Returns the request of the ready-made filter with this key; {} if there is none. */
 export function quickFilterRequest(key: unknown, day: Day): RequestPart {
-  const [, , mine, filters] = quickFilters(day).find(([name]) => name === key) ?? [];
-  return filters ? { filters, ...(mine && { params: { _kullanicikey: data.kullaniciKey } }) } : {};
+  const filter = quickFilters(day).find(one => one.key === key);
+  if (!filter) return {};
+  const params = filter.isOnlyOwn && { params: { _kullanicikey: data.kullaniciKey } };
+  return { filters: filter.conditions, ...params };
 }
 
-/** When a new task is planned for, until somebody says otherwise: one hour, from the next full one. */
-export function planForNextHour(now: Date) {
+/** When a task is planned for. */
+type Plan = Pick<Task, 'planlamatarihi1' | 'planlamasaati1' | 'planlamatarihi2' | 'planlamasaati2'>;
+/**
+ * Returns the plan of a new task: one hour from the next full one. At 22:40 that is from 23:00 to 00:00 of the next
+ * day.
+ */
+export function planForNextHour(now: Date): Plan {
   const [from, to] = [1, 2].map(
     hours => new Date(now.getFullYear(), now.getMonth(), now.getDate(), now.getHours() + hours),
   ) as [Date, Date];
@@ -123,13 +178,19 @@ export function planForNextHour(now: Date) {
   };
 }
 
-/** The day on which a task ends that was moved to another one: the next where it goes on past midnight. */
+/**
+ * Returns the day on which a task ends that begins on `day`: the same or, if its end has an earlier time than its
+ * beginning, the next one.
+ */
 export const endDayOfTask = (
   day: Day | null,
   { planlamasaati1: from, planlamasaati2: to }: Pick<FormValues<Task>, 'planlamasaati1' | 'planlamasaati2'>,
 ) => (day && from && to && to < from ? addDays(day, 1) : day);
 
-/** Hours between two moments, as the planned duration has them: also less than none. */
+/**
+ * Returns the hours from one time to another as text, such as "1.5", or "-0.5" if the second is earlier. Undefined if a
+ * day or time is missing.
+ */
 export function hoursBetween(day1: unknown, time1: unknown, day2: unknown, time2: unknown) {
   const [from, to] = [`${day1}T${time1}`, `${day2}T${time2}`].map(text => Date.parse(text));
   return Number.isNaN(from! + to!) ? undefined : String((to! - from!) / 3_600_000);

@@ -9,7 +9,9 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 
 const title = 'Süreç Detayları';
 
-/** The steps that a task has gone through. The server knows each of them by itself; none is added or deleted. */
+/**
+ * The steps that tasks have gone through, or one task if the list was opened for it. The server adds them by itself.
+ */
 export const TaskStepList = defineList<TaskStepMovementRow>({
   code: 'Gts1030',
   title: 'Görev Süreç Detayları',
@@ -30,12 +32,13 @@ export const TaskStepList = defineList<TaskStepMovementRow>({
       ['surecaciklama black 14 left 1', 'baslangictarihi+"-"+planlananbitistarihi black 14 right 1'],
     ),
   },
-  // Whoever sees a task's steps may complete what is missing in one.
+  // The right to see tasks is enough to complete what a step lacks.
   record: recordForm('Gts1031', title, { rights: { view: 'gts.gts1000.01', change: 'gts.gts1000.01' } }),
   tapAction: { key: 'duzenle', text: title, run: (row, list) => list.openRecord('Modify', row) },
   rowMenu: [viewAction, designAction],
 });
 
+/** The form of one step that a task has gone through. */
 export const TaskStepForm = defineForm<TaskStepMovement>({
   code: 'Gts1031',
   title,

@@ -10,20 +10,27 @@ import { shrinkImage } from '@/platform/shrinkImage';
 import { Icon } from '@/ui/buttons/Icon';
 import { viewerOf } from '@/ui/files/attachments';
 
-/** Small pictures by login and file. The server has none, so each is made once from the whole photo. */
+/**
+ * Small pictures as addresses of data, by number of the login and key of the file. The server has none, so each is made
+ * once from the whole photo.
+ */
 const thumbnails = new Observable<Readonly<Record<string, string>>>({});
-/** Files of the rows that are in view. */
+/** Files whose rows are on the screen, named as in `thumbnails`. */
 const visibleFiles = new Set<string>();
 
 const SIDE = 150;
-/** Larger ones were stored at a desk: nobody waits for them to see what they are. */
+/** Larger photos get no small picture, because the user would wait too long for them. */
 const LARGEST_KB = 1024;
-/** Where one photo takes longer, no more of them are made until the app is started again: the others keep their icon. */
+/** If one photo takes longer, no more small pictures are made until the app is started again. */
 const SLOW_MS = 4000;
 
 let queue: Promise<unknown> = Promise.resolve();
 let isTooSlow = false;
 
+/**
+ * Fetches a photo and adds a small picture of it to `thumbnails` under `id`. Shows no failure. Does nothing if the
+ * picture is there, the file's row isn't on the screen any more, or an earlier photo took longer than 4 seconds.
+ */
 async function createThumbnail(id: string, key: Key): Promise<void> {
   if (isTooSlow || !visibleFiles.has(id) || thumbnails.get()[id]) return;
   const start = Date.now();
@@ -34,7 +41,7 @@ async function createThumbnail(id: string, key: Key): Promise<void> {
   if (small) thumbnails.change({ [id]: small });
 }
 
-/** What a file looks like, at the start of its row. */
+/** The picture at the start of a file's row: the photo, or an icon for its kind. */
 export function FileThumbnail({ row: { _key, datatipi, dosyaboyutu } }: { row: AttachedFileRow }) {
   const id = `${data.loginNumber} ${keyText(_key)}`;
   const picture = useObservable(thumbnails, all => all[id]);

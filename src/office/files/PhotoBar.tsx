@@ -7,18 +7,25 @@ import { useForm } from '@/framework/form/useForm';
 import type { PickedFile } from '@/platform/files';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 
-/** The photos that the form holds besides the one that its fields are about. */
+/**
+ * Name of the form's value with the photos that wait to become files of their own. The form's fields are about the
+ * first photo.
+ */
 export const FURTHER_PHOTOS = '$photos';
+/** Returns the waiting photos in a form's values; [] if there are none. */
 export const furtherPhotosIn = ({
   [FURTHER_PHOTOS]: photos = [],
 }: {
   [formOnly: `$${string}`]: any;
 }): readonly PickedFile[] => photos;
 
-/** Forms that have begun: their screen can be drawn anew while a photo is taken. */
+/** Forms that have asked for their first photo: they don't ask again when their screen is drawn anew. */
 const startedForms = new WeakSet<Form>();
 
-/** The photos that a new record gets, and the way to the next one: whoever photographs papers has several. */
+/**
+ * Shows the photos of a new file, with a button to take another. Each photo becomes a file of its own. Asks for the
+ * first one when the form opens.
+ */
 export function PhotoBar({ form }: { form: LiveForm }) {
   const [type, data] = useForm(form, f => [f.values.datatipi, f.mode === 'New' ? f.values.data : undefined]);
   const photos = useForm(form, f => furtherPhotosIn(f.values));

@@ -5,7 +5,7 @@ import { FURTHER_PHOTOS } from './PhotoBar';
 
 const photo = (name: string) => ({ name, type: 'image/jpeg', size: 3, base64: btoa(name) });
 
-test('photos taken together are stored once with their record, whichever answers are lost', async () => {
+test('photos that were taken together are each stored once, also if answers are lost', async () => {
   const there = company();
   there.enter();
   const { _key: _key_list } = there.find('scf_carikart', 'carikartkodu', '120.001');
@@ -21,7 +21,7 @@ test('photos taken together are stored once with their record, whichever answers
     form.setAsUser(field, value);
   form.setAsUser(FURTHER_PHOTOS, [photo('2.jpg'), photo('3.jpg')]);
 
-  // Nobody can tell whether the first one is there, and then more is said of it.
+  // The first photo is stored, but the answer is lost; then the user adds a description.
   there.fault({ method: 'sis_dosya_ekle', kind: 'cut' });
   there.fault({ method: 'sis_sistem_zamani_getir', kind: 'silent' });
   await open.save();

@@ -12,32 +12,48 @@ import { attachments } from '@/ui/files/attachments';
 import { askPhotoSource, type PhotoSource, pickPhotoFiles } from '@/ui/photos/pickPhotos';
 import { FURTHER_PHOTOS, furtherPhotosIn, PhotoBar } from './PhotoBar';
 
+/**
+ * Returns a field that is a button. Pressing it runs the rules for 'press:' and `key`. `worksInViewMode`: also while
+ * the file can't be changed.
+ */
 const buttonField = (key: string, title: string, icon: string, worksInViewMode = false) =>
   field(`__private.${key}`, title, 'callbackwidget', { icon, callbackMessage: key, views: worksInViewMode });
 
-/** What was picked last, or what is stored. */
+/** Returns the file's content in base64: what was picked last, else what is stored. Undefined if there is neither. */
 const contentOf = ({ values, record }: Form<AttachedFile>): string | undefined =>
   values.data ?? record.data ?? undefined;
 
-const valuesOfFile = (file: PickedFile) => ({
+/**
+ * Returns the form's values for a picked file: name, kind, content and size. The size is in kilobytes with two
+ * decimals, the name without characters that file systems refuse.
+ */
+const valuesOfFile = (file: PickedFile): NewValues<AttachedFile> => ({
   dosyaadi: safeFileName(file.name),
   datatipi: file.type,
   dosyaboyutu: String(Math.round((file.size / 1024) * 100) / 100),
   data: file.base64,
 });
 
+/** The same values, empty. */
 const NO_FILE = { dosyaadi: null, datatipi: null, dosyaboyutu: null, data: undefined };
 
-/** The form is about the first of these; the others wait for their turn. */
+/**
+ * Returns the form's values for several photos: the first fills the fields, the others wait in `FURTHER_PHOTOS`.
+ * Without any photo the fields are emptied.
+ */
 const valuesForPhotos = ([first, ...others]: readonly PickedFile[]): NewValues<AttachedFile> => ({
   ...(first ? valuesOfFile(first) : NO_FILE),
   [FURTHER_PHOTOS]: others,
 });
 
-/** How many of those that were taken together are stored. */
+/** Name of the form's value that counts how many of the photos are stored. */
 const STORED_COUNT = '$stored';
 
-/** A new file takes photos one after the other, each for a file of its own; a stored one has room for one. */
+/**
+ * Lets the user take or choose photos or a file, and returns the changed form values. A new file can get several
+ * photos: the first fills the fields unless they are filled, the others wait. A stored file gets one, in place of its
+ * own. Undefined if he picks nothing, or `source` is.
+ */
 async function pickFiles(
   form: Form<AttachedFile>,
   source: PhotoSource | undefined,
@@ -50,11 +66,14 @@ async function pickFiles(
   return { set: isNew ? valuesForPhotos(picked) : valuesOfFile(picked[0]!) };
 }
 
-/** A new file begins with its photo. */
+/** Asks the user for the photo of a new file. Returns undefined for a stored one, or one that has its photo. */
 const pickFirstPhoto = async (form: Form<AttachedFile>): Promise<FormPatch<AttachedFile> | undefined> =>
   form.mode === 'New' && !contentOf(form) ? pickFiles(form, await askPhotoSource()) : undefined;
 
-/** One of the photos that a new record gets: blurred ones needn't be stored to be got rid of. */
+/**
+ * Asks the user what to do with one of the photos of a new file: shows it, or returns the form's values without it.
+ * `at`: its index among all photos; 0 is the one in the fields. Undefined if nothing changes.
+ */
 async function viewOrRemovePhoto(
   form: Form<AttachedFile>,
   at: number,
@@ -72,7 +91,10 @@ async function viewOrRemovePhoto(
   return { set: at ? { [FURTHER_PHOTOS]: others.toSpliced(at - 1, 1) } : valuesForPhotos(others) };
 }
 
-/** What was said of the first photo holds for all that were taken with it. */
+/**
+ * After a save, returns the values of the next waiting photo, which the form then saves as a file of its own with the
+ * same description. Shows how far it is, and at the end how many were added. Undefined if no photo is left.
+ */
 const saveNextPhoto: FormDefinition<AttachedFile>['afterSave'] = async (_, form, app) => {
   const stored = Number(form.values[STORED_COUNT] ?? 0) + 1;
   const left = furtherPhotosIn(form.values);
@@ -84,7 +106,7 @@ const saveNextPhoto: FormDefinition<AttachedFile>['afterSave'] = async (_, form,
   return undefined;
 };
 
-/** A file's name, kind and content; the content is a photo, taken now or before. */
+/** The form of an attached file: name, description and content. Several photos can be taken one after the other. */
 export const AttachedFileForm = defineForm<AttachedFile>({
   code: 'Sis5101',
   leadingFields: ['dosyaadi'],

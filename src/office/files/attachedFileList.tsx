@@ -17,7 +17,10 @@ import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { type Attachment, attachments } from '@/ui/files/attachments';
 import { FileThumbnail } from './FileThumbnail';
 
-/** The content comes only when it is wanted. */
+/**
+ * Fetches a file with its content. Shows a dialog meanwhile, in which the user can cancel. Undefined if he does or,
+ * after telling him, if the content can't be read.
+ */
 async function fetchFile({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise<Attachment | undefined> {
   const answer = await waitWithProgress(
     'Dosya Yükleniyor',
@@ -29,6 +32,10 @@ async function fetchFile({ _key, dosyaadi, datatipi }: AttachedFileRow): Promise
   infoPanel.updatePanel('Hata oluştu', 'Error');
 }
 
+/**
+ * Returns a menu entry that fetches the row's file and hands it to `handleFile`, such as to save or share it. Nothing
+ * is handed over if it can't be fetched.
+ */
 const fileAction = (
   key: string,
   text: string,
@@ -44,15 +51,20 @@ const fileAction = (
   },
 });
 
-/** Opened for a record, the list never shows another one's files, whatever else is searched for. */
+/**
+ * Returns the condition for files of the record for which the list was opened. {} if the opening screen has restricted
+ * the list itself, or it was opened from the main menu: there it shows all files. A record without a key has none, so
+ * nothing matches.
+ */
 function filesOfRecord({ screenParams: { parameters, requestPart } }: ListContext): RequestPart {
   const isOpeners = requestPart.filters?.some(([field, , value]) => field === '_key_list' && hasKey(value));
-  // The menu names no record: there it is the list of all.
+  // Opened from the main menu, the list has no record and shows all files.
   if (isOpeners || !Object.hasOwn(Object(parameters), '_key_list')) return {};
   const { _key_list } = parameters;
   return hasKey(_key_list) ? { filters: [['_key_list', '=', _key_list]] } : { matchesNothing: true };
 }
 
+/** Files that are attached to a record, or to any if the list is opened from the menu. */
 export const AttachedFileList = defineList<AttachedFileRow>({
   code: 'Sis5100',
   title: 'Dosya Listesi',
@@ -82,7 +94,7 @@ export const AttachedFileList = defineList<AttachedFileRow>({
     }),
   }),
   tapAction: openMenuOnTap,
-  // A file that belongs to nothing would never be found again.
+  // Files are only added for a record: without one nobody would find them again.
   addMenu: (_, { screenParams }) =>
     hasKey(screenParams.parameters?._key_list) ? [newRecordAction('ekle', 'Dosya Ekle', {})] : [],
   rowMenu: [

@@ -5,7 +5,7 @@ import { defineList } from '@/framework/list/defineList';
 import { recordForm } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Groups and marks of the company's own, for accounts, stock and documents: `turkodu` says for which. */
+/** Codes that the company has made up to group accounts, products and documents. `turkodu` says which of these. */
 export const CustomCodeList = defineList<CustomCodeRow>({
   code: 'Sis3500',
   title: 'Özel-Grup Kodu Listesi',
@@ -28,13 +28,14 @@ export const CustomCodeList = defineList<CustomCodeRow>({
     ),
   },
   record: recordForm('Sis3501', 'Özel-Grup Kodu Bilgileri', {
-    // A code that is missing where one is picked is of the kind that is picked from.
+    // A new code is of the same kind as those from which the user was picking.
     parameters: (row, { screenParams }) =>
       row ? {} : { turkodu: screenParams.requestPart.filters?.find(([field]) => field === 'turkodu')?.[2] },
   }),
   remove: { method: 'sis_ozelkod_sil', entityName: 'Özel Kod' },
 });
 
+/** The form of such a code. */
 export const CustomCodeForm = defineForm<CustomCodeRow>({
   code: 'Sis3501',
   title: 'Özel-Grup Kodu Bilgileri',
@@ -43,6 +44,7 @@ export const CustomCodeForm = defineForm<CustomCodeRow>({
   initialValues: ({ screenParams: { turkodu } }) => (turkodu ? { turkodu } : {}),
 });
 
+/** Groups of warehouses. */
 export const WarehouseGroupList = defineList<WarehouseGroupRow>({
   code: 'Sis3200',
   title: 'Depo Grup Listesi',
@@ -66,6 +68,7 @@ export const WarehouseGroupList = defineList<WarehouseGroupRow>({
   remove: { method: 'sis_depo_grubu_sil', entityName: 'Depo Grubu' },
 });
 
+/** The form of a group of warehouses. */
 export const WarehouseGroupForm = defineForm<WarehouseGroupRow>({
   code: 'Sis3201',
   title: 'Depo Grubu',

@@ -14,12 +14,13 @@ import { standardRights } from '@/framework/list/standardActions';
 import type { RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** The functional twin is only picked from, by everybody. */
+/** Settings of the lists' second version: everybody can pick from it, and a tap opens nothing. */
 const functionalVersion = { rights: { list: true }, tapAction: null } as const;
 
-/** Lists that other forms point into. Passive records are for nobody to pick. */
+/** Leaves out passive records, which nobody should pick. */
 const activeOnly: RequestPart = { filters: [['durum', '=', 'A']] };
 
+/** Authority codes, which say who may see a record. */
 export const AuthorityCodeList = defineList<AuthorityCodeRow>({
   code: 'Sis3400',
   title: 'Yetki Kodları',
@@ -36,6 +37,7 @@ export const AuthorityCodeList = defineList<AuthorityCodeRow>({
   functional: { ...functionalVersion, title: 'Yetki Kodları Listesi' },
 });
 
+/** Cities. */
 export const CityList = defineList<CityRow>({
   code: 'Sis3600',
   title: 'Şehirler Listesi',
@@ -50,6 +52,7 @@ export const CityList = defineList<CityRow>({
   functional: functionalVersion,
 });
 
+/** Countries. */
 export const CountryList = defineList<CountryRow>({
   code: 'Sis3610',
   title: 'Ülkeler Listesi',
@@ -67,6 +70,7 @@ export const CountryList = defineList<CountryRow>({
   functional: functionalVersion,
 });
 
+/** Banks. */
 export const BankList = defineList<BankRow>({
   code: 'Sis3620',
   title: 'Bankalar Listesi',
@@ -79,6 +83,7 @@ export const BankList = defineList<BankRow>({
   },
 });
 
+/** Units in which products are counted. */
 export const UnitList = defineList({
   code: 'Sis3630',
   title: 'Birimler Listesi',
@@ -92,6 +97,7 @@ export const UnitList = defineList({
   },
 });
 
+/** Tax offices. */
 export const TaxOfficeList = defineList<TaxOfficeRow>({
   code: 'Sis9100',
   title: 'Vergi Daireleri Listesi',
@@ -108,6 +114,7 @@ export const TaxOfficeList = defineList<TaxOfficeRow>({
   },
 });
 
+/** Nationalities. */
 export const NationalityList = defineList<NationalityRow>({
   code: 'Sis4500',
   title: 'Uyruk Listesi',
@@ -121,6 +128,7 @@ export const NationalityList = defineList<NationalityRow>({
   },
 });
 
+/** Departments of the company. */
 export const DepartmentList = defineList<DepartmentRow>({
   code: 'Sis4700',
   title: 'Departman Listesi',
@@ -131,6 +139,7 @@ export const DepartmentList = defineList<DepartmentRow>({
   row: { nameField: 'kodu', design: rowDesign(['kodu #FF6D00 13 left 1'], ['aciklama black 13 left 1']) },
 });
 
+/** Upper operation types, which group documents. */
 export const OperationTypeList = defineList<OperationTypeRow>({
   code: 'Sis6100',
   title: 'Üst İşlem Türü Listesi',

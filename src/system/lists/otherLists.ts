@@ -5,9 +5,12 @@ import { designAction } from '@/framework/list/standardActions';
 import type { ListParams } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Import and export cards come from one list; whoever opens it says which: 1 or 2. */
+/**
+ * Returns whether the list was opened for exports. Imports and exports come from one list, which is opened with 1 or 2.
+ */
 const isExport = ({ requestPart }: ListParams): boolean => Number(requestPart.filters?.[0]?.[2]) === 2;
 
+/** Papers of imports or exports. Only to look at. */
 export const ImportExportList = defineList<ImportExportRow>({
   code: 'Ith1000',
   storageName: opening => (isExport(opening) ? 'Ith10002' : 'Ith10001'),
@@ -27,6 +30,7 @@ export const ImportExportList = defineList<ImportExportRow>({
   rowMenu: [designAction],
 });
 
+/** What the company's assets have lost in value. Only to look at. */
 export const DepreciationList = defineList<DepreciationRow>({
   code: 'Dmr1100',
   title: 'Amortisman ve Değerleme Tablosu',
@@ -44,6 +48,7 @@ export const DepreciationList = defineList<DepreciationRow>({
   rowMenu: [designAction],
 });
 
+/** Requests for a service at a certain time. Only to look at. */
 export const ServiceBookingList = defineList<ServiceBookingRow>({
   code: 'Rez1100',
   title: 'Hizmet Rezervasyon Talepleri',

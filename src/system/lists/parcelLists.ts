@@ -10,6 +10,7 @@ const STATES: [string, string][] = [
   ['X', 'İptal Edildi'],
 ];
 
+/** Companies that deliver parcels. Only to look at. */
 export const ParcelServiceList = defineList<ParcelServiceRow>({
   code: 'Krg1000',
   title: 'Kargo Firmaları',
@@ -26,6 +27,7 @@ export const ParcelServiceList = defineList<ParcelServiceRow>({
   rowMenu: [designAction],
 });
 
+/** Parcels that were sent, and how far they have got. Only to look at. */
 export const ParcelList = defineList<ParcelRow>({
   code: 'Krg1100',
   title: 'Gönderi Fişleri',

@@ -3,16 +3,14 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/**
- * Reasons and rates of electronic invoices, to pick from. Whoever knows the kind of invoice opens them with
- * `params: { trx_id }`.
- */
+/** Settings of lists from which electronic invoices pick a code. Everybody may; a tap opens nothing. */
 const onlyPicked = { rights: { list: true }, tapAction: null } as const;
 const codeRow = {
   nameField: 'kodu',
   design: rowDesign(['kodu #FF6D00 14 left 1', 'yok'], ['aciklama black 14 left 5', 'yok']),
 } as const;
 
+/** Reasons why an invoice has no tax. `parameters.trx_id` restricts them to a kind of invoice. */
 export const TaxExemptionList = defineList<TaxExemptionRow>({
   ...onlyPicked,
   code: 'Sis9150i',
@@ -28,6 +26,7 @@ export const TaxExemptionList = defineList<TaxExemptionRow>({
   functional: { baseRequest: { filters: [['durum', '=', 'A']] } },
 });
 
+/** Goods whose tax is computed from another amount than the price. */
 export const SpecialTaxBaseList = defineList<SpecialTaxBaseRow>({
   ...onlyPicked,
   code: 'Sis9150o',
@@ -39,6 +38,7 @@ export const SpecialTaxBaseList = defineList<SpecialTaxBaseRow>({
   rowMenu: [designAction],
 });
 
+/** Kinds of work for which the buyer pays a part of the tax himself. */
 export const WithheldTaxList = defineList<WithheldTaxRow>({
   ...onlyPicked,
   code: 'Sis9150t',
