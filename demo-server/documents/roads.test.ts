@@ -14,7 +14,7 @@ import { deleteLine, offerWithholding } from '@/documents/lines/lineChanges';
 import { applyPromotion, fetchPromotions, removePromotion } from '@/documents/lines/promotions';
 import { openArgumentsOf } from '@/documents/save/documentDraft';
 import { prepareSave, sendSave } from '@/documents/save/save';
-import { addPicked, scanCodes } from '@/documents/scan/scan';
+import { addPickedRows, addScannedCodes } from '@/documents/scan/scan';
 import type { AppServices } from '@/framework/appServices';
 import { appServices } from '@/framework/appServices';
 import { ScanQueue } from '@/framework/barcode/scanQueue';
@@ -108,11 +108,11 @@ test('an item is sold, from the account to the list', async () => {
   await changeHeaderField(road, '_key_scf_carikart', customer, { linkedRow: customer });
   expect(told).toEqual([expect.stringContaining('Cari Kart: Siparişleri yalnız')]);
   const item = await stock('KRT-004');
-  expect(await scanCodes(road, 'multi_barcode', [{ no: item.barkodu, miktar: '2' }])).toMatchObject({
-    taken: true,
+  expect(await addScannedCodes(road, 'multi_barcode', [{ no: item.barkodu, miktar: '2' }])).toMatchObject({
+    isAccepted: true,
   });
-  expect(await scanCodes(road, 'multi_barcode', [{ no: 'YOK', miktar: '1' }])).toEqual({
-    taken: false,
+  expect(await addScannedCodes(road, 'multi_barcode', [{ no: 'YOK', miktar: '1' }])).toEqual({
+    isAccepted: false,
     reason: 'Barkod bulunamadı: YOK',
   });
   // Scans answer with lines alone; the totals are read when they are looked at.
@@ -131,16 +131,16 @@ test('a stock in sizes takes its quantities from the grid, and the scan itself i
     { _key: m_varyantlar[4]._key, miktar: 3, birimfiyati: 190 },
   ];
   const { road, session } = await start(invoice(), {}, { Scf2300Varyant: grid });
-  await scanCodes(road, 'multi_barcode', [{ no: shirt.barkodu, miktar: '1' }]);
+  await addScannedCodes(road, 'multi_barcode', [{ no: shirt.barkodu, miktar: '1' }]);
   expect(session.lines.map(line => [Number(line.miktar), line.m_varyantlar.length])).toEqual([[5, 2]]);
 });
 
 test('extra materials come when they are wanted, picked stocks and services too', async () => {
   const { road, session } = await start(invoice(), { 'Ek Malzemeler!': 'Evet' });
-  await scanCodes(road, 'multi_barcode', [{ no: (await stock('OZL-EK')).barkodu, miktar: '1' }]);
+  await addScannedCodes(road, 'multi_barcode', [{ no: (await stock('OZL-EK')).barkodu, miktar: '1' }]);
   expect(session.lines).toHaveLength(2);
   const [service] = await ask('scf_hizmetkart_listele', { limit: 1 });
-  await addPicked(road, [{ ...(await stock('KRT-007')), selectedMiktar: '4' }, service]);
+  await addPickedRows(road, [{ ...(await stock('KRT-007')), selectedMiktar: '4' }, service]);
   expect(session.lines.map(line => line.kalemturu)).toEqual(['MLZM', 'MLZM', 'MLZM', 'HZMT']);
   await deleteLine(road, session.state.lineIds[0]!);
   expect(session.lines.map(line => Number(line.miktar))).toEqual([1, 4, 1]);
@@ -177,7 +177,7 @@ test.each<[ActionKey, string, string]>([
 
 test('promotion, withholding and a plan for the lines', async () => {
   const { road, session } = await start(invoice('2'));
-  await scanCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
+  await addScannedCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
   const [offer] = (await fetchPromotions(road))!;
   await applyPromotion(road, offer!, { [String(offer!.hediyestokdetails[0]._key)]: '1' });
   expect(session.lines).toHaveLength(2);
@@ -188,7 +188,9 @@ test('promotion, withholding and a plan for the lines', async () => {
   expect(session.lines[0]!._key_scf_odeme_plani._key).toBe(plan._key);
 
   const purchase = await start(invoice('1'));
-  await scanCodes(purchase.road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '1' }]);
+  await addScannedCodes(purchase.road, 'multi_barcode', [
+    { no: (await stock('KRT-001')).barkodu, miktar: '1' },
+  ]);
   await offerWithholding(purchase.road);
   expect(Number(purchase.session.document!.stopajyuzde)).toBe(20);
 });
@@ -204,7 +206,7 @@ describe('between two entries', () => {
     session.observableState.watch(() => overview.update());
     overview.areLinesScanned = true;
     told.length = 0;
-    await scanCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
+    await addScannedCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
     await jest.advanceTimersByTimeAsync(1000);
     return { road, session, overview, told };
   }
@@ -253,9 +255,9 @@ test('a lost document is built up again as it was, with its prices, changes and 
   const ordered = session.lines.length;
   for (const code of ['KRT-001', 'OZL-SERI', 'KRT-004']) {
     const { barkodu } = await stock(code);
-    await scanCodes(first.road, 'multi_barcode', [{ no: barkodu, miktar: '3' }]);
+    await addScannedCodes(first.road, 'multi_barcode', [{ no: barkodu, miktar: '3' }]);
   }
-  await scanCodes(first.road, 'multi_serial', [{ no: 'BO20261002', miktar: '1', turu: 'S' }]);
+  await addScannedCodes(first.road, 'multi_serial', [{ no: 'BO20261002', miktar: '1', turu: 'S' }]);
   const [gone, , , priced] = session.state.lineIds;
   await session.deleteLine(gone!);
   const line = session.editLine(priced ?? session.state.lineIds.at(-1)!);
@@ -323,7 +325,7 @@ test.each<[string, string, boolean, string | undefined, string[]]>([
   await changeHeaderField(road, '_key_sis_doviz', '1835');
   if (isAgreed) await changeHeaderField(road, 'dovizkuru', '42');
   const items: Row[] = await ask('scf_stokkart_listele', { limit: 3 });
-  await addPicked(
+  await addPickedRows(
     road,
     items.map(item => ({ ...item, selectedMiktar: '1' })),
   );
@@ -350,7 +352,7 @@ test.each([
   const { road, session } = await start(invoice(), { 'Döviz Kuru Değişikliği!': answer });
   await changeHeaderField(road, 'tarih', '2026-03-02');
   const items: Row[] = await ask('scf_stokkart_listele', { limit: 2 });
-  await addPicked(
+  await addPickedRows(
     road,
     items.map(item => ({ ...item, selectedMiktar: '1' })),
   );

@@ -3,8 +3,8 @@ import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/document
 import type { EditContext } from '@/framework/session/editContext';
 import type { EditingSession, LineId } from '@/framework/session/editingSession';
 import type { DocumentSetup } from './documentSetup';
-import type { Checked } from './scan/checking';
-import type { Cells } from './scan/variantGrid';
+import type { DeliveryCheck } from './scan/checking';
+import type { CellQuantities } from './scan/variantGrid';
 
 /** The editing session of a document. */
 export type DocumentSession = EditingSession<AnyDocumentHeader, AnyDocumentLine>;
@@ -13,7 +13,7 @@ export type DocumentSession = EditingSession<AnyDocumentHeader, AnyDocumentLine>
 export interface PendingVariants {
   line: LineId;
   code: string;
-  cells: Cells;
+  cells: CellQuantities;
 }
 
 export interface DocumentContext extends EditContext {
@@ -22,7 +22,7 @@ export interface DocumentContext extends EditContext {
   title: string;
   pendingVariants: Observable<PendingVariants | undefined>;
   /** What scans of ordered goods do; nothing until somebody has said it. */
-  deliveryCheck: Observable<Checked | undefined>;
+  deliveryCheck: Observable<DeliveryCheck | undefined>;
   /** What was entered for its payment. */
   enteredPayments: Observable<unknown>;
 }

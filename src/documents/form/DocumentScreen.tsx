@@ -15,7 +15,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { openProductInfo } from '../lines/ProductInfoDialog';
-import { whichDetails } from '../returns/WhichDetails';
+import { askForReturnedDetails } from '../returns/WhichDetails';
 import { runDocumentAction } from './documentActions';
 import { FootersTab } from './FootersTab';
 import { LinesTab } from './LinesTab';
@@ -29,7 +29,7 @@ export function DocumentScreen(props: DocumentProps) {
       m_kalemler: () => <LinesTab document={open} />,
       m_altlar: () => <FootersTab document={open} />,
     }));
-    opened.returns.askForDetails = whichDetails;
+    opened.returns.askForDetails = askForReturnedDetails;
     opened.showProductInfo = id => openProductInfo(opened, id);
     return opened;
   };

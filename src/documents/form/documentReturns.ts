@@ -5,13 +5,18 @@ import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
 import { confirm } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
-import { type ChooseDetails, returnLines, soldLines, tooMuch } from '../returns/returns';
+import {
+  type AskForReturnedDetails,
+  addReturnLines,
+  findReturnProblem,
+  soldLinesScreen,
+} from '../returns/returns';
 import type { OpenDocument } from './openDocument';
 
 /** What an open return document does with the lines of earlier sales or purchases that the user selects for it. */
 export class DocumentReturns {
   /** Asks the user which serials, lots or variants of a line are returned, if not all are. The screen sets this. */
-  askForDetails: ChooseDetails = async () => undefined;
+  askForDetails: AskForReturnedDetails = async () => undefined;
   /** The lines of sales or purchases that were selected so far, as their list showed them. */
   readonly selectedLines: Row[] = [];
   private isSelecting = false;
@@ -39,7 +44,7 @@ export class DocumentReturns {
     this.isSelecting = true;
     // The list shows one account's lines, and that account may just have been typed.
     await showWhileWaiting(changeQueue.waitForOlder(nextTimestamp()));
-    const list = soldLines(context);
+    const list = soldLinesScreen(context);
     if (list) await bulkEntry.selectProducts(...list);
     this.isSelecting = false;
   }
@@ -48,7 +53,7 @@ export class DocumentReturns {
   async addSelected(rows: Row[]): Promise<void> {
     const { document } = this;
     this.selectedLines.push(...rows);
-    const added = await document.addInTurn(() => returnLines(document.context, rows, this.askForDetails));
+    const added = await document.addInTurn(() => addReturnLines(document.context, rows, this.askForDetails));
     document.highlightedLine.set(added.at(-1));
     // The document may have got the exchange rate of the sale.
     document.refreshHeader();
@@ -64,5 +69,5 @@ export class DocumentReturns {
    * and for lines that weren't selected in the list.
    */
   findProblem = (line: AnyDocumentLine | Row): string | undefined =>
-    tooMuch(this.document.context, this.selectedLines, line);
+    findReturnProblem(this.document.context, this.selectedLines, line);
 }

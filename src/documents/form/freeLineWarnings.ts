@@ -8,8 +8,8 @@ import { lineName, lineUnits, productOrServiceOf } from '@/framework/session/lin
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import type { DocumentContext } from '../documentContext';
 import { hasRef, isNewOrCopy, maySeeAmounts } from '../documentSetup';
-import { addLines, isPlainStock } from '../scan/scan';
-import { takeBack } from '../scan/takenOut';
+import { addLinesWithMaterials, isPlainProduct } from '../scan/scan';
+import { takeBackAddition } from '../scan/takenOut';
 
 /** How much of a line is free, only its user knows. The rest comes in at its price. */
 async function askForFreeQuantity(context: DocumentContext, id: LineId, line: Row): Promise<void> {
@@ -24,13 +24,13 @@ async function askForFreeQuantity(context: DocumentContext, id: LineId, line: Ro
   const rest = toBigOrZero(miktar).minus(typed ?? miktar);
   if (rest.lte(0)) return;
   const paid = { kalem_turu: 'MLZM', key: productOrServiceOf(line)._key, birim_key: lineUnits(line).unitKey };
-  const added = await addLines(context, [{ ...paid, miktar: rest.toFixed() }]);
+  const added = await addLinesWithMaterials(context, [{ ...paid, miktar: rest.toFixed() }]);
   if (!added.length) return;
   const { session, app } = context;
-  await takeBack(context, { id, line, addedQuantity: rest });
+  await takeBackAddition(context, { id, line, addedQuantity: rest });
   if (!toBigOrZero(session.findLine(id)?.miktar).eq(miktar)) return;
   // All of it is still free: what is to be paid would be there twice.
-  for (const one of added) await takeBack(context, one);
+  for (const one of added) await takeBackAddition(context, one);
   const left = added.find(one => session.findLine(one.id));
   const text = left && translate._('%s fazladan eklendi, son kalemi silin.', { r: [lineName(left.line)] });
   if (text) await app.askUser('Uyarı!', text, ['Tamam'], 'Error');
@@ -59,7 +59,7 @@ export function freeLineWarnings(context: DocumentContext): RuleAnswer {
     );
     if (!isNewOrCopy(setup) || isOrdered || toBigOrZero(line.miktar).eq(1)) return text;
     const apply = () => askForFreeQuantity(context, id, line);
-    return warning(text, isPlainStock(line) ? { text: 'Ücretsiz Miktar', apply } : undefined);
+    return warning(text, isPlainProduct(line) ? { text: 'Ücretsiz Miktar', apply } : undefined);
   });
   return facts.flatMap(fact => fact ?? []);
 }

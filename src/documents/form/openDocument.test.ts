@@ -22,7 +22,7 @@ import { deleteFooter } from '../lines/lineChanges';
 import { createLineEditor } from '../lines/lineEditor';
 import { openLineOrSerials } from '../lines/lineMenu';
 import { applyPromotion, fetchPromotions, removePromotion } from '../lines/promotions';
-import type { BatchKind } from '../scan/scan';
+import type { CodeKind } from '../scan/scan';
 import { runDocumentAction } from './documentActions';
 import { selectProducts } from './EntryBar';
 import { type DocumentProps, OpenDocument } from './openDocument';
@@ -1235,7 +1235,7 @@ test('a quantity that is typed for a size or a lot is its own, whatever else sta
   ) as [Row, Row];
   const { numarasi } = there.find('scf_serilot', '_key_kalemturu', cheese._key);
   const [small, large] = there.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar;
-  const read = async (kind: BatchKind, code: Row, typed?: string) => {
+  const read = async (kind: CodeKind, code: Row, typed?: string) => {
     scanQueue.add(kind, code);
     await scanQueue.waitUntilSent();
     if (typed) scanQueue.typeQuantity(typed);
@@ -1257,7 +1257,7 @@ test('whoever is quicker than the server has typed ten cheeses, and six of their
   ask.mockImplementation(async title => (title === 'Lot' ? 'Ekle' : 'Tamam'));
   const { session, scanQueue } = document;
   const { barkodu } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
-  const read = (kind: BatchKind, code: Row, typed?: string) => {
+  const read = (kind: CodeKind, code: Row, typed?: string) => {
     scanQueue.add(kind, code);
     if (!typed) return;
     expect(scanQueue.acceptsQuantity).toBe(true);

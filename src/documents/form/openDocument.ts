@@ -53,8 +53,14 @@ import {
   versionStampOf,
 } from '../save/documentDraft';
 import { offerToPrint, prepareSave, sendSave } from '../save/save';
-import { type Checked, correctCheck } from '../scan/checking';
-import { addPicked, type BatchKind, countOn, type ScanOptions, scanCodes } from '../scan/scan';
+import { correctCheckedQuantity, type DeliveryCheck } from '../scan/checking';
+import {
+  addPickedRows,
+  addScannedCodes,
+  type CodeKind,
+  resumeVariantEntry,
+  type ScanOptions,
+} from '../scan/scan';
 import { DocumentForm, TOTALS_PAGE } from './documentForm';
 import { applyLocks, documentAccess, warnIfOrdered } from './documentLocks';
 import { DocumentOverview } from './documentOverview';
@@ -96,7 +102,7 @@ const currentSettings = (): DocumentSettings => ({
 export class OpenDocument extends SessionRecord<
   DocumentProps,
   DocumentDraft,
-  BatchKind,
+  CodeKind,
   AnyDocumentHeader,
   AnyDocumentLine
 > {
@@ -138,7 +144,7 @@ export class OpenDocument extends SessionRecord<
     const { session } = this;
     const { ensureSessionForEdit: ensureSession } = this.rebuilder;
     const pendingVariants = new Observable<PendingVariants | undefined>(undefined);
-    const deliveryCheck = new Observable<Checked | undefined>(undefined);
+    const deliveryCheck = new Observable<DeliveryCheck | undefined>(undefined);
     const enteredPayments = new Observable<unknown>(undefined);
     this.context = {
       setup,
@@ -289,15 +295,17 @@ export class OpenDocument extends SessionRecord<
     const { counted, checked } = draft ?? {};
     if (checked) context.deliveryCheck.set(checked);
     if (counted)
-      void this.changeQueue.enqueue(nextTimestamp(), () => countOn(context, counted, this.addBarcode));
+      void this.changeQueue.enqueue(nextTimestamp(), () =>
+        resumeVariantEntry(context, counted, this.addBarcode),
+      );
   }
 
   // ---- lines --------------------------------------------------------------------------------------
 
   /** Shows price and discounts of a product that was just added. The screen sets this. */
-  showProductInfo?: ScanOptions['showStock'];
+  showProductInfo?: ScanOptions['letUserCheckLine'];
   /** `showProductInfo` if the user has switched it on. He can do so while a document is open. */
-  private get enabledProductInfo(): ScanOptions['showStock'] {
+  private get enabledProductInfo(): ScanOptions['letUserCheckLine'] {
     return data.isStokBilgiGöstermeModu ? this.showProductInfo : undefined;
   }
 
@@ -305,32 +313,32 @@ export class OpenDocument extends SessionRecord<
    * Sends scanned codes to the document, or to one of its lines, and asks the user what they bring up, such as variants.
    * Returns true if they are in, else why not. Codes that are refused one by one go back to the scan queue.
    */
-  async enterCodes(kind: BatchKind, rows: Row[], line?: LineId): Promise<true | ScanFailure> {
+  async enterCodes(kind: CodeKind, rows: Row[], line?: LineId): Promise<true | ScanFailure> {
     const { scanQueue, setup } = this;
     this.overview.areLinesScanned = true;
-    const scanned = await scanCodes(this.context, kind, rows, {
+    const scanned = await addScannedCodes(this.context, kind, rows, {
       line,
-      showStock: this.enabledProductInfo,
-      byWarehouse: data.isDepoMiktarScreenDefaultEnabled && setup.hasRight('scf.scf2350'),
+      letUserCheckLine: this.enabledProductInfo,
+      asksForWarehouses: data.isDepoMiktarScreenDefaultEnabled && setup.hasRight('scf.scf2350'),
       onCode: this.addBarcode,
-      again: () => {
+      retryCode: () => {
         const scan = scanQueue.failedCodes.find(one => codeTextOf(one) === rows[0]!.no);
         if (scan && !this.isClosed) scanQueue.retry(scan.id);
       },
-      onOrder: order => this.addSources('SIP', order),
+      onOrderAdded: order => this.addSources('SIP', order),
     });
-    if (scanned.line !== undefined) this.highlightedLine.set(scanned.line);
+    if (scanned.lineToHighlight !== undefined) this.highlightedLine.set(scanned.lineToHighlight);
     const code = rows.length === 1 ? rows[0]!.no : undefined;
-    for (const read of scanned.reads ?? []) scanQueue.writeLog({ ...read, code });
-    if (scanned.missing) {
+    for (const read of scanned.logEntries ?? []) scanQueue.writeLog({ ...read, code });
+    if (scanned.missingText) {
       const [entry] = rows as [Row];
       const text = String(entry.no ?? `${entry.start} – ${entry.end}`);
-      scanQueue.restore([{ kind, entry, text, state: 'failed', reason: scanned.missing, partly: true }]);
+      scanQueue.restore([{ kind, entry, text, state: 'failed', reason: scanned.missingText, partly: true }]);
     }
-    const refused = scanned.left ?? [];
+    const refused = scanned.refusedCodes ?? [];
     scanQueue.restore(refused.map(one => ({ kind, ...one, state: 'failed' })));
-    const { taken, reason, isLoginLost, unsent } = scanned;
-    return taken || { reason, isLoginLost, unsent };
+    const { isAccepted, reason, isLoginLost, unsent } = scanned;
+    return isAccepted || { reason, isLoginLost, unsent };
   }
 
   /** Adds what the user has selected in a list of products, services or, for a return, sold lines. */
@@ -338,7 +346,7 @@ export class OpenDocument extends SessionRecord<
     if (listProps?.parameters?.isIade) return this.returns.addSelected(rows);
     this.overview.areLinesScanned = false;
     this.highlightedLine.set(
-      await this.addInTurn(() => addPicked(this.context, rows, this.enabledProductInfo)),
+      await this.addInTurn(() => addPickedRows(this.context, rows, this.enabledProductInfo)),
     );
   }
 
@@ -350,7 +358,7 @@ export class OpenDocument extends SessionRecord<
     logEntry: ScanLogEntry,
     quantity: string,
   ): Promise<true | ScanFailure> {
-    const isCorrected = await correctCheck(this.context, this.scanQueue, logEntry, quantity);
+    const isCorrected = await correctCheckedQuantity(this.context, this.scanQueue, logEntry, quantity);
     return isCorrected || super.correctQuantity(logEntry, quantity);
   }
 

@@ -7,11 +7,11 @@ import { type RuleAnswer, warning } from '@/framework/question/confirmationRules
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentContext';
 import { branchField, hasRef, keyTextOf, sameRef, warehouseField } from '../documentSetup';
-import { isGoods } from '../scan/checking';
+import { isProductLine } from '../scan/checking';
 
 /** Ordered goods that this document moves: what came by a dispatch note has moved already. */
 const isOrdered = (line: Row): boolean =>
-  isGoods(line) &&
+  isProductLine(line) &&
   !hasRef(line._key_scf_irsaliye_kalemi) &&
   (hasRef(line._key_scf_siparis_kalemi) || hasRef(line._key_scf_teklif_kalemi));
 

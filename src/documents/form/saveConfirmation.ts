@@ -32,10 +32,10 @@ import {
 } from '../documentSetup';
 import { footerTypeInWords } from '../lines/footerItems';
 import { deleteFooter, setFooterVat } from '../lines/lineChanges';
-import { backTwice } from '../returns/returns';
+import { linesReturnedTwice } from '../returns/returns';
 import type { DocumentSource } from '../save/documentDraft';
 import { asksForPayments } from '../save/save';
-import { unlikeChecked } from '../scan/checking';
+import { warnOfDeliveryDifferences } from '../scan/checking';
 import { documentTotal } from './documentOverview';
 import { freeLineWarnings } from './freeLineWarnings';
 import { otherWarehouseWarning } from './otherWarehouseWarning';
@@ -310,10 +310,10 @@ export const documentConfirmationRules: readonly ConfirmationRule<DocumentToConf
     return box && `${translate._(paidLaterPlan(document) ? 'Nakit ödenirse kasa' : 'Kasa')}: ${box}`;
   },
   // Also what was scanned after its sale was picked.
-  unlikeChecked,
+  warnOfDeliveryDifferences,
   ({ session, findReturnProblem }) => session.lines.map(line => warning(findReturnProblem(line))),
   document =>
-    backTwice(document).map(([, line]) =>
+    linesReturnedTwice(document).map(([, line]) =>
       warning(`${translate._('İki kez iade ediliyor olabilir')}: ${lineName(line)}`),
     ),
 ];

@@ -140,13 +140,19 @@ function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | u
     await showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
     // What was read just before is in by now.
     const now = session.findLine(id) ?? line;
-    const depot = warehouseKeyOf(setup, session.document, now);
+    const warehouseKey = warehouseKeyOf(setup, session.document, now);
     const lots: LotSelection = {
       lacks: quantityLackingLots(session, id, now).toFixed(),
       unit: mainUnitName(now),
       isLimited: goodsDirection(setup.type, setup.turu) === 'out',
     };
-    return { type: setup.type, turu: setup.turu, stock: keyOf(productOrServiceOf(line)), depot, lots };
+    return {
+      type: setup.type,
+      turu: setup.turu,
+      productKey: keyOf(productOrServiceOf(line)),
+      warehouseKey,
+      lots,
+    };
   };
   const collect = async (rows?: Row[]) =>
     document.bulkEntry.collectCodes(

@@ -29,7 +29,7 @@ import { acceptedLineLock, openReadOnlyWhen } from '@/framework/records/recordLo
 import { selectedTotal } from '@/framework/records/selectedTotal';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { branchField } from '../documentSetup';
-import { refusalOf, startOf } from '../returns/left';
+import { initialSelection, selectionProblem } from '../returns/left';
 import {
   conversionFromLine,
   deliverySlipRefusal,
@@ -79,9 +79,9 @@ function lineListBase(
       describeSelection: (rows: Row[], list: ListContext) =>
         isSelectingReturns(list) ? '' : selectedTotal('toplamtutar')(rows),
       quantityWhenSelected: (row: Row, list: ListContext) =>
-        isSelectingReturns(list) ? startOf(row, decimalsFor('miktar')) : undefined,
+        isSelectingReturns(list) ? initialSelection(row, decimalsFor('miktar')) : undefined,
       createAnswer: (rows: Row[], list: ListContext) =>
-        (isSelectingReturns(list) && rows.map(refusalOf).find(Boolean)) || rows,
+        (isSelectingReturns(list) && rows.map(selectionProblem).find(Boolean)) || rows,
     },
   };
 }

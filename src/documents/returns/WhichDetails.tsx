@@ -11,26 +11,36 @@ import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 
 /** Not all of a sold line goes back: the user says which serials, lots or variants do. */
-export const whichDetails = (name: string, details: Row[], most: Big): Promise<Row[] | undefined> =>
+export const askForReturnedDetails = (
+  name: string,
+  details: Row[],
+  quantity: Big,
+): Promise<Row[] | undefined> =>
   openDialog<Row[]>(
     'İade Edilenler',
-    close => <Which name={name} details={details} most={most} close={close} />,
+    close => <ReturnedDetailsDialog name={name} details={details} most={quantity} close={close} />,
     {
       isQuestion: true,
     },
   );
 
-function Which(p: { name: string; details: Row[]; most: Big; close: (back?: Row[]) => void }) {
+function ReturnedDetailsDialog(p: {
+  name: string;
+  details: Row[];
+  most: Big;
+  close: (back?: Row[]) => void;
+}) {
   // Of one that is left its user only says that it is the one.
   const [typed, setTyped] = useState<Record<number, string | null>>(
     p.details.length === 1 ? { 0: p.most.toFixed() } : {},
   );
-  const given = p.details.map((_, at) => toBigOrZero(typed[at]));
-  const back = p.details.flatMap((one, at) =>
-    given[at]!.gt(0) ? [{ ...one, miktar: given[at]!.toFixed() }] : [],
+  const quantities = p.details.map((_, at) => toBigOrZero(typed[at]));
+  const returnedDetails = p.details.flatMap((one, at) =>
+    quantities[at]!.gt(0) ? [{ ...one, miktar: quantities[at]!.toFixed() }] : [],
   );
-  const sum = given.reduce((all, one) => all.plus(one), new Big(0));
-  const fits = sum.lte(p.most) && given.every((one, at) => one.lte(toBigOrZero(p.details[at]!.miktar)));
+  const sum = quantities.reduce((all, one) => all.plus(one), new Big(0));
+  const isPossible =
+    sum.lte(p.most) && quantities.every((one, at) => one.lte(toBigOrZero(p.details[at]!.miktar)));
   return (
     <DialogBox
       title="İade Edilenler"
@@ -38,14 +48,14 @@ function Which(p: { name: string; details: Row[]; most: Big; close: (back?: Row[
         {
           text: 'Tamam',
           color: colors.ACTIONPOSITIVE,
-          disabled: !back.length || !fits,
-          onPress: () => p.close(back),
+          disabled: !returnedDetails.length || !isPossible,
+          onPress: () => p.close(returnedDetails),
         },
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
       ]}
     >
       <Text style={styles.name}>{p.name}</Text>
-      <Text style={[styles.text, !fits && styles.wrong]}>
+      <Text style={[styles.text, !isPossible && styles.wrong]}>
         {`${translate._('Seçilen')}: ${formatNumber(sum)} / ${formatNumber(p.most)}`}
       </Text>
       {p.details.map((one, at) => {

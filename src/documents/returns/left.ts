@@ -5,8 +5,8 @@ import type { Row } from '@/framework/list/types';
 import { detailName } from '@/framework/session/lineInfo';
 
 /** Units in which a sold line goes back: its own, or the main unit, whose key a list doesn't tell. */
-export const OWN = 'satir';
-export const MAIN = 'ana';
+export const LINE_UNIT = 'satir';
+export const MAIN_UNIT = 'ana';
 
 /** A sold line as its list shows it, with the quantity that the user has chosen to take back. */
 export type SoldLineRow = Partial<AnyDocumentLineRow> & {
@@ -21,7 +21,7 @@ export type SoldLineRow = Partial<AnyDocumentLineRow> & {
 };
 
 /** Main units in one unit of the line; undefined where the row doesn't tell. */
-const factorOf = (row: Pick<SoldLineRow, 'kalemturu' | 'anamiktar' | 'miktar'>): Big | undefined => {
+const mainUnitsPerUnit = (row: Pick<SoldLineRow, 'kalemturu' | 'anamiktar' | 'miktar'>): Big | undefined => {
   if (row.kalemturu === 'HZMT') return new Big(1);
   const factor = divideOrZero(toBigOrZero(row.anamiktar), toBigOrZero(row.miktar));
   return factor.gt(0) ? factor : undefined;
@@ -31,50 +31,63 @@ const factorOf = (row: Pick<SoldLineRow, 'kalemturu' | 'anamiktar' | 'miktar'>):
  * What is left of a sold line, and in which unit. The server names none: more than was sold can only be the main unit, more
  * than that only the line's own. Anything else could be both, and `unit` is missing.
  */
-export function leftOf(row: SoldLineRow): { left: Big; unit?: typeof OWN | typeof MAIN } {
-  const left = toBigOrZero(row.iadekalanmiktar);
-  if (factorOf(row)?.eq(1)) return { left, unit: OWN };
-  if (left.gt(toBigOrZero(row.miktar))) return { left, unit: factorOf(row)?.lt(1) ? OWN : MAIN };
-  return { left, unit: factorOf(row) && left.gt(toBigOrZero(row.anamiktar)) ? OWN : undefined };
+export function returnableQuantity(row: SoldLineRow): {
+  quantity: Big;
+  unit?: typeof LINE_UNIT | typeof MAIN_UNIT;
+} {
+  const quantity = toBigOrZero(row.iadekalanmiktar);
+  if (mainUnitsPerUnit(row)?.eq(1)) return { quantity, unit: LINE_UNIT };
+  if (quantity.gt(toBigOrZero(row.miktar)))
+    return { quantity, unit: mainUnitsPerUnit(row)?.lt(1) ? LINE_UNIT : MAIN_UNIT };
+  return {
+    quantity,
+    unit: mainUnitsPerUnit(row) && quantity.gt(toBigOrZero(row.anamiktar)) ? LINE_UNIT : undefined,
+  };
 }
 
 /** What the quantity of a ticked line starts with: all that is left, in its own unit where that is a plain number. */
-export function startOf(row: SoldLineRow, decimals: number): Partial<SoldLineRow> {
-  const { left, unit } = leftOf(row);
-  const factor = factorOf(row);
+export function initialSelection(row: SoldLineRow, decimals: number): Partial<SoldLineRow> {
+  const { quantity, unit } = returnableQuantity(row);
+  const factor = mainUnitsPerUnit(row);
   const name = row.birim || row.fatbirimi || translate._('Satılan birim');
   const birimList: SoldLineRow['birimList'] = factor?.eq(1)
-    ? [[OWN, name]]
+    ? [[LINE_UNIT, name]]
     : [
-        [OWN, name],
-        [MAIN, translate._('Ana Birim')],
+        [LINE_UNIT, name],
+        [MAIN_UNIT, translate._('Ana Birim')],
       ];
-  const own = unit === MAIN && factor ? left.div(factor) : undefined;
-  return own?.round(decimals).eq(own)
-    ? { birimList, selectedBirim: OWN, selectedMiktar: own.toFixed() }
-    : { birimList, selectedBirim: unit, selectedMiktar: left.toFixed() };
+  const inLineUnit = unit === MAIN_UNIT && factor ? quantity.div(factor) : undefined;
+  return inLineUnit?.round(decimals).eq(inLineUnit)
+    ? { birimList, selectedBirim: LINE_UNIT, selectedMiktar: inLineUnit.toFixed() }
+    : { birimList, selectedBirim: unit, selectedMiktar: quantity.toFixed() };
 }
 
-export const nameOf = (row: SoldLineRow): string => row.kartaciklama ?? row.stokaciklama ?? row.fisno ?? '';
+export const soldLineName = (row: SoldLineRow): string =>
+  row.kartaciklama ?? row.stokaciklama ?? row.fisno ?? '';
 
 /** Why the chosen quantity can't go back. */
-export function refusalOf(row: SoldLineRow): string | undefined {
-  const name = nameOf(row);
+export function selectionProblem(row: SoldLineRow): string | undefined {
+  const name = soldLineName(row);
   const typed = toBigOrZero(row.selectedMiktar);
   if (!row.selectedBirim) return `${name}: ${translate._('birimi ve miktarı onaylayın.')}`;
   if (typed.lte(0)) return `${name}: ${translate._('miktar girin.')}`;
-  const { left, unit = row.selectedBirim } = leftOf(row);
-  const factor = factorOf(row);
+  const { quantity, unit = row.selectedBirim } = returnableQuantity(row);
+  const factor = mainUnitsPerUnit(row);
   if (unit !== row.selectedBirim && !factor) return undefined;
-  const most = unit === row.selectedBirim ? left : unit === MAIN ? left.div(factor!) : left.times(factor!);
-  return typed.gt(most) ? atMost(name, most.round(4, 0)) : undefined;
+  const maximum =
+    unit === row.selectedBirim
+      ? quantity
+      : unit === MAIN_UNIT
+        ? quantity.div(factor!)
+        : quantity.times(factor!);
+  return typed.gt(maximum) ? tooMuchText(name, maximum.round(4, 0)) : undefined;
 }
 
-const atMost = (name: string, most: Big) =>
-  `${name}: ${translate._('en fazla')} ${formatNumber(most)} ${translate._('iade edilebilir.')}`;
+const tooMuchText = (name: string, maximum: Big) =>
+  `${name}: ${translate._('en fazla')} ${formatNumber(maximum)} ${translate._('iade edilebilir.')}`;
 
 /** Sizes and lots: each has a quantity of its own, always in the main unit. */
-const countedOf = ({
+const detailsWithQuantity = ({
   m_varyantlar = [],
   m_seriler = [],
 }: Pick<SoldLineRow, 'm_varyantlar' | 'm_seriler'>): Row[] => [
@@ -82,27 +95,27 @@ const countedOf = ({
   ...m_seriler.filter(({ turu }: Row) => turu !== 'S'),
 ];
 
-function excessInDetail(row: SoldLineRow, line: Partial<AnyDocumentLine>): string | undefined {
-  const sold = countedOf(row);
-  for (const one of sold.length ? countedOf(line) : []) {
+function detailProblem(row: SoldLineRow, line: Partial<AnyDocumentLine>): string | undefined {
+  const sold = detailsWithQuantity(row);
+  for (const one of sold.length ? detailsWithQuantity(line) : []) {
     const name = detailName(one);
-    const most = sumField(
+    const maximum = sumField(
       sold.filter(it => detailName(it) === name),
       'miktar',
     );
-    if (toBigOrZero(one.miktar).gt(most)) return atMost(`${nameOf(row)} ${name}`, most);
+    if (toBigOrZero(one.miktar).gt(maximum)) return tooMuchText(`${soldLineName(row)} ${name}`, maximum);
   }
   return undefined;
 }
 
 /** Why the line that was made from this row can't stay as it is now, in whichever unit that is. */
-export function excessOf(row: SoldLineRow, line: Partial<AnyDocumentLine>): string | undefined {
-  const [sold, now] = [factorOf(row), factorOf(line)];
-  const inMain = now && sold && !sold.eq(now);
-  const all = refusalOf({
+export function returnedLineProblem(row: SoldLineRow, line: Partial<AnyDocumentLine>): string | undefined {
+  const [sold, now] = [mainUnitsPerUnit(row), mainUnitsPerUnit(line)];
+  const isInMainUnit = now && sold && !sold.eq(now);
+  const problem = selectionProblem({
     ...row,
-    selectedBirim: inMain ? MAIN : OWN,
-    selectedMiktar: inMain ? line.anamiktar : line.miktar,
+    selectedBirim: isInMainUnit ? MAIN_UNIT : LINE_UNIT,
+    selectedMiktar: isInMainUnit ? line.anamiktar : line.miktar,
   });
-  return all ?? excessInDetail(row, line);
+  return problem ?? detailProblem(row, line);
 }

@@ -12,8 +12,8 @@ import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { lineUnits } from '@/framework/session/lineInfo';
 import { company } from '../../../demo-server/testing.ts';
 import { documentSession } from '../documentSession';
-import { MAIN, OWN, refusalOf, startOf } from './left';
-import { returnLines, tooMuch } from './returns';
+import { initialSelection, LINE_UNIT, MAIN_UNIT, selectionProblem } from './left';
+import { addReturnLines, findReturnProblem } from './returns';
 
 const there = company();
 /** Sold by the piece and in boxes of twelve. */
@@ -165,15 +165,19 @@ test.each<[string, type: 'FAT' | 'IRS', from: string, into: string, line: Row, h
   expect(findSubKind(type, into)!.returnOf).toContain(from);
   for (const call of [undefined, bare]) {
     const { context, session, asked } = await roadOf(type, into, call);
-    const one = { ...row(), ...startOf(row(), 2) };
-    expect([one.selectedMiktar, one.selectedBirim, refusalOf(one)]).toEqual(['2', OWN, undefined]);
-    await returnLines(context, [one], async () => undefined);
+    const one = { ...row(), ...initialSelection(row(), 2) };
+    expect([one.selectedMiktar, one.selectedBirim, selectionProblem(one)]).toEqual([
+      '2',
+      LINE_UNIT,
+      undefined,
+    ]);
+    await addReturnLines(context, [one], async () => undefined);
     await session.rereadRecord();
     expect([toBigOrZero(session.document!.net).toFixed(2), asked]).toEqual([net, []]);
     expect(lineUnits(session.lines[0]!).unitKey).toBe(box._key);
     expect(toBigOrZero(session.lines[0]!.anamiktar).toFixed()).toBe('24');
     // Picked once more by mistake.
-    await returnLines(context, [one], async () => undefined);
+    await addReturnLines(context, [one], async () => undefined);
     expect([session.lines.length, asked.length]).toEqual([1, 1]);
   }
 });
@@ -190,7 +194,7 @@ test.each<[string, off: string[], paid: string, back: string]>([
   const { net, row } = await sold('FAT', '3', boxes(), { footer });
   expect(net).toBe(paid);
   const { context, session } = await roadOf('FAT', '8');
-  await returnLines(context, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
+  await addReturnLines(context, [{ ...row(), ...initialSelection(row(), 2) }], async () => undefined);
   await session.rereadRecord();
   expect(toBigOrZero(session.document!.net).toFixed(2)).toBe(back);
 });
@@ -220,7 +224,7 @@ test.each<[string, answer: string, line: Row, net: number, rate: number]>([
     });
     await session.changeHeader('_key_sis_doviz', USD);
     await session.changeHeader('dovizkuru', '43');
-    await returnLines(context, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
+    await addReturnLines(context, [{ ...row(), ...initialSelection(row(), 2) }], async () => undefined);
     await session.rereadRecord();
     const { net, dovizkuru } = session.document!;
     expect([Number(net), Number(dovizkuru), asked]).toEqual([dollars, rate, ['Döviz Kuru Değişikliği!']]);
@@ -240,12 +244,12 @@ test.each([
   ]) {
     const { net, row } = await sold('FAT', '3', boxes({ birimfiyati }), { ...inDollars, dovizkuru });
     expect(net).toBe('259.20');
-    rows.push({ ...row(), ...startOf(row(), 2) });
+    rows.push({ ...row(), ...initialSelection(row(), 2) });
   }
   const { context, session, asked } = await roadOf('FAT', '8');
   await session.changeHeader('_key_sis_doviz', USD);
   for (const picked of picks === 1 ? [rows] : rows.map(row => [row]))
-    await returnLines(context, picked, async () => undefined);
+    await addReturnLines(context, picked, async () => undefined);
   await session.rereadRecord();
   const { net, dovizkuru } = session.document!;
   expect([Number(net), Number(dovizkuru), asked.length]).toEqual([518.4, 40, 1]);
@@ -253,9 +257,9 @@ test.each([
 
 test('three pieces out of a box come back as pieces, and never more than is left', async () => {
   const { row } = await sold('FAT', '3', boxes({ indirim1: '12.5' }));
-  const some = { ...row(), ...startOf(row(), 2), selectedBirim: MAIN, selectedMiktar: '3' };
+  const some = { ...row(), ...initialSelection(row(), 2), selectedBirim: MAIN_UNIT, selectedMiktar: '3' };
   const { context, session } = await roadOf('FAT', '8');
-  await returnLines(context, [some], async () => undefined);
+  await addReturnLines(context, [some], async () => undefined);
   // 3 × 9 = 27; less 3,38 (12,5 %) = 23,62; and 4,73 VAT
   await session.rereadRecord();
   expect(toBigOrZero(session.document!.net).toFixed(2)).toBe('28.35');
@@ -263,11 +267,11 @@ test('three pieces out of a box come back as pieces, and never more than is left
   expect((await session.save({ earsivrapor: true })).state).toBe('done');
 
   // 21 pieces are left: one box and three quarters.
-  const left = { ...row(), ...startOf(row(), 2) };
-  expect(left).toMatchObject({ selectedBirim: OWN, selectedMiktar: '1.75' });
-  expect(refusalOf({ ...left, selectedMiktar: '2' })).toMatch(/en fazla 1,75/);
+  const left = { ...row(), ...initialSelection(row(), 2) };
+  expect(left).toMatchObject({ selectedBirim: LINE_UNIT, selectedMiktar: '1.75' });
+  expect(selectionProblem({ ...left, selectedMiktar: '2' })).toMatch(/en fazla 1,75/);
   const second = await roadOf('FAT', '8');
-  await returnLines(second.context, [{ ...left, selectedMiktar: '2' }], async () => undefined);
+  await addReturnLines(second.context, [{ ...left, selectedMiktar: '2' }], async () => undefined);
   expect(await second.session.save()).toMatchObject({
     state: 'refused',
     reasons: [expect.stringMatching(/fazlası iade/)],
@@ -276,7 +280,7 @@ test('three pieces out of a box come back as pieces, and never more than is left
   // The line says it before the save does, in whichever unit it stands by then.
   const problemWith = async (name: string, value: unknown) => {
     await second.session.changeLine(second.session.state.lineIds[0]!, name, value);
-    return tooMuch(second.context, [left], second.session.lines[0]!);
+    return findReturnProblem(second.context, [left], second.session.lines[0]!);
   };
   expect(await problemWith('miktar', '1.75')).toBeUndefined();
   expect(await problemWith('miktar', '1.8')).toMatch(/en fazla 1,75/);
@@ -289,7 +293,7 @@ test('a price that the server doesn’t take is told in a dialog, not in passing
   const { row } = await sold('FAT', '3', boxes({ indirim1: '12.5' }));
   const { context, asked } = await roadOf('FAT', '8', bare);
   there.fault({ kind: 'refused', method: 'tsifm_kalem_degistir' });
-  await returnLines(context, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
+  await addReturnLines(context, [{ ...row(), ...initialSelection(row(), 2) }], async () => undefined);
   expect(asked).toEqual([expect.stringMatching(/^Uyarı! .*tam aktarılamadı.*: \S/)]);
 });
 
@@ -297,12 +301,12 @@ test.each<[string, Row, start: Row]>([
   [
     '24 left of 2 boxes of 12',
     { miktar: '2', anamiktar: '24', iadekalanmiktar: '24' },
-    { selectedMiktar: '2', selectedBirim: OWN },
+    { selectedMiktar: '2', selectedBirim: LINE_UNIT },
   ],
   [
     '7 left of 2 boxes of 12',
     { miktar: '2', anamiktar: '24', iadekalanmiktar: '7' },
-    { selectedMiktar: '7', selectedBirim: MAIN },
+    { selectedMiktar: '7', selectedBirim: MAIN_UNIT },
   ],
   [
     '2 left: boxes or pieces',
@@ -312,16 +316,16 @@ test.each<[string, Row, start: Row]>([
   [
     '500 g left of half a kilo',
     { miktar: '500', anamiktar: '0.5', iadekalanmiktar: '500' },
-    { selectedMiktar: '500', selectedBirim: OWN },
+    { selectedMiktar: '500', selectedBirim: LINE_UNIT },
   ],
   [
     'pieces',
     { miktar: '5', anamiktar: '5', iadekalanmiktar: '3' },
-    { selectedMiktar: '3', selectedBirim: OWN },
+    { selectedMiktar: '3', selectedBirim: LINE_UNIT },
   ],
 ])('what is left is told by its size: %s', (_name, row, start) => {
-  expect(startOf(row, 2)).toMatchObject(start);
-  expect(refusalOf({ ...row, ...start }) === undefined).toBe(!!start.selectedBirim);
+  expect(initialSelection(row, 2)).toMatchObject(start);
+  expect(selectionProblem({ ...row, ...start }) === undefined).toBe(!!start.selectedBirim);
 });
 
 test.each([
@@ -347,7 +351,7 @@ test.each([
       kdv: '20',
       kdvdurumu: 'H',
     });
-    const one = { ...row(), ...startOf(row(), 2) };
+    const one = { ...row(), ...initialSelection(row(), 2) };
     for (const [call, wanted, net] of [
       [undefined, '3', '180.00'],
       [undefined, '1', '60.00'],
@@ -356,7 +360,7 @@ test.each([
       if (call && list === 'm_varyantlar') continue;
       const { context, session } = await roadOf('FAT', '8', call);
       const choose = jest.fn(async (_: string, all: Row[]) => [all[1]!]);
-      await returnLines(context, [{ ...one, selectedMiktar: wanted }], choose);
+      await addReturnLines(context, [{ ...one, selectedMiktar: wanted }], choose);
       await session.rereadRecord();
       expect([choose.mock.calls.length, (session.lines[0] as Row)[list].length]).toEqual([
         wanted === '3' ? 0 : 1,
@@ -379,9 +383,9 @@ test.each([
   ];
   const line = { key, birim_key: units[1]._key, miktar: '1', birimfiyati, kdvdurumu: 'H', kdv: '20' };
   const { row } = await sold('FAT', '3', { ...line, _key_sis_doviz: TL, m_varyantlar: [small, large] });
-  const one = { ...row(), ...startOf(row(), 2), selectedBirim: MAIN, selectedMiktar: '3' };
+  const one = { ...row(), ...initialSelection(row(), 2), selectedBirim: MAIN_UNIT, selectedMiktar: '3' };
   const { context, session } = await roadOf('FAT', '8');
-  await returnLines(context, [one], async (_, all) => [all.find(({ miktar }) => Number(miktar) === 3)!]);
+  await addReturnLines(context, [one], async (_, all) => [all.find(({ miktar }) => Number(miktar) === 3)!]);
   await session.rereadRecord();
   expect(Number(session.document!.net)).toBe(3 * cost * 1.2);
   expect(Number(session.lines[0]!.m_varyantlar[0]!.birimfiyati)).toBe(cost);
@@ -399,11 +403,11 @@ test.each([
   const details = all.slice(0, 2).map(one => ({ ...one, miktar: '3' }));
   const { row } = await sold('FAT', '3', { key, [list]: details, birimfiyati: '50' });
   const { context, session } = await roadOf('FAT', '8');
-  const picked = { ...row(), ...startOf(row(), 2), selectedMiktar: '2' };
-  await returnLines(context, [picked], async (_, [one]) => [{ ...one!, miktar: '2' }]);
+  const picked = { ...row(), ...initialSelection(row(), 2), selectedMiktar: '2' };
+  await addReturnLines(context, [picked], async (_, [one]) => [{ ...one!, miktar: '2' }]);
   const line: Row = session.lines[0]!;
   const problemWith = (miktar: string) =>
-    tooMuch(context, [picked], {
+    findReturnProblem(context, [picked], {
       ...line,
       miktar,
       anamiktar: miktar,
@@ -426,8 +430,8 @@ test('a size that has come back can’t come back again: the others of its line 
       '_key_scf_carikart',
       there.find('scf_carikart', 'carikartkodu', '120.003')._key,
     );
-    const picked = { ...row(), ...startOf(row(), 2), selectedMiktar };
-    await returnLines(context, [picked], async (_, all) => {
+    const picked = { ...row(), ...initialSelection(row(), 2), selectedMiktar };
+    await addReturnLines(context, [picked], async (_, all) => {
       offered.push(all.map(({ miktar }) => String(Number(miktar))));
       return [{ ...all[0]!, miktar: selectedMiktar }];
     });
@@ -452,7 +456,7 @@ test.each([
   context.app.askUser = askUserWith(ask);
   await session.scanCodes('multi_barcode', [{ no: sizes[at]!.barkod, miktar: '1' }]);
   if (left === 1) there.fault({ kind: 'cut', method: 'tsifm_kalem_islem' });
-  await returnLines(context, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
+  await addReturnLines(context, [{ ...row(), ...initialSelection(row(), 2) }], async () => undefined);
   expect([ask.mock.calls.length, session.lines.length]).toEqual([answer ? 1 : 0, left]);
   // What stays is the sold one: it can't be given back again.
   expect(hasRef(session.lines.at(-1)!._key_scf_fatura_kalemi_iade)).toBe(true);

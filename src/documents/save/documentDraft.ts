@@ -9,7 +9,7 @@ import type { RecordDraft } from '@/framework/session/recordDraft';
 import type { PendingVariants } from '../documentContext';
 import { documentSession } from '../documentSession';
 import { type DocumentSetup, isNewOrCopy, keyTextOf, maySeeAmounts } from '../documentSetup';
-import type { Checked } from '../scan/checking';
+import type { DeliveryCheck } from '../scan/checking';
 
 /** What a session is opened with: nothing, the stored document, or the one to copy. */
 export function openArgumentsOf({ type, turu, mode, isCopy, openedRow, screenParams }: DocumentSetup): Row {
@@ -116,7 +116,7 @@ export interface DocumentDraft extends RecordDraft {
   /** What was sold, of the lines that go back. */
   returned?: Row[];
   counted?: PendingVariants;
-  checked?: Checked;
+  checked?: DeliveryCheck;
   payment?: unknown;
 }
 

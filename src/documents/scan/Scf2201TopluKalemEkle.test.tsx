@@ -2,7 +2,7 @@ import { fireEvent, render, screen, waitFor } from '@testing-library/react-nativ
 import { navigation } from '@/core/navigation';
 import { Observable } from '@/core/observable';
 import { webservice } from '@/core/webservice';
-import { Scf2201TopluKalemEkle } from './Scf2201TopluKalemEkle';
+import { CollectCodesScreen } from './Scf2201TopluKalemEkle';
 
 // Rows are only drawn where there is a screen to measure. As in the real list, they stay as they are while nothing that
 // the list is told of has changed.
@@ -20,15 +20,10 @@ jest.mock('@/ui/page/VirtualList', () => {
 /** Opens the screen for a line of 60, with these lots collected. */
 async function open(...numbers: string[]) {
   const lots = { lacks: '60', unit: 'Adet', isLimited: true };
-  const line = { type: 'IRS', turu: '3', stock: 7, depot: 1, lots } as const;
+  const line = { type: 'IRS', turu: '3', productKey: 7, warehouseKey: 1, lots } as const;
   const rows = new Observable(numbers.map(no => ({ no, turu: 'L' as const })));
   await render(
-    <Scf2201TopluKalemEkle
-      componentId="a"
-      title="Toplu Lot"
-      parameters={{ type: 'Lot', line }}
-      rows={rows}
-    />,
+    <CollectCodesScreen componentId="a" title="Toplu Lot" parameters={{ type: 'Lot', line }} rows={rows} />,
   );
 }
 

@@ -26,7 +26,14 @@ import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { type BulkMode, type BulkRow, bulkKind, NewestCode, shareOfLots, type TrackedLine } from './bulk';
+import {
+  type CollectedCode,
+  type CollectionMode,
+  codeKindOf,
+  divideAmongLots,
+  QuantityOfLastCode,
+  type TrackedLine,
+} from './bulk';
 
 interface Props {
   componentId: string;
@@ -34,42 +41,45 @@ interface Props {
   /** Every code counts with the quantity typed last. */
   hizliSay?: boolean;
   /** `line`: its serials or lots can also be chosen in their list. `lacks`: lots are for lines that lack some. */
-  parameters: { type: BulkMode; line?: TrackedLine; lacks?: boolean };
+  parameters: { type: CollectionMode; line?: TrackedLine; lacks?: boolean };
   /** What is collected, where its owner keeps it. */
-  rows?: Observable<BulkRow[]>;
+  rows?: Observable<CollectedCode[]>;
 }
 
-const LABELS: Record<BulkMode, [placeholder: string, heading: string]> = {
+const LABELS: Record<CollectionMode, [placeholder: string, heading: string]> = {
   Barkod: ['Barkod', 'Barkod No'],
   Seri: ['Seri Numarası', 'Seri No'],
   Lot: ['Lot Numarası', 'Lot'],
   SeriAralik: ['Seri Aralık İlk', ''],
 };
 
-const NOTHING = { start: '', end: '' };
+const EMPTY_RANGE = { start: '', end: '' };
 
 /** Collects many codes and answers with all of them at once: `{ kind, rows }`. */
-export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters, ...before }: Props) {
+export function CollectCodesScreen({ componentId, title, hizliSay, parameters, ...openerProps }: Props) {
   const mode = parameters.type;
-  const list = useScreenModel(componentId, () => before.rows ?? new Observable<BulkRow[]>([]));
-  const rows = useObservable(list);
+  const collectedCodes = useScreenModel(
+    componentId,
+    () => openerProps.rows ?? new Observable<CollectedCode[]>([]),
+  );
+  const rows = useObservable(collectedCodes);
   // A range is the one thing collected.
-  const range: Row = rows[0] ?? NOTHING;
+  const range: Row = rows[0] ?? EMPTY_RANGE;
   const [cameraOpen, setCameraOpen] = useState(false);
   const [placeholder, heading] = LABELS[mode];
   const { line } = parameters;
   const lots = mode === 'Lot' ? line?.lots : undefined;
-  const held = useHeldQuantities(lots?.isLimited ? rows : [], line?.depot);
-  const { quantities, left } = shareOfLots(rows, lots?.lacks ?? '0', held);
-  const holds = () => (mode === 'SeriAralik' ? !!range.start || !!range.end : rows.length > 0);
-  const leave = useLeaveWithConfirmation(componentId, holds, () => confirmDiscard(appServices));
+  const held = useHeldQuantities(lots?.isLimited ? rows : [], line?.warehouseKey);
+  const { quantities, remaining } = divideAmongLots(rows, lots?.lacks ?? '0', held);
+  const hasCodes = () => (mode === 'SeriAralik' ? !!range.start || !!range.end : rows.length > 0);
+  const leaveScreen = useLeaveWithConfirmation(componentId, hasCodes, () => confirmDiscard(appServices));
 
   async function accept() {
     entry.current?.takeTyped();
     // In the order of reading, which the document's lines follow.
-    const collected = mode === 'SeriAralik' ? [range] : list.get().toReversed();
-    const shares = shareOfLots(list.get(), lots?.lacks ?? '0', held).quantities;
-    const withoutTyped = list.get().filter(row => row.miktar === undefined);
+    const collected = mode === 'SeriAralik' ? [range] : collectedCodes.get().toReversed();
+    const shares = divideAmongLots(collectedCodes.get(), lots?.lacks ?? '0', held).quantities;
+    const withoutTyped = collectedCodes.get().filter(row => row.miktar === undefined);
     // The record asks the server for quantities that aren't known yet, and the user if a lot gets nothing.
     const areKnown = !lots?.isLimited || withoutTyped.every(({ no }) => no in held);
     const withoutQuantity = lots && areKnown && withoutTyped.find(row => shares.get(row)!.eq(0));
@@ -77,27 +87,27 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
       infoPanel.updatePanel(`${withoutQuantity.no}: ${translate._('miktar girin.')}`, 'Warning');
       return;
     }
-    if (!(await confirmLargeQuantities(list.get()))) return;
-    navigation.closeWithAnswer(componentId, { kind: bulkKind(mode), rows: collected });
+    if (!(await confirmLargeQuantities(collectedCodes.get()))) return;
+    navigation.closeWithAnswer(componentId, { kind: codeKindOf(mode), rows: collected });
   }
 
-  async function menu({ no, miktar: value }: BulkRow) {
+  async function openRowMenu({ no, miktar: value }: CollectedCode) {
     const change = mode === 'Seri' ? [] : [{ key: 'miktar', text: 'Miktar' }];
     const entry = await pickMenuEntry('İşlem Seçiniz', [...change, { key: 'delete', text: 'Sil' }]);
-    if (entry?.key === 'delete') list.set(list.get().filter(row => row.no !== no));
+    if (entry?.key === 'delete') collectedCodes.set(collectedCodes.get().filter(row => row.no !== no));
     const miktar =
       entry?.key === 'miktar' &&
       (await askForNumberOnKeypad({ title: no, value, decimals: decimalsFor('miktar') }));
     if (!miktar) return;
-    const changed = list.get().map(row => (row.no === no ? { ...row, miktar } : row));
-    list.set(changed.filter(row => !toBigOrZero(row.miktar).eq(0)));
+    const changed = collectedCodes.get().map(row => (row.no === no ? { ...row, miktar } : row));
+    collectedCodes.set(changed.filter(row => !toBigOrZero(row.miktar).eq(0)));
   }
 
   const entry = useRef<CodeEntryHandle>(null);
-  const [newest] = useState(() => new NewestCode(list));
+  const [lastCodeQuantity] = useState(() => new QuantityOfLastCode(collectedCodes));
   return (
     <View style={styles.screen}>
-      <NuvNavbar title={title} onBack={leave}>
+      <NuvNavbar title={title} onBack={leaveScreen}>
         <NuvButton
           icon="barcode"
           label={translate._(cameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}
@@ -115,7 +125,11 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
         />
       ) : null}
       {mode === 'SeriAralik' ? (
-        <RangeFields ref={entry} range={range} onChange={next => list.set([next as BulkRow])} />
+        <RangeFields
+          ref={entry}
+          range={range}
+          onChange={next => collectedCodes.set([next as CollectedCode])}
+        />
       ) : (
         <CodeEntry
           ref={entry}
@@ -124,13 +138,13 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
           quantity={mode === 'Lot' ? 'rest' : mode !== 'Seri'}
           readsSerialsOrLots={mode === 'Lot'}
           keepsQuantity={hizliSay}
-          lastScanQuantity={mode === 'Seri' ? undefined : newest}
+          lastScanQuantity={mode === 'Seri' ? undefined : lastCodeQuantity}
           onCode={(text, many) => {
             const takesRest = mode === 'Lot' && (line || parameters.lacks);
             const usual = takesRest ? undefined : '1';
             const { no, miktar = many || usual } =
               mode === 'Seri' ? { no: text.trim() } : parseQuantityAndCode(text);
-            if (no) newest.read(mode, { no, miktar });
+            if (no) lastCodeQuantity.collect(mode, { no, miktar });
             return !!no;
           }}
           button={
@@ -141,9 +155,9 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
                 onPress={() =>
                   void selectSerialsOrLots(
                     mode,
-                    { ...line, lots: lots && { ...lots, lacks: left.toFixed() } },
+                    { ...line, lots: lots && { ...lots, lacks: remaining.toFixed() } },
                     rows,
-                  ).then(picked => list.set(picked))
+                  ).then(picked => collectedCodes.set(picked))
                 }
               />
             ) : undefined
@@ -157,7 +171,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
         <>
           {lots ? (
             <Text role="status" style={styles.left}>
-              {`${translate._('Kalan')}: ${quantityWithUnit(left, lots.unit)}`}
+              {`${translate._('Kalan')}: ${quantityWithUnit(remaining, lots.unit)}`}
             </Text>
           ) : null}
           <View style={styles.row}>
@@ -171,7 +185,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
             rowHeight={48}
             style={styles.list}
             renderItem={row => (
-              <Pressable role="button" onPress={() => void menu(row)} style={styles.row}>
+              <Pressable role="button" onPress={() => void openRowMenu(row)} style={styles.row}>
                 <Text style={styles.count}>
                   {row.miktar === undefined && !lots
                     ? translate._('Kalan')
@@ -196,7 +210,10 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
 }
 
 /** Asks the server how much the warehouse holds of each lot. Returns what is known by now, by the lot's number. */
-function useHeldQuantities(rows: readonly BulkRow[], warehouse: unknown): Record<string, Big | undefined> {
+function useHeldQuantities(
+  rows: readonly CollectedCode[],
+  warehouse: unknown,
+): Record<string, Big | undefined> {
   const [held, setHeld] = useState<Record<string, Big | undefined>>({});
   const asked = useRef(new Set<string>());
   useEffect(() => {

@@ -20,14 +20,14 @@ import { InputTable, NumberCell, TextCell } from '@/ui/page/InputTable';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import {
-  type Cells,
-  cellName,
-  entriesOf,
-  type Grid,
+  type CellQuantities,
+  cellId,
+  createVariantEntries,
+  createVariantGrid,
   type GridRow,
-  gridOf,
-  sumOf,
-  withPacks,
+  sumOfCells,
+  type VariantGrid,
+  withPacksInRow,
 } from './variantGrid';
 
 interface Props {
@@ -39,28 +39,36 @@ interface Props {
   /** The stock, where the opener knows it. */
   title?: string;
   /** What is entered, for an opener who keeps it. */
-  counted?: Observable<Cells>;
+  counted?: Observable<CellQuantities>;
   /** Gets what is scanned meanwhile. */
   onCode?: (code: string) => void;
 }
 
-const EMPTY: Grid = { columns: [], rows: [], variants: [] };
+const EMPTY: VariantGrid = { columns: [], rows: [], variants: [] };
 
 /** Sizes against colours: quantities of one stock's variants, also in whole packs. Answers with the filled cells. */
-export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, counted: kept, onCode }: Props) {
+export function VariantGridScreen({
+  componentId,
+  rowKey,
+  fiyat1,
+  barkod,
+  title,
+  counted: openersCells,
+  onCode,
+}: Props) {
   const [grid, setGrid] = useState(EMPTY);
   const [stage, setStage] = useState<'loading' | 'failed' | 'ready'>('loading');
-  const counted = useScreenModel(componentId, () => kept ?? new Observable<Cells>({}));
+  const counted = useScreenModel(componentId, () => openersCells ?? new Observable<CellQuantities>({}));
   const cells = useObservable(counted);
-  const [packs, setPacks] = useState<Cells>({});
+  const [packs, setPacks] = useState<CellQuantities>({});
 
-  const newest = useTakeLatest();
+  const takeLatest = useTakeLatest();
 
   function load() {
     setStage('loading');
-    return newest(appServices.callServer('scf_stokkart_getir', { key: rowKey }), outcome => {
+    return takeLatest(appServices.callServer('scf_stokkart_getir', { key: rowKey }), outcome => {
       if (outcome.state !== 'done') return setStage('failed');
-      setGrid(gridOf(outcome.reply.result?.m_varyantlar ?? []));
+      setGrid(createVariantGrid(outcome.reply.result?.m_varyantlar ?? []));
       setStage('ready');
     });
   }
@@ -69,17 +77,17 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
   }, [rowKey]);
 
   function save() {
-    const entries = entriesOf(grid, cells, fiyat1, barkod ? { barkod } : {});
+    const entries = createVariantEntries(grid, cells, fiyat1, barkod ? { barkod } : {});
     if (entries.length) navigation.closeWithAnswer(componentId, entries);
     else infoPanel.updatePanel('Varyant girişi yapınız !', 'Warning');
   }
 
   const { isBlocked, block } = useConfirmBlocker();
-  const holds = () => Object.values(cells).some(Boolean);
-  const leave = useLeaveWithConfirmation(componentId, holds, () => confirmDiscard(appServices));
-  const nameOf = (row: GridRow) => row.values.map(value => value.aciklama).join(' ');
+  const hasQuantities = () => Object.values(cells).some(Boolean);
+  const leaveScreen = useLeaveWithConfirmation(componentId, hasQuantities, () => confirmDiscard(appServices));
+  const rowTitle = (row: GridRow) => row.values.map(value => value.aciklama).join(' ');
   const rows = [
-    ...grid.rows.map(row => ({ key: row.id, title: nameOf(row), row })),
+    ...grid.rows.map(row => ({ key: row.id, title: rowTitle(row), row })),
     { key: 'total', title: grid.rows.some(row => row.values.length) ? 'TOPLAM' : '', row: undefined },
   ];
   const columns = [
@@ -88,7 +96,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
     { key: 'total', title: 'TOPLAM' },
   ];
 
-  function cell(
+  function renderCell(
     { row }: (typeof rows)[number],
     { key, title, column }: { key: string; title: string; column?: Row },
     order: number,
@@ -97,20 +105,20 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
       if (key === 'packs') return null;
       return (
         <TextCell
-          text={formatNumber(sumOf(cells, row ? [row] : grid.rows, column ? [column] : grid.columns))}
+          text={formatNumber(sumOfCells(cells, row ? [row] : grid.rows, column ? [column] : grid.columns))}
         />
       );
     }
-    const name = column ? cellName(row, column) : row.id;
+    const name = column ? cellId(row, column) : row.id;
     return (
       <NumberCell
         order={order}
-        label={`${nameOf(row)} ${title}`}
+        label={`${rowTitle(row)} ${title}`}
         value={(column ? cells : packs)[name] ?? ''}
         onChange={text => {
           if (column) return counted.set({ ...cells, [name]: text ?? '' });
           setPacks({ ...packs, [name]: text ?? '' });
-          counted.set(withPacks(grid, cells, row, text ?? ''));
+          counted.set(withPacksInRow(grid, cells, row, text ?? ''));
         }}
       />
     );
@@ -118,11 +126,11 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
 
   return (
     <View style={styles.screen}>
-      <NuvNavbar title={title || 'Varyant Miktarları'} onBack={leave} />
+      <NuvNavbar title={title || 'Varyant Miktarları'} onBack={leaveScreen} />
       <HiddenCodeEntry onCode={onCode} />
       {stage === 'ready' ? (
         <ConfirmBlocker value={block}>
-          <InputTable rows={rows} columns={columns} renderCell={cell} />
+          <InputTable rows={rows} columns={columns} renderCell={renderCell} />
         </ConfirmBlocker>
       ) : stage === 'failed' ? (
         <LoadFailure text="Varyantlar okunamadı." onRetry={() => void load()} />

@@ -9,9 +9,9 @@ import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
 import { quantityOfLot } from '@/framework/session/lineInfo';
 
-export type BulkMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
+export type CollectionMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
 
-export interface BulkRow {
+export interface CollectedCode {
   no: string;
   /** Undefined: a lot takes what its line still lacks, but no more than it holds. */
   miktar?: string;
@@ -20,51 +20,59 @@ export interface BulkRow {
 }
 
 /** Adds two quantities of one code. If one is undefined, the later one counts: "the rest" includes what was typed before. */
-const sum = (earlier: string | undefined, later: string | undefined): string | undefined =>
+const addQuantities = (earlier: string | undefined, later: string | undefined): string | undefined =>
   earlier === undefined || later === undefined
     ? later
     : toBigOrZero(earlier).plus(toBigOrZero(later)).toFixed();
 
 /** The newest code stands first. A code read again adds to its row, but each serial number stays a row of its own. */
-export function withCode(rows: BulkRow[], mode: BulkMode, row: BulkRow): BulkRow[] {
+export function withCollectedCode(
+  rows: CollectedCode[],
+  mode: CollectionMode,
+  row: CollectedCode,
+): CollectedCode[] {
   const turu = mode === 'Seri' ? 'S' : mode === 'Lot' ? 'L' : undefined;
   const at = mode === 'Seri' ? -1 : rows.findIndex(one => one.no === row.no);
   if (at < 0) return [{ ...row, ...(turu && { turu }) }, ...rows];
-  return rows.with(at, { ...rows[at]!, miktar: sum(rows[at]!.miktar, row.miktar) });
+  return rows.with(at, { ...rows[at]!, miktar: addQuantities(rows[at]!.miktar, row.miktar) });
 }
 
 /** What a hand types after a code was read: so many of it, beside those that its row had before. */
-export class NewestCode implements LastScanQuantity {
-  private newest?: BulkRow;
+export class QuantityOfLastCode implements LastScanQuantity {
+  private lastCode?: CollectedCode;
   /** Its row as it was without it. */
-  private before?: BulkRow;
+  private rowBefore?: CollectedCode;
 
-  constructor(private readonly list: Observable<BulkRow[]>) {}
+  constructor(private readonly collected: Observable<CollectedCode[]>) {}
 
   get acceptsQuantity(): boolean {
-    return this.list.get().some(row => row.no === this.newest?.no);
+    return this.collected.get().some(row => row.no === this.lastCode?.no);
   }
 
-  read(mode: BulkMode, row: BulkRow): void {
-    const rows = this.list.get();
-    this.before = rows.find(({ no }) => no === row.no);
-    this.list.set(withCode(rows, mode, row));
-    this.newest = row;
+  collect(mode: CollectionMode, row: CollectedCode): void {
+    const rows = this.collected.get();
+    this.rowBefore = rows.find(({ no }) => no === row.no);
+    this.collected.set(withCollectedCode(rows, mode, row));
+    this.lastCode = row;
   }
 
   typeQuantity(quantity: string): void {
-    const { before, newest } = this;
-    const typed = quantity || newest!.miktar;
-    const miktar = before ? sum(before.miktar, typed) : typed;
-    this.list.set(this.list.get().map(row => (row.no === newest!.no ? { ...row, miktar } : row)));
+    const { rowBefore, lastCode } = this;
+    const typed = quantity || lastCode!.miktar;
+    const miktar = rowBefore ? addQuantities(rowBefore.miktar, typed) : typed;
+    this.collected.set(this.collected.get().map(row => (row.no === lastCode!.no ? { ...row, miktar } : row)));
   }
 }
 
 /** Rows chosen in the serial or lot list. */
-export const withChosen = (rows: BulkRow[], mode: BulkMode, chosen: Row[]): BulkRow[] =>
-  chosen.reduce<BulkRow[]>(
+export const withPickedNumbers = (
+  rows: CollectedCode[],
+  mode: CollectionMode,
+  pickedRows: Row[],
+): CollectedCode[] =>
+  pickedRows.reduce<CollectedCode[]>(
     (all, { numarasi, selectedMiktar, _key }) =>
-      withCode(
+      withCollectedCode(
         all,
         mode,
         mode === 'Lot'
@@ -78,31 +86,32 @@ export const withChosen = (rows: BulkRow[], mode: BulkMode, chosen: Row[]): Bulk
  * Returns how much of a line each lot takes, and how much is left: what was typed, or as much of the rest as the lot
  * holds, in the order of reading. `held`: what the warehouse holds, by the lot's number.
  */
-export function shareOfLots(
-  rows: readonly BulkRow[],
-  lacks: string,
+export function divideAmongLots(
+  rows: readonly CollectedCode[],
+  quantityWithoutLot: string,
   held: Readonly<Record<string, Big | undefined>>,
-): { quantities: Map<BulkRow, Big>; left: Big } {
-  let left = toBigOrZero(lacks).minus(sumField(rows, 'miktar'));
-  const quantities = new Map<BulkRow, Big>();
+): { quantities: Map<CollectedCode, Big>; remaining: Big } {
+  let remaining = toBigOrZero(quantityWithoutLot).minus(sumField(rows, 'miktar'));
+  const quantities = new Map<CollectedCode, Big>();
   for (const row of rows.toReversed()) {
-    const quantity = row.miktar === undefined ? quantityOfLot(left, held[row.no]) : toBigOrZero(row.miktar);
-    if (row.miktar === undefined) left = left.minus(quantity);
+    const quantity =
+      row.miktar === undefined ? quantityOfLot(remaining, held[row.no]) : toBigOrZero(row.miktar);
+    if (row.miktar === undefined) remaining = remaining.minus(quantity);
     quantities.set(row, quantity);
   }
-  return { quantities, left };
+  return { quantities, remaining };
 }
 
-export const bulkKind = (mode: BulkMode) =>
+export const codeKindOf = (mode: CollectionMode) =>
   mode === 'Barkod' ? 'multi_barcode' : mode === 'SeriAralik' ? 'serial_interval' : 'multi_serial';
 
 /** The line whose serials or lots are wanted. */
 export interface TrackedLine {
   type: SifType;
   turu: string;
-  stock: Key;
+  productKey: Key;
   /** Where the document's goods lie. */
-  depot: Key;
+  warehouseKey: Key;
   /** What it still lacks lots for. */
   lots?: LotSelection;
 }
@@ -113,46 +122,50 @@ interface NumberQuery {
 }
 
 /** Serials that fit a line: those that its goods can have, where they lie. */
-function serialQuery({ type, turu, stock, depot }: TrackedLine): NumberQuery {
+function serialQuery({ type, turu, productKey, warehouseKey }: TrackedLine): NumberQuery {
   const serials = listFilter('turu', '=', 'S');
-  const own = listFilter('_key_kalemturu', '=', stock);
-  const there = listFilter('_key_sis_depo', '=', depot);
+  const ofProduct = listFilter('_key_kalemturu', '=', productKey);
+  const inWarehouse = listFilter('_key_sis_depo', '=', warehouseKey);
   if (type === 'MAL') {
     if (turu === '5') return { filters: [serials, listFilter('durumu', '=', '-1')] };
     if (!['2', '6', '7', '8'].includes(turu))
-      return { filters: [serials, listFilter('durumu', '=', '1'), own] };
+      return { filters: [serials, listFilter('durumu', '=', '1'), ofProduct] };
     // Those of the stock, where goods come in as far as they are out, and those that are new.
-    const known = [
-      ['_key_kalemturu', '=', stock],
+    const ofProductAndState = [
+      ['_key_kalemturu', '=', productKey],
       ...(turu === '2' || turu === '8' ? [['durumu', '=', '0']] : []),
     ];
-    const either = { OR: [{ AND: known }, { AND: [['durumu', '=', '-1']] }] };
+    const either = { OR: [{ AND: ofProductAndState }, { AND: [['durumu', '=', '-1']] }] };
     return { filters: [serials], params: { __where: [{ AND: [{ AND: [['turu', '=', 'S']] }, either] }] } };
   }
   if (isIncoming(type, turu)) return { filters: [serials, listFilter('durumu', '<', '1')] };
   if (type === 'TEK' || type === 'SIP')
     return findSubKind(type, turu)?.side === 'S'
-      ? { filters: [serials, listFilter('sldurumu', '=', '+ İçeride'), own] }
+      ? { filters: [serials, listFilter('sldurumu', '=', '+ İçeride'), ofProduct] }
       : { filters: [serials, listFilter('sldurumu', '=', '0 Yeni')] };
   // Faulty goods may leave, too.
   if (type === 'FAT' || type === 'IRS')
-    return { filters: [serials, listFilter('sldurumu', 'IN', '+ İçeride, x Sorunlu'), own, there] };
-  return { filters: [serials, listFilter('durumu', '>=', '1'), own, there] };
+    return {
+      filters: [serials, listFilter('sldurumu', 'IN', '+ İçeride, x Sorunlu'), ofProduct, inWarehouse],
+    };
+  return { filters: [serials, listFilter('durumu', '>=', '1'), ofProduct, inWarehouse] };
 }
 
-function lotQuery({ type, turu, stock }: TrackedLine): NumberQuery {
+function lotQuery({ type, turu, productKey }: TrackedLine): NumberQuery {
   if ((type === 'TEK' || type === 'SIP') && findSubKind(type, turu)?.side === 'A')
     return { filters: [listFilter('sldurumu', '=', '0 Yeni')] };
   // Goods that come in can have a lot that belongs to no stock yet.
-  const comesIn = type === 'MAL' ? ['2', '5', '6', '7'].includes(turu) : isIncoming(type, turu);
+  const bringsGoodsIn = type === 'MAL' ? ['2', '5', '6', '7'].includes(turu) : isIncoming(type, turu);
   return {
     filters: [
-      comesIn ? listFilter('_key_kalemturu', 'IN', `${stock},0`) : listFilter('_key_kalemturu', '=', stock),
+      bringsGoodsIn
+        ? listFilter('_key_kalemturu', 'IN', `${productKey},0`)
+        : listFilter('_key_kalemturu', '=', productKey),
     ],
   };
 }
 
-export const numbersFor = (mode: 'Seri' | 'Lot', line: TrackedLine): NumberQuery =>
+export const serialOrLotQuery = (mode: 'Seri' | 'Lot', line: TrackedLine): NumberQuery =>
   mode === 'Seri' ? serialQuery(line) : lotQuery(line);
 
 /** Returns whether an invoice or dispatch note brings goods in, so that their serials needn't be known yet. */

@@ -3,8 +3,14 @@ import { Observable } from '@/core/observable';
 import type { Row } from '@/framework/session/editingSession';
 import { evaluate } from '../../../demo-server/evaluate.ts';
 import { selectedGifts } from '../lines/promotions';
-import { type BulkRow, NewestCode, numbersFor, withChosen, withCode } from './bulk';
-import { cellName, entriesOf, gridOf, sumOf, withPacks } from './variantGrid';
+import {
+  type CollectedCode,
+  QuantityOfLastCode,
+  serialOrLotQuery,
+  withCollectedCode,
+  withPickedNumbers,
+} from './bulk';
+import { cellId, createVariantEntries, createVariantGrid, sumOfCells, withPacksInRow } from './variantGrid';
 
 const value = (_key: number, aciklama: string) => ({ _key, aciklama });
 const [S, M, L, red, blue] = [
@@ -22,7 +28,7 @@ const variant = (_key: number, size: Row, colour: Row, asorti: number) => ({
   _key_scf_stokkart_ozellik3: '',
 });
 // Red comes in no M.
-const grid = gridOf([
+const grid = createVariantGrid([
   variant(11, S, red, 1),
   variant(12, S, blue, 1),
   variant(13, M, blue, 2),
@@ -32,11 +38,11 @@ const [redRow, blueRow] = grid.rows as [(typeof grid.rows)[0], (typeof grid.rows
 
 test('packs go to the variants by their own share, also where one is missing', () => {
   expect(grid.columns).toEqual([S, M, L]);
-  const cells = withPacks(grid, {}, redRow, '2');
-  expect(grid.columns.map(column => cells[cellName(redRow, column)])).toEqual(['2', '', '6']);
-  expect(sumOf(cells, [redRow], grid.columns)).toBe('8');
-  const both = { ...cells, [cellName(blueRow, M)]: '5', [cellName(blueRow, S)]: '0' };
-  expect(entriesOf(grid, both, '12.50')).toMatchObject([
+  const cells = withPacksInRow(grid, {}, redRow, '2');
+  expect(grid.columns.map(column => cells[cellId(redRow, column)])).toEqual(['2', '', '6']);
+  expect(sumOfCells(cells, [redRow], grid.columns)).toBe('8');
+  const both = { ...cells, [cellId(blueRow, M)]: '5', [cellId(blueRow, S)]: '0' };
+  expect(createVariantEntries(grid, both, '12.50')).toMatchObject([
     { miktar: 2, ozellikkeys: '1-8', _key: 11, birimfiyati: 12.5 },
     { miktar: 6, ozellikkeys: '3-8', _key: 14 },
     {
@@ -48,10 +54,10 @@ test('packs go to the variants by their own share, also where one is missing', (
     },
   ]);
   // From the list of goods they come without a price: the document has its own.
-  expect(entriesOf(grid, both, undefined).some(one => 'birimfiyati' in one)).toBe(false);
+  expect(createVariantEntries(grid, both, undefined).some(one => 'birimfiyati' in one)).toBe(false);
 });
 
-test.each<['Barkod' | 'Seri' | 'Lot', BulkRow[], BulkRow[]]>([
+test.each<['Barkod' | 'Seri' | 'Lot', CollectedCode[], CollectedCode[]]>([
   [
     'Barkod',
     [
@@ -84,11 +90,11 @@ test.each<['Barkod' | 'Seri' | 'Lot', BulkRow[], BulkRow[]]>([
     [{ no: 'A', miktar: '5', turu: 'L' }],
   ],
 ])('%s: codes that are read again', (mode, codes, rows) => {
-  expect(codes.reduce<BulkRow[]>((all, code) => withCode(all, mode, code), [])).toEqual(rows);
+  expect(codes.reduce<CollectedCode[]>((all, code) => withCollectedCode(all, mode, code), [])).toEqual(rows);
 });
 
 test('a lot chosen from the list adds to the typed one, a new one brings its key', () => {
-  const rows = withChosen([{ no: 'A', miktar: '2', turu: 'L' }], 'Lot', [
+  const rows = withPickedNumbers([{ no: 'A', miktar: '2', turu: 'L' }], 'Lot', [
     { numarasi: 'A', selectedMiktar: 4, _key: 5 },
     { numarasi: 'B', selectedMiktar: 1, _key: 6 },
   ]);
@@ -99,13 +105,13 @@ test('a lot chosen from the list adds to the typed one, a new one brings its key
 });
 
 test('digits typed after a code in the bulk list are its quantity, beside those that were read before', () => {
-  const list = new Observable<BulkRow[]>([{ no: 'A', miktar: '2' }]);
-  const newest = new NewestCode(list);
-  newest.read('Barkod', { no: 'A', miktar: '1' });
+  const list = new Observable<CollectedCode[]>([{ no: 'A', miktar: '2' }]);
+  const newest = new QuantityOfLastCode(list);
+  newest.collect('Barkod', { no: 'A', miktar: '1' });
   for (const quantity of ['3', '36']) newest.typeQuantity(quantity);
   expect(list.get()).toEqual([{ no: 'A', miktar: '38' }]);
   // They were the beginning of the next lot, 240116.
-  newest.read('Lot', { no: 'B', miktar: '10' });
+  newest.collect('Lot', { no: 'B', miktar: '10' });
   for (const quantity of ['24', '']) newest.typeQuantity(quantity);
   expect(list.get()[0]!.miktar).toBe('10');
 });
@@ -129,7 +135,7 @@ test.each<[SifType, string, serials: string[], lots: string[]]>([
   ['TSL', '2', ['durumu >= 1', own, there], [own]],
 ])('%s %s: the serials and lots offered for a line', (type, turu, serials, lots) => {
   const of = (mode: 'Seri' | 'Lot') =>
-    numbersFor(mode, { type, turu, stock: STOCK, depot: DEPOT }).filters.map(
+    serialOrLotQuery(mode, { type, turu, productKey: STOCK, warehouseKey: DEPOT }).filters.map(
       ({ field, operator, value }) => `${field} ${operator} ${value}`,
     );
   expect(of('Seri')).toEqual(['turu = S', ...serials]);
@@ -146,7 +152,10 @@ test.each([
     { is: 'new', turu: 'S', durumu: '-1', _key_kalemturu: 0 },
     { is: 'of another stock', turu: 'S', durumu: '0', _key_kalemturu: STOCK + 1n },
   ];
-  const found = evaluate(rows, numbersFor('Seri', { type: 'MAL', turu, stock: STOCK, depot: DEPOT }));
+  const found = evaluate(
+    rows,
+    serialOrLotQuery('Seri', { type: 'MAL', turu, productKey: STOCK, warehouseKey: DEPOT }),
+  );
   expect(found.map(row => row.is)).toEqual(expected);
 });
 

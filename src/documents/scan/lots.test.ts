@@ -7,8 +7,8 @@ import { detailName } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { company } from '../../../demo-server/testing.ts';
 import { createNewDocumentIn, createTestContext } from '../testing';
-import { shareOfLots } from './bulk';
-import { scanCodes } from './scan';
+import { divideAmongLots } from './bulk';
+import { addScannedCodes } from './scan';
 
 const there = company();
 const cheese = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
@@ -79,8 +79,8 @@ test.each<[what: string, kind: Kind, lots: Row[], answer: string | undefined, is
   ],
 )('lots of a line %s', async (_, kind, lots, answer, is, asks) => {
   const { context, line, stored, asked } = await start(kind, answer);
-  const { taken } = await scanCodes(context, 'multi_serial', structuredClone(lots), { line });
-  expect([taken, stored().toSorted()]).toEqual([is.length > 1, is.toSorted()]);
+  const { isAccepted } = await addScannedCodes(context, 'multi_serial', structuredClone(lots), { line });
+  expect([isAccepted, stored().toSorted()]).toEqual([is.length > 1, is.toSorted()]);
   expect(asked).toEqual(asks.map(text => expect.stringMatching(text)));
   // Whatever he has agreed to isn't named again before the save.
   expect(confirmationLines(reducedLineWarnings(context.session))).toEqual([]);
@@ -89,12 +89,12 @@ test.each<[what: string, kind: Kind, lots: Row[], answer: string | undefined, is
 test('lots that are scanned one by one fill their line, and what still lacks is named before the save', async () => {
   const { context, session, stored, asked } = await start(NOTE, 'Vazgeç');
   const named = () => confirmationTexts(confirmationLines(reducedLineWarnings(session)));
-  const scan = (no: string) => scanCodes(context, 'multi_serial', [lot(no)]);
+  const scan = (no: string) => addScannedCodes(context, 'multi_serial', [lot(no)]);
   await scan('PEY-3');
   expect(named()).toEqual([expect.stringMatching(/: 60 \S+ yerine 40 \S+ kaydedilecek/)]);
   await scan('PEY-4');
   expect([stored(), named(), asked]).toEqual([[60, 'PEY-3 40', 'PEY-4 20'], [], []]);
-  expect(await scan('240115')).toMatchObject({ taken: false });
+  expect(await scan('240115')).toMatchObject({ isAccepted: false });
   expect([stored()[0], asked.length]).toEqual([60, 1]);
 });
 
@@ -113,8 +113,10 @@ test('25 and 15 sacks that are typed as lots of 40 aren’t taken for kilos unas
     { says: { Lot: 'Lot Ekle' } },
   );
   const [line] = context.session.state.lineIds;
-  const { taken } = await scanCodes(context, 'multi_serial', [lot('A1', '25'), lot('A2', '15')], { line });
-  expect([taken, sent]).toEqual([false, []]);
+  const { isAccepted } = await addScannedCodes(context, 'multi_serial', [lot('A1', '25'), lot('A2', '15')], {
+    line,
+  });
+  expect([isAccepted, sent]).toEqual([false, []]);
   expect(told).toEqual([expect.stringMatching(/Un: 1 960 Kilogram için lot girilmedi/)]);
 });
 
@@ -122,18 +124,18 @@ test('lots are taken from where their line’s goods are, also when the document
   const { context, session, line, stored, asked } = await start(NOTE, 'Vazgeç');
   const other = there.result('sis_depo_listele').find((one: Row) => one.depoadi !== 'Merkez Depo')._key;
   const usual = keyOf(session.document!._key_sis_depo_source);
-  const scan = () => scanCodes(context, 'multi_serial', [lot('PEY-3')]);
+  const scan = () => addScannedCodes(context, 'multi_serial', [lot('PEY-3')]);
   await session.changeLine(line, '_key_sis_depo_source', other);
-  expect([(await scan()).taken, asked]).toEqual([false, [expect.stringMatching(/PEY-3: depoda 0 /)]]);
+  expect([(await scan()).isAccepted, asked]).toEqual([false, [expect.stringMatching(/PEY-3: depoda 0 /)]]);
   await session.changeHeader('_key_sis_depo_source', usual, { kalemdepo: true });
-  expect([(await scan()).taken, stored()]).toEqual([true, [40, 'PEY-3 40']]);
+  expect([(await scan()).isAccepted, stored()]).toEqual([true, [40, 'PEY-3 40']]);
 });
 
 test('the page that collects lots shows how much each takes, and what is left', () => {
   const rows = [{ no: 'C', miktar: '5' }, { no: 'B' }, { no: 'A' }];
   const shares = (lacks: string) => {
-    const { quantities, left } = shareOfLots(rows, lacks, { A: new Big(40) });
-    return [...rows.map(row => Number(quantities.get(row))), Number(left)];
+    const { quantities, remaining } = divideAmongLots(rows, lacks, { A: new Big(40) });
+    return [...rows.map(row => Number(quantities.get(row))), Number(remaining)];
   };
   expect(shares('60')).toEqual([5, 15, 40, 0]);
   expect(shares('20')).toEqual([5, 0, 15, 0]);
@@ -149,7 +151,7 @@ test('a server that doesn’t say what the warehouse holds delays a lot by 20 se
     return { state: 'unknown' };
   };
   Object.assign(context.app, { callServer: withoutLots });
-  await scanCodes(context, 'multi_serial', [lot('PEY-3')], { line });
+  await addScannedCodes(context, 'multi_serial', [lot('PEY-3')], { line });
   expect(stored()).toEqual([60, 'PEY-3 60']);
   expect(waited).toBeLessThanOrEqual(20_000);
   expect(confirmationTexts(confirmationLines(uncheckedLotWarnings(session)))).toEqual([

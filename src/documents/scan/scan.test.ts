@@ -7,8 +7,8 @@ import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
 import { documentSession } from '../documentSession';
 import { type Answers, createTestContext } from '../testing';
-import { correctCheck, unlikeChecked } from './checking';
-import { scanCodes } from './scan';
+import { correctCheckedQuantity, warnOfDeliveryDifferences } from './checking';
+import { addScannedCodes } from './scan';
 
 const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
 const line = (card: Row, miktar: string, more: Row = {}): Row => ({
@@ -19,7 +19,8 @@ const line = (card: Row, miktar: string, more: Row = {}): Row => ({
 });
 const pen = { _key: 1, aciklama: 'Kalem' };
 const code = (miktar = '1') => [{ no: '2800000000001', miktar, kareBarkod: '' }];
-const unlike = (context: DocumentContext) => confirmationTexts(confirmationLines(unlikeChecked(context)));
+const unlike = (context: DocumentContext) =>
+  confirmationTexts(confirmationLines(warnOfDeliveryDifferences(context)));
 const start = (lines: Row[], answers: Answers, more: object = {}) =>
   createTestContext(invoice, { m_kalemler: lines }, { answers, ...more });
 
@@ -30,7 +31,7 @@ test('an unknown code is told, stays in the bar and can become a stock card that
       known ? { result: [line(pen, '1')] } : { code: 202, errors: ['Barkod bulunamadı: 2800000000001'] },
   };
   const left = await start([], answers);
-  expect(await scanCodes(left.context, 'multi_barcode', code())).toMatchObject({ taken: false });
+  expect(await addScannedCodes(left.context, 'multi_barcode', code())).toMatchObject({ isAccepted: false });
   expect(left.told).toEqual(['Barkod bulunamadı: 2800000000001']);
 
   const { context, told } = await start([], answers, {
@@ -43,11 +44,13 @@ test('an unknown code is told, stays in the bar and can become a stock card that
     },
   });
   // The codes behind it don't wait for the answer.
-  const again = jest.fn();
-  expect(await scanCodes(context, 'multi_barcode', code(), { again })).toMatchObject({ taken: false });
+  const retryCode = jest.fn();
+  expect(await addScannedCodes(context, 'multi_barcode', code(), { retryCode })).toMatchObject({
+    isAccepted: false,
+  });
   await new Promise(done => setTimeout(done));
-  expect([told.at(-1), again.mock.calls]).toEqual(['> Scf2101', [[]]]);
-  expect(await scanCodes(context, 'multi_barcode', code())).toMatchObject({ taken: true });
+  expect([told.at(-1), retryCode.mock.calls]).toEqual(['> Scf2101', [[]]]);
+  expect(await addScannedCodes(context, 'multi_barcode', code())).toMatchObject({ isAccepted: true });
 });
 
 test('of many codes the unknown ones are left, each with its reason; what names none is asked about', async () => {
@@ -56,27 +59,27 @@ test('of many codes the unknown ones are left, each with its reason; what names 
     tsifm_barkod_islem: { result: [line(pen, '1')], errors },
   });
   const rows = ['280001', '28000', '28001'].map(no => ({ no, miktar: '2' }));
-  const { taken, left } = await scanCodes(context, 'multi_barcode', rows);
-  expect(taken).toBe(true);
-  expect(left).toMatchObject([{ entry: rows[1] }, { entry: rows[0], reason: errors[1] }]);
+  const { isAccepted, refusedCodes } = await addScannedCodes(context, 'multi_barcode', rows);
+  expect(isAccepted).toBe(true);
+  expect(refusedCodes).toMatchObject([{ entry: rows[1] }, { entry: rows[0], reason: errors[1] }]);
   expect(told).toEqual(['Hata!: Stok kilitli.']);
 });
 
 test('the last piece that is scanned out is told of, and so is one that wasn’t there', async () => {
   const { context, told } = await start([line(pen, '1')], { tsifm_barkod_islem: { result: [] } });
   const [first, next] = [
-    await scanCodes(context, 'multi_barcode', code('-1')),
-    await scanCodes(context, 'multi_barcode', code('-1')),
+    await addScannedCodes(context, 'multi_barcode', code('-1')),
+    await addScannedCodes(context, 'multi_barcode', code('-1')),
   ];
-  expect(first).toMatchObject({ taken: true, reads: [{ name: 'Kalem', amount: '-1' }] });
+  expect(first).toMatchObject({ isAccepted: true, logEntries: [{ name: 'Kalem', amount: '-1' }] });
   expect(told).toEqual(['Çıkarıldı: 1 Adet Kalem']);
-  expect(next).toEqual({ taken: false, reason: 'Belgede yok.' });
+  expect(next).toEqual({ isAccepted: false, reason: 'Belgede yok.' });
 });
 
 test('who scans into a line with somebody’s name reads it', async () => {
   const named = (miktar: string) => line(pen, miktar, { ozelalan1: 'Ali V.' });
   const { context, told } = await start([named('1')], { tsifm_barkod_islem: { result: [named('2')] } });
-  await scanCodes(context, 'multi_barcode', code('1'));
+  await addScannedCodes(context, 'multi_barcode', code('1'));
   expect(told).toEqual(['Eklendi: 1 Adet Kalem (Ali V.)']);
 });
 
@@ -90,8 +93,8 @@ test.each([
   const { context } = await start([line(pen, '5', was)], {
     tsifm_barkod_islem: { result: [line(pen, '8', is)] },
   });
-  const { reads } = await scanCodes(context, 'multi_barcode', code('3'));
-  expect(reads).toMatchObject([{ name: 'Kalem', amount: '3', detail }]);
+  const { logEntries } = await addScannedCodes(context, 'multi_barcode', code('3'));
+  expect(logEntries).toMatchObject([{ name: 'Kalem', amount: '3', detail }]);
 });
 
 test.each<
@@ -111,9 +114,11 @@ test.each<
     const { context, told } = await start([boxes(was)], {
       tsifm_barkod_islem: { result: [boxes(is)] },
     });
-    const { reads } = await scanCodes(context, 'multi_serial', [{ no: 'A', turu: 'S', miktar: '1' }]);
+    const { logEntries } = await addScannedCodes(context, 'multi_serial', [
+      { no: 'A', turu: 'S', miktar: '1' },
+    ]);
     expect(told).toEqual([said]);
-    expect(reads).toMatchObject([{ amount: String(is[1] - was[1]), unit: 'Adet' }]);
+    expect(logEntries).toMatchObject([{ amount: String(is[1] - was[1]), unit: 'Adet' }]);
   },
 );
 
@@ -140,11 +145,11 @@ test.each<[what: string, was: Row[], sent: string, name: string]>([
       };
     },
   });
-  const { taken, reads } = await scanCodes(context, 'multi_serial', [
+  const { isAccepted, logEntries } = await addScannedCodes(context, 'multi_serial', [
     { no: 'PEY-3', turu: 'L', miktar: undefined },
   ]);
   expect(entry).toMatchObject({ miktar: sent, kalem_index: was.length - 1 });
-  expect([taken, reads]).toMatchObject([true, [{ name, detail: 'PEY-3', amount: sent }]]);
+  expect([isAccepted, logEntries]).toMatchObject([true, [{ name, detail: 'PEY-3', amount: sent }]]);
   expect(told).toEqual([`Peynir: ${sent.replace('.', ',')} Adet PEY-3`]);
 });
 
@@ -167,22 +172,22 @@ async function receive(answer: string, reads: Row | 'unknown' = { result: [{ sto
     },
     { says: { 'Siparişte Var': answer } },
   );
-  const scan = (many: string) => scanCodes(tested.context, 'multi_barcode', code(many));
+  const scan = (many: string) => addScannedCodes(tested.context, 'multi_barcode', code(many));
   return { ...tested, scan, there: () => lines.map(({ miktar }) => miktar) };
 }
 
 test('who scans what came with an order to check it leaves it as it is, is asked once, and told what differs', async () => {
   const { context, scan, there, told } = await receive('Kontrol');
   await scan('1');
-  const { reads } = await scan('7');
-  expect(reads).toMatchObject([{ name: 'Kalem', detail: 'Siparişten gelen: 8 / 10', amount: '7' }]);
+  const { logEntries } = await scan('7');
+  expect(logEntries).toMatchObject([{ name: 'Kalem', detail: 'Siparişten gelen: 8 / 10', amount: '7' }]);
   expect(there()).toEqual(['10']);
   expect(told.filter(text => text.startsWith('Siparişte Var'))).toHaveLength(1);
   expect(unlike(context)).toEqual(['Kalem: 10 Adet kaydedilecek, 8 okutuldu']);
   // Scanned once, and then typed how many there are.
   const scans = new ScanQueue(async () => true);
-  scans.writeLog(reads![0]!);
-  expect(await correctCheck(context, scans, scans.lastScan!, '9')).toBe(true);
+  scans.writeLog(logEntries![0]!);
+  expect(await correctCheckedQuantity(context, scans, scans.lastScan!, '9')).toBe(true);
   expect(scans.lastScan).toMatchObject({ detail: 'Siparişten gelen: 10 / 10', amount: '9' });
   expect(unlike(context)).toEqual([]);
 });
@@ -218,7 +223,7 @@ test('who adds to what came with an order is asked once, too', async () => {
 
 test('a code that checks an order and gets no answer is neither counted nor added', async () => {
   const { context, scan, there } = await receive('Kontrol', 'unknown');
-  expect(await scan('1')).toMatchObject({ taken: false, unsent: true });
+  expect(await scan('1')).toMatchObject({ isAccepted: false, unsent: true });
   expect([there(), context.deliveryCheck.get()?.read]).toEqual([['10'], {}]);
 });
 
@@ -231,8 +236,8 @@ test('a code whose answer got lost is not asked for again when the document hold
       return 'unknown';
     },
   });
-  expect(await scanCodes(context, 'multi_barcode', code())).toMatchObject({ taken: true });
-  expect((await scanCodes(context, 'multi_barcode', code())).taken).toBe(false);
+  expect(await addScannedCodes(context, 'multi_barcode', code())).toMatchObject({ isAccepted: true });
+  expect((await addScannedCodes(context, 'multi_barcode', code())).isAccepted).toBe(false);
 });
 
 test('when the answer to many codes got lost, those are left whose goods are on no new line, known or not', async () => {
@@ -247,8 +252,8 @@ test('when the answer to many codes got lost, those are left whose goods are on 
     scf_barkod_okut: ({ barkodlist: [no] }) => ({ result: cards[no] ? [{ stokkart: cards[no] }] : [] }),
   });
   const rows = ['A01', 'B02', 'C03'].map(no => ({ no, miktar: '1' }));
-  const { left } = await scanCodes(context, 'multi_barcode', rows);
-  expect(left).toMatchObject([{ entry: rows[1] }, { entry: rows[2] }]);
+  const { refusedCodes } = await addScannedCodes(context, 'multi_barcode', rows);
+  expect(refusedCodes).toMatchObject([{ entry: rows[1] }, { entry: rows[2] }]);
   expect(told).toEqual(['B02: Satırlarda yok. / C03: Satırlarda yok.']);
 });
 
@@ -265,14 +270,14 @@ test('a code that waits for a connection isn’t in because the next one is', as
     },
   });
   const [first, next] = [[{ no: '1', miktar: '1' }], [{ no: '2', miktar: '1' }]];
-  const scan = (rows: Row[]) => scanCodes(context, 'multi_barcode', rows);
-  expect(await scan(first)).toEqual({ taken: false, unsent: true });
+  const scan = (rows: Row[]) => addScannedCodes(context, 'multi_barcode', rows);
+  expect(await scan(first)).toEqual({ isAccepted: false, unsent: true });
   isOnline = true;
-  expect(await scan(next)).toMatchObject({ taken: true });
+  expect(await scan(next)).toMatchObject({ isAccepted: true });
   isOnline = false;
-  expect(await scan(first)).toEqual({ taken: false, unsent: true });
+  expect(await scan(first)).toEqual({ isAccepted: false, unsent: true });
   isOnline = true;
-  expect(await scan(first)).toMatchObject({ taken: true });
+  expect(await scan(first)).toMatchObject({ isAccepted: true });
   expect(lines).toHaveLength(2);
 });
 
@@ -292,12 +297,18 @@ test.each([
     },
   });
   const rows = code();
-  expect(await scanCodes(context, 'multi_barcode', rows)).toMatchObject({ taken: false, unsent: true });
-  expect(await scanCodes(context, 'multi_barcode', rows)).toMatchObject({ taken: false, unsent: true });
+  expect(await addScannedCodes(context, 'multi_barcode', rows)).toMatchObject({
+    isAccepted: false,
+    unsent: true,
+  });
+  expect(await addScannedCodes(context, 'multi_barcode', rows)).toMatchObject({
+    isAccepted: false,
+    unsent: true,
+  });
   isDown = false;
-  expect(await scanCodes(context, 'multi_barcode', rows)).toMatchObject({
-    taken: true,
-    reads: [{ amount: '1' }],
+  expect(await addScannedCodes(context, 'multi_barcode', rows)).toMatchObject({
+    isAccepted: true,
+    logEntries: [{ amount: '1' }],
   });
   expect(tries).toBe(calls);
   expect(context.session.lines).toEqual([line(pen, '1')]);
@@ -313,7 +324,7 @@ test('a passive stock gives back what was scanned and no more', async () => {
     },
     { par: { 'scf.sif.pasifurun': '3' } },
   );
-  await scanCodes(context, 'multi_barcode', code('2'));
+  await addScannedCodes(context, 'multi_barcode', code('2'));
   expect(told).toEqual(['Uyarı!: Ürün pasiftir, satışı yapılamaz!', 'Eklenmedi: 2 Adet Kalem']);
   expect(sent.slice(1)).toEqual([
     ['tsifm_kalem_degistir', { kalem_index: 1, veri_key: 'miktar', deger: '5' }],
@@ -333,7 +344,7 @@ test.each([
       par: { 'scf.sif.pasifurun': '3' },
     },
   );
-  await scanCodes(context, 'multi_barcode', code());
+  await addScannedCodes(context, 'multi_barcode', code());
   expect(told).toEqual([expect.stringContaining('Eklendi: 1')]);
 });
 
@@ -359,7 +370,7 @@ test('all that one code can bring up comes one after the other', async () => {
       opens: { Scf2300Varyant: [{ _key: 40, miktar: 3 }] },
     },
   );
-  const result = await scanCodes(context, 'multi_barcode', code());
+  const result = await addScannedCodes(context, 'multi_barcode', code());
   expect(told).toEqual([
     'Uyarı: Ürün pasiftir, Satış yapmak istiyor musunuz?',
     '> Scf2300Varyant',
@@ -379,7 +390,7 @@ test('all that one code can bring up comes one after the other', async () => {
     { ek_malzemeler: true, _key: 4 },
     { ek_malzemeler: false, _key: 5 },
   ]);
-  expect(context.session.findLine(result.line!)).toMatchObject({ miktar: '3' });
+  expect(context.session.findLine(result.lineToHighlight!)).toMatchObject({ miktar: '3' });
 });
 
 test('a variant grid that is left takes back the scan that opened it, and only that', async () => {
@@ -389,7 +400,10 @@ test('a variant grid that is left takes back the scan that opened it, and only t
     { tsifm_barkod_islem: { result: [line(pen, '2'), line(shirt, '1')] } },
     { opens: { Scf2300Varyant: undefined } },
   );
-  expect(await scanCodes(context, 'multi_barcode', code())).toEqual({ taken: true, line: undefined });
+  expect(await addScannedCodes(context, 'multi_barcode', code())).toEqual({
+    isAccepted: true,
+    lineToHighlight: undefined,
+  });
   expect(context.session.lines).toEqual([line(pen, '2')]);
   expect(told.at(-1)).toBe('Eklenmedi: 1 Adet Gömlek');
 });
@@ -421,7 +435,7 @@ test('a scan can ask how much to take from each warehouse; what is refused comes
       },
     },
   );
-  await scanCodes(context, 'multi_barcode', code(), { byWarehouse: true });
+  await addScannedCodes(context, 'multi_barcode', code(), { asksForWarehouses: true });
   expect(context.session.lines.map(one => [one.miktar, one._key_sis_depo_source])).toEqual([
     ['2', 8],
     ['2', 9],
@@ -432,7 +446,7 @@ test('a scan can ask how much to take from each warehouse; what is refused comes
 
 test('stock information that is left takes the scan back', async () => {
   const { context, sent } = await start([], { tsifm_barkod_islem: { result: [line(pen, '1')] } });
-  await scanCodes(context, 'multi_barcode', code(), { showStock: async () => false });
+  await addScannedCodes(context, 'multi_barcode', code(), { letUserCheckLine: async () => false });
   expect(sent[1]).toEqual(['tsifm_kalem_islem', { kalem_index: 0, islem_tipi: 'delete_line' }]);
   expect(context.session.lines).toEqual([]);
 });
@@ -467,7 +481,7 @@ test.each([
     },
     { opens: { Scf2300Varyant: [{ _key: 40, miktar: 3 }] } },
   );
-  await scanCodes(context, 'multi_barcode', code());
+  await addScannedCodes(context, 'multi_barcode', code());
   expect(sent.filter(([method]) => method === 'tsifm_kalem_ekle')).toHaveLength(calls);
   expect(context.session.lines).toEqual([sized]);
 });
@@ -512,7 +526,7 @@ test.each([
     },
     { opens },
   );
-  await scanCodes(context, 'multi_barcode', code(), { byWarehouse: true });
+  await addScannedCodes(context, 'multi_barcode', code(), { asksForWarehouses: true });
   expect(context.session.lines).toEqual([wanted]);
 });
 
@@ -531,11 +545,11 @@ async function shirts(says: Row = {}) {
   Object.assign(context.app, { callServer });
   const scan = async ({ barkod: no }: Row, miktar: string) => {
     told.length = 0;
-    const { taken, reason } = await scanCodes(context, 'multi_barcode', [{ no, miktar }]);
+    const { isAccepted, reason } = await addScannedCodes(context, 'multi_barcode', [{ no, miktar }]);
     const left = context.session.lines.map(line =>
       [line, ...line.m_varyantlar].map(one => Number(one.miktar)),
     );
-    return [taken ? told.join() : reason, ...left];
+    return [isAccepted ? told.join() : reason, ...left];
   };
   return { context: context, open, scan, small: small!, large: large! };
 }
@@ -554,8 +568,8 @@ test('of lots, too, only those that are there can be taken out', async () => {
   const session = await open('FAT', '3');
   Object.assign(context, { session });
   const scan = async (no: string, miktar: string) => {
-    const { taken } = await scanCodes(context, 'multi_serial', [{ no, miktar, turu: 'L' }]);
-    return [taken, ...session.lines.map(({ miktar }) => Number(miktar))];
+    const { isAccepted } = await addScannedCodes(context, 'multi_serial', [{ no, miktar, turu: 'L' }]);
+    return [isAccepted, ...session.lines.map(({ miktar }) => Number(miktar))];
   };
   expect(await scan('PEY-3', '5')).toEqual([true, 5]);
   expect(await scan('PEY-4', '-1')).toEqual([false, 5]);

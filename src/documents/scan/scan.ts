@@ -25,45 +25,45 @@ import type { LineChange, LineId, Row } from '@/framework/session/editingSession
 import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { describeAddition, serialsAddedSince } from '@/framework/session/scanLog';
 import { playErrorSound } from '@/platform/sound';
-import { areAdded, check, checkNumbers } from './checking';
-import { levelOut, takeBack } from './takenOut';
-import type { Cells } from './variantGrid';
+import { askIfScansAdd, checkBarcodes, checkSerialsAndLots } from './checking';
+import { removeNegativeDetails, takeBackAddition } from './takenOut';
+import type { CellQuantities } from './variantGrid';
 
-export type BatchKind =
+export type CodeKind =
   'multi_barcode' | 'multi_serial' | 'serial_interval' | 'tbs_barcode_t' | 'tbs_barcode_x' | 'tbs_barcode_p';
 
-export interface Scanned {
+export interface ScanResult {
   /** False: nothing came of the code, so it stays where the user can see and mend it. */
-  taken: boolean;
+  isAccepted: boolean;
   reason?: string;
   /** It failed only because the login was gone. */
   isLoginLost?: boolean;
   /** It failed only for want of a connection. */
   unsent?: boolean;
   /** The line to point out. */
-  line?: LineId;
+  lineToHighlight?: LineId;
   /** What isn't in, although the rest of the code is: serials of a range. */
-  missing?: string;
+  missingText?: string;
   /** Of many codes those that aren't in, and why. */
-  left?: RefusedCode[];
+  refusedCodes?: RefusedCode[];
   /** What has come in, to be read from an arm's length. */
-  reads?: ScanLogText[];
+  logEntries?: ScanLogText[];
 }
 
 /** The longest code that is named: a short one can stand in another one. */
-function leftOf(rows: ScanEntry[], reason: string): RefusedCode | undefined {
+function findRefusedCode(rows: ScanEntry[], reason: string): RefusedCode | undefined {
   const named = rows.filter(({ no = '' }) => no.length > 2 && reason.includes(no));
   const [entry] = named.sort((a, b) => b.no!.length - a.no!.length);
   return entry && { entry, reason };
 }
 
 /** Lines come in once, also when the answer gets lost. */
-const addOnce = (context: DocumentContext, lines: Row[], before?: Map<LineId, AnyDocumentLine>) =>
+const addLinesOnce = (context: DocumentContext, lines: Row[], before?: Map<LineId, AnyDocumentLine>) =>
   callWithRetry(context, () => context.session.addLines(lines, before), context.session.wasCarriedOut);
 
 /** A passive stock is sold, asked about or refused, as the company wants it. What is left of it can still come back or be scrapped. */
-async function passiveStockPasses(setup: DocumentSetup, app: AppServices, card: Row): Promise<boolean> {
-  if (card.durum !== 'P' || !isSale(setup)) return true;
+async function confirmPassiveProduct(setup: DocumentSetup, app: AppServices, product: Row): Promise<boolean> {
+  if (product.durum !== 'P' || !isSale(setup)) return true;
   const rule = setup.parameter('scf.sif.pasifurun');
   if (rule === '3') {
     await app.askUser('Uyarı!', 'Ürün pasiftir, satışı yapılamaz!', ['Tamam'], 'Error');
@@ -74,8 +74,11 @@ async function passiveStockPasses(setup: DocumentSetup, app: AppServices, card: 
 }
 
 /** Materials that belong to a stock just added; those may bring further ones. */
-async function answerExtraMaterials(context: DocumentContext, asked: ServerQuestion[]): Promise<void> {
-  let questions = asked;
+async function offerExtraMaterials(
+  context: DocumentContext,
+  firstQuestions: ServerQuestion[],
+): Promise<void> {
+  let questions = firstQuestions;
   while (questions.length) {
     const ek_malzemeler: Row[] = [];
     for (const question of questions)
@@ -99,34 +102,38 @@ async function answerExtraMaterials(context: DocumentContext, asked: ServerQuest
  * What has come in can bring questions. Where its answer was lost, the cards of new lines tell which stocks have materials that go
  * with them.
  */
-async function askedOf(
+async function questionsAfterAdding(
   { app, session }: DocumentContext,
   reply: Row,
   before: Map<LineId, AnyDocumentLine>,
 ): Promise<ServerQuestion[]> {
   if (reply.result || reply.s_warnings) return serverQuestionsIn(reply);
   const added = [...session.linesById()].filter(([id]) => !before.has(id));
-  const cards = added.map(async ([, line]) => {
+  const questionsByLine = added.map(async ([, line]) => {
     const { _key, aciklama } = productOrServiceOf(line);
-    const read = await app.callServer<Row>('scf_stokkart_getir', { key: _key }, { silent: true, ms: 5000 });
+    const outcome = await app.callServer<Row>(
+      'scf_stokkart_getir',
+      { key: _key },
+      { silent: true, ms: 5000 },
+    );
     const text = `${aciklama}: ${translate._('Ek malzemeleri de eklensin mi?')}`;
-    const asks = resultOf(read)?.m_ekmalzemeler?.length;
-    return asks ? [{ name: 'ekmalzeme', text, _key, isNotice: false, value: text }] : [];
+    const hasExtraMaterials = resultOf(outcome)?.m_ekmalzemeler?.length;
+    return hasExtraMaterials ? [{ name: 'ekmalzeme', text, _key, isNotice: false, value: text }] : [];
   });
-  return (await Promise.all(cards)).flat();
+  return (await Promise.all(questionsByLine)).flat();
 }
 
 const isOrderQuestion = ({ name }: ServerQuestion) => name === 'yenikalemekle';
 
 /** A code can be an order's number: its lines come in when the user wants them. */
-async function answerOrders(
+async function offerScannedOrders(
   context: DocumentContext,
-  orders: ServerQuestion[],
+  questions: ServerQuestion[],
   rows: ScanEntry[],
-  onOrder: ScanOptions['onOrder'],
+  onOrder: ScanOptions['onOrderAdded'],
 ): Promise<ServerQuestion[]> {
-  const extras: ServerQuestion[] = [];
-  for (const question of orders) {
+  const materialQuestions: ServerQuestion[] = [];
+  for (const question of questions) {
     const order = await fetchTransferableOrder(context, question._key);
     if (!order || !(await askServerQuestion(context.app, question, 'Sipariş Ekle', 'Evet', 'Hayır')))
       continue;
@@ -137,26 +144,26 @@ async function answerOrders(
     if (outcome.state !== 'done') continue;
     onOrder?.(order);
     await restoreAgreedRates(context, 'SIP', order);
-    extras.push(...serverQuestionsIn(outcome.reply));
+    materialQuestions.push(...serverQuestionsIn(outcome.reply));
     showWarnings(context.app, outcome.reply);
   }
-  return extras;
+  return materialQuestions;
 }
 
 /**
  * A stock in sizes or colours: the scan says only which stock, so the quantities are entered variant by variant. Its own
  * line goes in any case: without variants it could be neither sold nor mended.
  */
-async function enterVariants(
+async function enterVariantQuantities(
   context: DocumentContext,
-  scan: LineChange<AnyDocumentLine>,
+  addition: LineChange<AnyDocumentLine>,
   code: string,
-  before: Cells = {},
+  before: CellQuantities = {},
 ): Promise<void> {
   const { app, session } = context;
-  const card = productOrServiceOf(scan.line);
-  const { unitKey, units } = lineUnits(scan.line);
-  if (scan.line.barkodData && app.hasScreen('Scf2170')) {
+  const product = productOrServiceOf(addition.line);
+  const { unitKey, units } = lineUnits(addition.line);
+  if (addition.line.barkodData && app.hasScreen('Scf2170')) {
     const rows: Row[] | undefined = await app.openScreen('Scf2170', {
       screenName: 'Scf2170',
       templateType: 'scf2170',
@@ -165,46 +172,46 @@ async function enterVariants(
       title: translate._('Varyant Miktarları'),
       selectedDepoKey: 0,
       isVaryantAddScreen: true,
-      barkodData: scan.line.barkodData,
+      barkodData: addition.line.barkodData,
       uriActionTopModal: 'checkmark',
       parameters: {
         dataScreen: {
-          _key: card._key,
-          stokkartkodu: card.stokkartkodu,
-          aciklama: card.aciklama,
+          _key: product._key,
+          stokkartkodu: product.stokkartkodu,
+          aciklama: product.aciklama,
           birimName: units[0]?.[1],
         },
       },
     });
     const add = () => session.scanCodes('multi_barcode', rows!);
     if (rows?.length) showRefusal(app, await callWithRetry(context, add, session.wasCarriedOut));
-    return takeBack(context, scan);
+    return takeBackAddition(context, addition);
   }
   const counted = new Observable(before);
-  const keep = () => context.pendingVariants.set({ line: scan.id, code, cells: counted.get() });
-  counted.watch(keep);
-  keep();
+  const savePending = () => context.pendingVariants.set({ line: addition.id, code, cells: counted.get() });
+  counted.watch(savePending);
+  savePending();
   for (;;) {
     const variants: Row[] | undefined = await app.openScreen('Scf2300Varyant', {
-      rowKey: card._key,
-      title: card.aciklama,
-      fiyat1: scan.line.birimfiyati,
+      rowKey: product._key,
+      title: product.aciklama,
+      fiyat1: addition.line.birimfiyati,
       barkod: code,
       counted,
     });
     if (!variants?.length) break;
-    const line = { kalem_turu: 'MLZM', key: card._key, birim_key: unitKey, m_varyantlar: variants };
-    const outcome = await addOnce(context, [line]);
+    const line = { kalem_turu: 'MLZM', key: product._key, birim_key: unitKey, m_varyantlar: variants };
+    const outcome = await addLinesOnce(context, [line]);
     showRefusal(app, outcome);
     // Refused quantities come back to be mended.
     if (outcome.state !== 'refused' || Number(outcome.reply.code) !== 202) break;
   }
   context.pendingVariants.set(undefined);
-  await takeBack(context, scan);
+  await takeBackAddition(context, addition);
 }
 
 /** The app was closed while sizes were being counted: they are there again. */
-export async function countOn(
+export async function resumeVariantEntry(
   context: DocumentContext,
   { line: id, code, cells }: PendingVariants,
   onCode: ScanOptions['onCode'],
@@ -212,17 +219,22 @@ export async function countOn(
   const { session } = context;
   const line = session.findLine(id);
   if (!line) return;
-  const scan = { id, line, addedQuantity: toBigOrZero(line.miktar) };
-  await session.hideWhileReplacing(id, () => enterVariants(audible(context, onCode), scan, code, cells));
+  const addition = { id, line, addedQuantity: toBigOrZero(line.miktar) };
+  await session.hideWhileReplacing(id, () =>
+    enterVariantQuantities(withSoundAndScanner(context, onCode), addition, code, cells),
+  );
 }
 
 /** How much comes from which warehouse: entered where one sees how much is there, in place of what the scan has put in. */
-async function enterWarehouses(context: DocumentContext, scan: LineChange<AnyDocumentLine>): Promise<void> {
+async function enterQuantitiesByWarehouse(
+  context: DocumentContext,
+  addition: LineChange<AnyDocumentLine>,
+): Promise<void> {
   const { setup, app, session } = context;
-  const { _key, stokkartkodu, aciklama } = productOrServiceOf(scan.line);
-  const { unitKey, units } = lineUnits(scan.line);
+  const { _key, stokkartkodu, aciklama } = productOrServiceOf(addition.line);
+  const { unitKey, units } = lineUnits(addition.line);
   const depot = warehouseField(setup);
-  let refused: Row[] = [];
+  let refusedRows: Row[] = [];
   do {
     const rows: Row[] | undefined = await app.openScreen('Scf2320', {
       screenName: 'Scf2320',
@@ -232,9 +244,9 @@ async function enterWarehouses(context: DocumentContext, scan: LineChange<AnyDoc
         dataScreen: { _key, stokkartkodu, aciklama, _key_secilibirim: unitKey, birimler: units },
       },
       // Refused quantities come back to be mended.
-      widgetData: refused.map(row => ({ ...row, _key: row._key_sis_depo, birimList: units })),
+      widgetData: refusedRows.map(row => ({ ...row, _key: row._key_sis_depo, birimList: units })),
     });
-    refused = [];
+    refusedRows = [];
     for (const row of rows ?? []) {
       const before = session.linesById();
       const line = {
@@ -243,9 +255,9 @@ async function enterWarehouses(context: DocumentContext, scan: LineChange<AnyDoc
         birim_key: row.selectedBirim,
         miktar: row.selectedMiktar,
       };
-      const outcome = await addOnce(context, [{ ...line, [depot]: row._key_sis_depo }], before);
+      const outcome = await addLinesOnce(context, [{ ...line, [depot]: row._key_sis_depo }], before);
       showRefusal(app, outcome);
-      if (outcome.state === 'refused') refused.push(row);
+      if (outcome.state === 'refused') refusedRows.push(row);
       const [added] = session.linesChangedSince(before);
       if (added && !sameKey(keyOf(added.line[depot]), row._key_sis_depo))
         showRefusal(
@@ -253,21 +265,21 @@ async function enterWarehouses(context: DocumentContext, scan: LineChange<AnyDoc
           await callWithRetry(context, () => session.changeLine(added.id, depot, row._key_sis_depo)),
         );
     }
-  } while (refused.length);
-  await takeBack(context, scan);
+  } while (refusedRows.length);
+  await takeBackAddition(context, addition);
 }
 
 /** Serials and lots lie where they are, and variants have quantities of their own. */
-export const isPlainStock = (line: AnyDocumentLine): boolean => {
+export const isPlainProduct = (line: AnyDocumentLine): boolean => {
   const { takip, ozelliksayisi, hizmetkartkodu } = productOrServiceOf(line);
   return !hizmetkartkodu && takip !== 'S' && takip !== 'L' && !Number(ozelliksayisi);
 };
 
-async function offerNewCard(
+async function offerNewProduct(
   context: DocumentContext,
-  kind: BatchKind,
+  kind: CodeKind,
   rows: ScanEntry[],
-  again: ScanOptions['again'],
+  retryCode: ScanOptions['retryCode'],
 ): Promise<void> {
   const { setup, app } = context;
   if (
@@ -286,11 +298,11 @@ async function offerNewCard(
     templateType: 'scf2101',
     parameters: { stokkartturu: 'ticari_mal', _barkodNo: rows[0]!.no },
   });
-  if (saved) again?.();
+  if (saved) retryCode?.();
 }
 
 /** Who scans doesn't look at the screen: what waits for an answer is heard, and a page that asks takes the next codes. */
-const audible = (context: DocumentContext, onCode: ScanOptions['onCode']): DocumentContext => ({
+const withSoundAndScanner = (context: DocumentContext, onCode: ScanOptions['onCode']): DocumentContext => ({
   ...context,
   app: {
     ...context.app,
@@ -302,193 +314,216 @@ const audible = (context: DocumentContext, onCode: ScanOptions['onCode']): Docum
   },
 });
 
-const textOf = ({ amount = '', unit }: ScanLogText): string =>
+const quantityText = ({ amount = '', unit }: ScanLogText): string =>
   `${formatNumber(amount.replace('-', ''))} ${unit}`;
 
 /** The newest word on the screen is about the newest code, also when it worked. */
-function sayAdded(
+function showWhatWasAdded(
   app: AppServices,
-  touched: LineChange<AnyDocumentLine>[],
+  changes: LineChange<AnyDocumentLine>[],
   added: LineChange<AnyDocumentLine>[],
 ): void {
-  const [first] = (added.length ? added : touched) as [LineChange<AnyDocumentLine>];
-  const read = describeAddition(first);
+  const [first] = (added.length ? added : changes) as [LineChange<AnyDocumentLine>];
+  const logEntry = describeAddition(first);
   const { previous } = first;
   // A patient's name, or a boat's: the next one's goods come into the same line.
-  const whose = [previous?.note, previous?.ozelalan1].filter(Boolean).join(', ');
-  const what = `${textOf(read)} ${read.name}${whose && ` (${whose})`}`;
-  const isOut = read.amount!.startsWith('-');
-  if (!added.length) app.showMessage(`${translate._('Eklenmedi:')} ${what}`, 'Warning');
+  const noteText = [previous?.note, previous?.ozelalan1].filter(Boolean).join(', ');
+  const text = `${quantityText(logEntry)} ${logEntry.name}${noteText && ` (${noteText})`}`;
+  const isRemoval = logEntry.amount!.startsWith('-');
+  if (!added.length) app.showMessage(`${translate._('Eklenmedi:')} ${text}`, 'Warning');
   else if (added.length > 1)
     app.showMessage(`${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`, 'Success');
-  else if (previous && !isOut && first.addedQuantity.lt(0)) {
+  else if (previous && !isRemoval && first.addedQuantity.lt(0)) {
     // The lot that was chosen for twenty pieces holds one.
-    const was = describeAddition({
+    const entryBefore = describeAddition({
       ...first,
       line: previous,
       previous: undefined,
       addedQuantity: toBigOrZero(previous.miktar),
     });
-    app.showMessage(`${read.name}: ${textOf(was)} → ${textOf(read)}`, 'Success');
-  } else app.showMessage(`${translate._(isOut ? 'Çıkarıldı:' : 'Eklendi:')} ${what}`, 'Success');
+    app.showMessage(`${logEntry.name}: ${quantityText(entryBefore)} → ${quantityText(logEntry)}`, 'Success');
+  } else app.showMessage(`${translate._(isRemoval ? 'Çıkarıldı:' : 'Eklendi:')} ${text}`, 'Success');
 }
 
 export interface ScanOptions {
   /** The codes belong to this line. */
   line?: LineId;
   /** Shows the added stock's prices and lets the user change the line; false takes the scan back. */
-  showStock?: (id: LineId) => Promise<boolean>;
+  letUserCheckLine?: (id: LineId) => Promise<boolean>;
   /** Asks how much to take from each warehouse. */
-  byWarehouse?: boolean;
+  asksForWarehouses?: boolean;
   /** Gets what is scanned while a page asks about this one. */
   onCode?: (code: string) => void;
   /** Sends an unknown code again, now that its goods have a card. */
-  again?: () => void;
+  retryCode?: () => void;
   /** Gets the order that a code has brought in. */
-  onOrder?: (order: Row[]) => void;
+  onOrderAdded?: (order: Row[]) => void;
 }
 
 /**
  * Everything a code can bring up, one thing after the other and each only when the answer calls for it: an unknown
  * code, a passive stock, variants, extra materials, stock information. Then the next code can be taken.
  */
-export async function scanCodes(
-  opened: DocumentContext,
-  kind: BatchKind,
+export async function addScannedCodes(
+  documentContext: DocumentContext,
+  kind: CodeKind,
   rows: ScanEntry[],
   options: ScanOptions = {},
-): Promise<Scanned> {
-  const context = audible(opened, options.onCode);
+): Promise<ScanResult> {
+  const context = withSoundAndScanner(documentContext, options.onCode);
   const { setup, session, app } = context;
-  const isPlain = kind === 'multi_barcode' && options.line === undefined;
+  const isBarcode = kind === 'multi_barcode' && options.line === undefined;
   const isNumber = kind === 'multi_serial' && options.line === undefined;
-  const checks = isPlain
-    ? await check(context, rows)
+  const checked = isBarcode
+    ? await checkBarcodes(context, rows)
     : isNumber
-      ? await checkNumbers(context, rows)
+      ? await checkSerialsAndLots(context, rows)
       : undefined;
-  if (checks && checks.others.length < rows.length) {
-    const { reads, others, unread } = checks;
-    if (!reads.length && !others.length) return { taken: false, ...unread[0] };
-    const rest: Scanned = others.length ? await scanCodes(opened, kind, others, options) : { taken: true };
-    const missed = rest.taken
-      ? (rest.left ?? [])
-      : others.map(entry => ({ entry, reason: rest.reason ?? '' }));
-    const left = [...unread.map(({ entry, reason = '' }) => ({ entry, reason })), ...missed];
-    return { ...rest, taken: true, reads: [...reads, ...(rest.reads ?? [])], ...(left.length && { left }) };
+  if (checked && checked.codesToAdd.length < rows.length) {
+    const { logEntries, codesToAdd, failedCodes } = checked;
+    if (!logEntries.length && !codesToAdd.length) return { isAccepted: false, ...failedCodes[0] };
+    const resultOfRest: ScanResult = codesToAdd.length
+      ? await addScannedCodes(documentContext, kind, codesToAdd, options)
+      : { isAccepted: true };
+    const missed = resultOfRest.isAccepted
+      ? (resultOfRest.refusedCodes ?? [])
+      : codesToAdd.map(entry => ({ entry, reason: resultOfRest.reason ?? '' }));
+    const refusedCodes = [...failedCodes.map(({ entry, reason = '' }) => ({ entry, reason })), ...missed];
+    return {
+      ...resultOfRest,
+      isAccepted: true,
+      logEntries: [...logEntries, ...(resultOfRest.logEntries ?? [])],
+      ...(refusedCodes.length && { refusedCodes }),
+    };
   }
-  const scanned = await sendCodesOnce(context, kind, rows, options.line);
-  if (!scanned) return { taken: false };
-  const { outcome, missing: lost = [] } = scanned;
-  const before = scanned.before as Map<LineId, AnyDocumentLine>;
+  const sent = await sendCodesOnce(context, kind, rows, options.line);
+  if (!sent) return { isAccepted: false };
+  const { outcome, missing: missingCodes = [] } = sent;
+  const before = sent.before as Map<LineId, AnyDocumentLine>;
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
   // Other codes can have changed more than a quantity: a lot goes to the pieces that stand there.
-  const isOut = rows.every(row => toBigOrZero(row.miktar).lt(0));
-  if (isOut) await levelOut(context, before);
-  const touched = session.linesChangedSince(before);
+  const isRemoval = rows.every(row => toBigOrZero(row.miktar).lt(0));
+  if (isRemoval) await removeNegativeDetails(context, before);
+  const changes = session.linesChangedSince(before);
   const refused = collectTexts(reply.errors);
-  const errors = [...refused, ...lost.map(({ reason }) => reason)];
+  const errors = [...refused, ...missingCodes.map(({ reason }) => reason)];
   // Of a whole batch the user must know which codes are missing; those of a line can't be sent without it.
-  const isPart = rows.length > 1 && touched.length > 0 && options.line === undefined;
-  const left = isPart ? [...refused.map(reason => leftOf(rows, reason)).filter(one => !!one), ...lost] : [];
-  const unnamed = errors.filter(reason => left.every(one => one.reason !== reason));
-  if (left.length) void playErrorSound();
-  if (unnamed.length && rows.length > 1) await app.askUser('Hata!', unnamed.join('\n'), ['Tamam'], 'Error');
+  const isPartlyAdded = rows.length > 1 && changes.length > 0 && options.line === undefined;
+  const refusedCodes = isPartlyAdded
+    ? [...refused.map(reason => findRefusedCode(rows, reason)).filter(one => !!one), ...missingCodes]
+    : [];
+  const otherErrors = errors.filter(reason => refusedCodes.every(one => one.reason !== reason));
+  if (refusedCodes.length) void playErrorSound();
+  if (otherErrors.length && rows.length > 1)
+    await app.askUser('Hata!', otherErrors.join('\n'), ['Tamam'], 'Error');
   else if (errors.length) app.showMessage(errors, 'Error');
-  const questions = await askedOf(context, reply, before);
-  if (!touched.length && !questions.length) {
+  const questions = await questionsAfterAdding(context, reply, before);
+  if (!changes.length && !questions.length) {
     // "-1" of the last one takes its line away.
-    const gone = [...before].filter(([id]) => !session.findLine(id));
-    const taken = gone.map(([id, line]) => ({ id, line, addedQuantity: toBigOrZero(line.miktar).times(-1) }));
+    const deletedLines = [...before].filter(([id]) => !session.findLine(id));
+    const taken = deletedLines.map(([id, line]) => ({
+      id,
+      line,
+      addedQuantity: toBigOrZero(line.miktar).times(-1),
+    }));
     if (taken.length) {
-      sayAdded(app, taken, taken);
-      return { taken: true, reads: taken.map(describeAddition) };
+      showWhatWasAdded(app, taken, taken);
+      return { isAccepted: true, logEntries: taken.map(describeAddition) };
     }
-    const numbers = serialsAddedSince(context, before);
-    if (numbers.length) {
-      const said = numbers.map(
+    const serialEntries = serialsAddedSince(context, before);
+    if (serialEntries.length) {
+      const said = serialEntries.map(
         ({ name, detail, amount, unit }) => `${name}: ${formatNumber(amount)} ${unit} ${detail}`,
       );
       if (!errors.length) app.showMessage(said, 'Success');
-      return { taken: true, line: numbers[0]!.line, reads: numbers };
+      return { isAccepted: true, lineToHighlight: serialEntries[0]!.line, logEntries: serialEntries };
     }
     const isUnknownCode = errors.length > 0;
     // The next codes don't wait for the answer.
-    if (isUnknownCode) void offerNewCard(context, kind, rows, options.again);
+    if (isUnknownCode) void offerNewProduct(context, kind, rows, options.retryCode);
     return {
-      taken: outcome.state === 'done' && !isUnknownCode && !isOut,
-      reason: errors[0] ?? (outcome.state === 'done' && isOut ? 'Belgede yok.' : undefined),
+      isAccepted: outcome.state === 'done' && !isUnknownCode && !isRemoval,
+      reason: errors[0] ?? (outcome.state === 'done' && isRemoval ? 'Belgede yok.' : undefined),
       ...(outcome.state === 'refused' && outcome.isLoginLost && { isLoginLost: true }),
-      ...(scanned.unsent && { unsent: true }),
+      ...(sent.unsent && { unsent: true }),
     };
   }
   showWarnings(app, reply);
-  const isAdded = !isPlain || (await areAdded(context, touched, before));
+  const isAdded = !isBarcode || (await askIfScansAdd(context, changes, before));
   if (!isAdded) {
-    for (const scan of touched) await takeBack(context, scan);
-    return isAdded === undefined ? { taken: false } : scanCodes(opened, kind, rows, options);
+    for (const scan of changes) await takeBackAddition(context, scan);
+    return isAdded === undefined
+      ? { isAccepted: false }
+      : addScannedCodes(documentContext, kind, rows, options);
   }
 
-  const kept: LineChange<AnyDocumentLine>[] = [];
-  for (const scan of touched) {
-    if (await passiveStockPasses(setup, app, productOrServiceOf(scan.line))) kept.push(scan);
-    else await takeBack(context, scan);
+  const confirmed: LineChange<AnyDocumentLine>[] = [];
+  for (const scan of changes) {
+    if (await confirmPassiveProduct(setup, app, productOrServiceOf(scan.line))) confirmed.push(scan);
+    else await takeBackAddition(context, scan);
   }
-  for (const scan of kept)
+  for (const scan of confirmed)
     if (Number(productOrServiceOf(scan.line).ozelliksayisi) > 0 && !scan.line.m_varyantlar?.length)
       await session.hideWhileReplacing(scan.id, () =>
-        enterVariants(context, scan, String(rows[0]?.no ?? '')),
+        enterVariantQuantities(context, scan, String(rows[0]?.no ?? '')),
       );
 
-  const [only, another] = kept;
-  if (options.byWarehouse && kind === 'multi_barcode' && only && !another && isPlainStock(only.line)) {
-    const enter = () => enterWarehouses(context, only);
+  const [only, another] = confirmed;
+  if (
+    options.asksForWarehouses &&
+    kind === 'multi_barcode' &&
+    only &&
+    !another &&
+    isPlainProduct(only.line)
+  ) {
+    const enter = () => enterQuantitiesByWarehouse(context, only);
     // What stood on the line before stays there.
     await (before.has(only.id) ? enter() : session.hideWhileReplacing(only.id, enter));
   }
 
   const orders = questions.filter(isOrderQuestion);
   const extras = questions.filter(question => !isOrderQuestion(question));
-  await answerExtraMaterials(context, [
+  await offerExtraMaterials(context, [
     ...extras,
-    ...(await answerOrders(context, orders, rows, options.onOrder)),
+    ...(await offerScannedOrders(context, orders, rows, options.onOrderAdded)),
   ]);
 
-  if (options.showStock && kind === 'multi_barcode' && kept.length === 1)
-    if (session.findLine(kept[0]!.id) && !(await options.showStock(kept[0]!.id)))
-      await takeBack(context, kept[0]!);
+  if (options.letUserCheckLine && kind === 'multi_barcode' && confirmed.length === 1)
+    if (session.findLine(confirmed[0]!.id) && !(await options.letUserCheckLine(confirmed[0]!.id)))
+      await takeBackAddition(context, confirmed[0]!);
 
   // What was read is told last, after the materials that came with it: a quantity that is typed now is its.
-  const isRead = ({ id }: LineChange<AnyDocumentLine>) => Number(kept.some(scan => scan.id === id));
+  const isRead = ({ id }: LineChange<AnyDocumentLine>) => Number(confirmed.some(scan => scan.id === id));
   const added = session.linesChangedSince(before).sort((one, other) => isRead(one) - isRead(other));
-  if (touched.length && !errors.length && !collectTexts(reply.warnings).length) sayAdded(app, touched, added);
-  const missing = rows.length === 1 ? errors.join('\n') : '';
+  if (changes.length && !errors.length && !collectTexts(reply.warnings).length)
+    showWhatWasAdded(app, changes, added);
+  const missingText = rows.length === 1 ? errors.join('\n') : '';
   return {
-    taken: true,
-    line: added.at(-1)?.id,
-    ...(added.length && { reads: added.map(describeAddition) }),
-    ...(missing && { missing }),
-    ...(left.length && { left }),
+    isAccepted: true,
+    lineToHighlight: added.at(-1)?.id,
+    ...(added.length && { logEntries: added.map(describeAddition) }),
+    ...(missingText && { missingText }),
+    ...(refusedCodes.length && { refusedCodes }),
   };
 }
 
 /** Lines that are all new come in, with the materials that belong to them. */
-export async function addLines(
+export async function addLinesWithMaterials(
   context: DocumentContext,
   lines: Row[],
 ): Promise<LineChange<AnyDocumentLine>[]> {
   const { app, session } = context;
   await context.ensureSession();
   const before = session.linesById();
-  const outcome = await addOnce(context, lines, before);
+  const outcome = await addLinesOnce(context, lines, before);
   showRefusal(app, outcome);
   if (outcome.state === 'done')
-    await answerExtraMaterials(context, await askedOf(context, outcome.reply, before));
+    await offerExtraMaterials(context, await questionsAfterAdding(context, outcome.reply, before));
   return session.linesChangedSince(before);
 }
 
 /** A stock or service as the session takes it in. */
-const pickedLine = (row: Row): Row => ({
+const lineOfPickedRow = (row: Row): Row => ({
   miktar: String(row.selectedMiktar ?? 1),
   ...(row.m_varyantlar?.length && { m_varyantlar: row.m_varyantlar }),
   kalem_turu: row.hizmetkartkodu ? 'HZMT' : 'MLZM',
@@ -498,16 +533,17 @@ const pickedLine = (row: Row): Row => ({
 });
 
 /** Rows that were picked in a stock or service list become lines. */
-export async function addPicked(
+export async function addPickedRows(
   context: DocumentContext,
   rows: Row[],
-  showStock?: ScanOptions['showStock'],
+  letUserCheckLine?: ScanOptions['letUserCheckLine'],
 ): Promise<LineId | undefined> {
   const { setup, app, session } = context;
-  const passing: Row[] = [];
-  for (const row of rows) if (await passiveStockPasses(setup, app, row)) passing.push(row);
-  if (!passing.length) return undefined;
-  const added = await addLines(context, passing.map(pickedLine));
-  if (showStock && added.length === 1 && !(await showStock(added[0]!.id))) await takeBack(context, added[0]!);
+  const confirmed: Row[] = [];
+  for (const row of rows) if (await confirmPassiveProduct(setup, app, row)) confirmed.push(row);
+  if (!confirmed.length) return undefined;
+  const added = await addLinesWithMaterials(context, confirmed.map(lineOfPickedRow));
+  if (letUserCheckLine && added.length === 1 && !(await letUserCheckLine(added[0]!.id)))
+    await takeBackAddition(context, added[0]!);
   return added.findLast(({ id }) => session.findLine(id))?.id;
 }

@@ -6,16 +6,16 @@ import type { LineChange, LineId } from '@/framework/session/editingSession';
 import { type LineDetail, lineDetails } from '@/framework/session/lineInfo';
 
 /** Leaves so many of these in a line, and no line in which nothing is left. `named`: those of which none is left stay there with 0. */
-export async function leave(
+export async function setDetailQuantities(
   context: DocumentContext,
   id: LineId,
-  parts: LineDetail[],
+  details: LineDetail[],
   named = false,
 ): Promise<void> {
   const { session, app } = context;
-  if (parts.length) {
+  if (details.length) {
     const edit = session.editLine(id);
-    for (const { list, name, quantity } of parts) {
+    for (const { list, name, quantity } of details) {
       const part = {
         list,
         name,
@@ -36,13 +36,13 @@ export async function leave(
  * "-1" of a size or a lot that isn't there can stand in the document as minus one, and take another one off its total. Such ones go
  * out again.
  */
-export async function levelOut(
+export async function removeNegativeDetails(
   context: DocumentContext,
   before: Map<LineId, AnyDocumentLine>,
 ): Promise<void> {
   for (const { id, line } of context.session.linesChangedSince(before)) {
-    const below = lineDetails(line).filter(({ quantity }) => quantity.lt(0));
-    await leave(context, id, below);
+    const negativeDetails = lineDetails(line).filter(({ quantity }) => quantity.lt(0));
+    await setDetailQuantities(context, id, negativeDetails);
   }
 }
 
@@ -50,19 +50,19 @@ export async function levelOut(
  * Takes back from a line what a batch has put there, and nothing that stood there before. One in sizes, serials or lots has no
  * quantity of its own that could be changed.
  */
-export async function takeBack(
+export async function takeBackAddition(
   context: DocumentContext,
   { id, line, previous, addedQuantity }: LineChange,
 ): Promise<void> {
   const { session, app } = context;
-  const before = new Map(lineDetails(previous).map(({ name, quantity }) => [name, quantity]));
-  const were = (name: string) => before.get(name) ?? toBigOrZero(0);
-  const grown = lineDetails(line).filter(({ name, quantity }) => quantity.gt(were(name)));
-  if (grown.length)
-    return leave(
+  const quantitiesBefore = new Map(lineDetails(previous).map(({ name, quantity }) => [name, quantity]));
+  const quantityBefore = (name: string) => quantitiesBefore.get(name) ?? toBigOrZero(0);
+  const grownDetails = lineDetails(line).filter(({ name, quantity }) => quantity.gt(quantityBefore(name)));
+  if (grownDetails.length)
+    return setDetailQuantities(
       context,
       id,
-      grown.map(part => ({ ...part, quantity: were(part.name) })),
+      grownDetails.map(part => ({ ...part, quantity: quantityBefore(part.name) })),
     );
   showRefusal(
     app,
