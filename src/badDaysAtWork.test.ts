@@ -313,10 +313,10 @@ works.push({
       () => {},
     );
     await open.load();
-    open.add({ ...open.values.at(-1)!, _key: 0, miktar_gercek: String(serial) });
+    open.addLine({ ...open.lineValues.at(-1)!, _key: 0, miktar_gercek: String(serial) });
     const go = async () => {
       await open.save();
-      if (!open.problem.get()) await open.forget();
+      if (!open.problem.get()) await open.deleteDraft();
     };
     return { go, problem: () => open.problem.get() };
   },

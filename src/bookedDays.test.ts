@@ -12,8 +12,8 @@ import { OpenServiceForm } from '@/service/form/openServiceForm';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { enter } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';
-import { monthOf } from './payroll/timesheets/days';
-import { Per2001 } from './payroll/timesheets/Per2001';
+import { timesheetDay } from './payroll/timesheets/timesheetDays';
+import { TimesheetForm } from './payroll/timesheets/timesheetForm';
 
 jest.useFakeTimers({ advanceTimers: 1, doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'] });
 afterAll(() => jest.useRealTimers());
@@ -75,7 +75,7 @@ const form =
   };
 /** Nobody has two for one month. */
 async function timesheet(): Promise<Opened> {
-  const open = new OpenForm(Per2001.def, { mod: 'New' }, appServices, () => {});
+  const open = new OpenForm(TimesheetForm.def, { mod: 'New' }, appServices, () => {});
   await open.load();
   const person = rowsOf('per_personel')[++serial % 30]!;
   await fill(open.form!, { _key_per_personel: person, _key_sis_sube: person._key_sis_sube });
@@ -110,7 +110,7 @@ const JANUARY = ['2027-01-04', '2026-12-30', '2027-01-03', '2027-01-05', '2028-0
 const asTheyAre = (days: string[]) => days;
 /** In a field that nobody can change. */
 const first = ([today]: string[]) => [`${today!.slice(0, 4)}-01-01`];
-const months = (days: string[]) => days.map(monthOf);
+const months = (days: string[]) => days.map(timesheetDay);
 type Way = [way: string, open: () => Promise<Opened>, table: string, day: string, days: typeof asTheyAre];
 const ways: Way[] = [
   ['an invoice', document('FAT', '3'), 'scf_fatura', 'tarih', asTheyAre],

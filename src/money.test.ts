@@ -17,7 +17,7 @@ import { createTestServices } from '@/framework/form/testing';
 import type { FormBase, FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
 import { toLookupResult } from '@/ui/lookup/lookup';
 import { company, type Dice, dice } from '../demo-server/testing.ts';
-import { Muh1201, Muh1201Kalemler } from './accounting/vouchers/Muh1201';
+import { VoucherForm, VoucherLineForm } from './accounting/vouchers/voucherForm';
 import { AccountSlipForm, AccountSlipLineForm } from './accounts/slips/accountSlipForm';
 import { BankSlipForm, BankSlipLineForm } from './bank/slips/bankSlipForm';
 import { ExchangeForm } from './cash/exchange/exchangeForm';
@@ -590,11 +590,11 @@ const kinds: Record<string, Kind> = {
     },
   },
   'an accounting voucher': {
-    def: Muh1201.def,
+    def: VoucherForm.def,
     parameters: { fisTurNoSend: '4' },
     kept: {},
     head: 'tarih',
-    line: ['m_kalemler', Muh1201Kalemler.line, '_key_muh_hesapkarti _key_sis_doviz borc yerelborc dovizkuru'],
+    line: ['m_kalemler', VoucherLineForm.line, '_key_muh_hesapkarti _key_sis_doviz borc yerelborc dovizkuru'],
     rest: { _key_muh_hesapkarti: ledger[0], borc: '88' },
     money: {
       own: 'borc',

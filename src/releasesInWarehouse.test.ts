@@ -9,7 +9,7 @@ import type { ScanLogText } from '@/framework/barcode/scanQueue';
 import { demoCompany, type ReleaseCase, testReleases } from '@/framework/drafts/testReleases';
 import { createTestServices } from '@/framework/form/testing';
 import { OpenCompletion } from '@/production/completion/openCompletion';
-import { arrivals } from '@/production/movements/arrivals';
+import { arrivals } from '@/production/movements/operatorArrivals';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { ShelfWork } from '@/shelves/slips/shelfWork';
 import { type Slip, searchOf } from '@/shelves/slips/slip';
@@ -477,7 +477,8 @@ async function completion() {
   await open.load();
   return { open, io: app };
 }
-const made = ({ values }: OpenCompletion) => values.map(one => [one.stokkodu, Number(one.miktar_gercek)]);
+const made = ({ lineValues }: OpenCompletion) =>
+  lineValues.map(one => [one.stokkodu, Number(one.miktar_gercek)]);
 
 const sent: ReleaseCase[] = [
   [
@@ -514,9 +515,9 @@ const sent: ReleaseCase[] = [
     async () => {
       const { open } = await completion();
       const [first, second, third] = open.lines.get();
-      open.change(first!.id, 'miktar_gercek', '12');
-      open.remove(second!.id);
-      open.add({ ...third!.values, _key: 0, miktar_gercek: '3', anamiktar_gercek: '3' });
+      open.changeValue(first!.id, 'miktar_gercek', '12');
+      open.removeLine(second!.id);
+      open.addLine({ ...third!.values, _key: 0, miktar_gercek: '3', anamiktar_gercek: '3' });
       open.usage.set({ at: { tarih: '2026-12-14', saat: '16:45' }, uretimfisiolustur: true });
       const { _key, _key_kalemturu } = demoCompany.result('scf_lot_listele', { limit: 1 })[0];
       open.serials.set([{ _key, _key_scf_stokkart: _key_kalemturu, numarasi: 'PEY-3', miktar: '2' }]);
@@ -530,8 +531,8 @@ const sent: ReleaseCase[] = [
       const numbers = open.serials.get().map(({ numarasi, miktar }) => [numarasi, miktar]);
       const found = [...app.questionTexts, made(open), numbers];
       // Materials that nobody has counted follow from what was made.
-      open.change(open.lines.get()[0]!.id, 'miktar_gercek', '6');
-      open.scale();
+      open.changeValue(open.lines.get()[0]!.id, 'miktar_gercek', '6');
+      open.scaleToProduced();
       await open.complete();
       const news = open.problem.get();
       await open.complete();
@@ -565,8 +566,8 @@ const sent: ReleaseCase[] = [
   ],
   [
     'the moment at which an operator has come to his shift',
-    () => arrivals.note('102'),
-    () => arrivals.of('102'),
+    () => arrivals.add('102'),
+    () => arrivals.load('102'),
     [expect.objectContaining({ tarih: '2026-12-15', saat: '08:00' })],
   ],
 ];

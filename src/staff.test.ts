@@ -18,10 +18,10 @@ import { askUserWith, createTestServices } from '@/framework/form/testing';
 import type { FormDefinition, LineFormDefinition, Values } from '@/framework/form/types';
 import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
 import { company, type Dice, dice } from '../demo-server/testing.ts';
-import { roundNumber } from './payroll/timesheets/days';
-import { Per2001, Per2001EkKazancKalemleri } from './payroll/timesheets/Per2001';
-import { daysAway } from './personnel/leaves/days';
-import { Per1061 } from './personnel/leaves/Per1061';
+import { roundToHalfDays } from './payroll/timesheets/timesheetDays';
+import { TimesheetEarningForm, TimesheetForm } from './payroll/timesheets/timesheetForm';
+import { countDaysAway } from './personnel/leaves/leaveDays';
+import { LeaveForm } from './personnel/leaves/leaveForm';
 
 /** Of each kind of record. DAYS=500 finds more. */
 const RUNS = Number(process.env.DAYS ?? 60);
@@ -138,7 +138,7 @@ function judgeSheet(sheet: Values, seen: ReadonlySet<string>): string[] {
   const faults: [boolean, string][] = [
     [is('toplamfazlamesaisaat', sumField(lines, 'saat')), 'overtime isn’t what the lines say'],
     [is('toplambordrogun', days.plus(sumField(lines, 'gun'))), 'paid days aren’t what the lines say'],
-    [hours.eq(days.times(7.5)) || days.eq(roundNumber(hours.div(7.5))), 'hours and days differ'],
+    [hours.eq(days.times(7.5)) || days.eq(roundToHalfDays(hours.div(7.5))), 'hours and days differ'],
     [lines.every(line => toBigOrZero(line.tutar).eq(0) || seen.has(payOf(line))), 'pay for another time'],
   ];
   return faults.flatMap(([holds, fault]) =>
@@ -179,7 +179,7 @@ async function workOnSheet(worker: Worker, { of, chance }: Dice, seen: Set<strin
   const isNew = chance(0.25) || !worker.form.lines(EARNINGS).length;
   const pay = isNew || worker.seesWages ? [{ tutar: '900' }] : [];
   const edits: Values = of([{ saat: '5' }, { saat: '0' }, { gun: '1' }, ...pay]);
-  const line = await worker.line(Per2001EkKazancKalemleri.line, isNew ? undefined : 0, {
+  const line = await worker.line(TimesheetEarningForm.line, isNew ? undefined : 0, {
     ...(isNew && { _key_per_ekkazanc: extra, tutar: of(['0', '700']) }),
     ...edits,
   });
@@ -191,7 +191,7 @@ test('two people change a timesheet', () =>
     const { _key, ...line } = storeSheet();
     const seen = new Set([payOf(line)]);
     const open = (sees: boolean) =>
-      new Worker(Per2001.def, { mod: 'Modify', data: { _key } }, die, sees, told).begin();
+      new Worker(TimesheetForm.def, { mod: 'Modify', data: { _key } }, die, sees, told).begin();
     const both = [await open(true), await open(false)];
     for (let i = 0; i < 4; i++) await workOnSheet(die.of(both), die, seen);
     if (die.chance(0.3)) await die.of(both).restart();
@@ -206,7 +206,7 @@ test('two people change a timesheet', () =>
 test.each(['New', 'Copy'])('a timesheet that is entered: %s', mod =>
   walk(async (die, told) => {
     const { _key: source, ...line } = storeSheet();
-    const worker = new Worker(Per2001.def, { mod, data: { _key: source } }, die, die.chance(0.6), told);
+    const worker = new Worker(TimesheetForm.def, { mod, data: { _key: source } }, die, die.chance(0.6), told);
     // Nobody takes over what was paid last month without seeing it.
     const seen = new Set(worker.seesWages ? [payOf(line)] : []);
     await worker.begin();
@@ -274,7 +274,7 @@ test('two people change a leave, and copy it', () =>
     });
     const read = (key: unknown): Values => demo.result('per_izinler_getir', { key });
     const open = (mod: string, sees: boolean) =>
-      new Worker(Per1061.def, { mod, data: { _key } }, die, sees, told).begin();
+      new Worker(LeaveForm.def, { mod, data: { _key } }, die, sees, told).begin();
     const both = [await open('Modify', true), await open('Modify', false)];
     const faults: string[] = [];
     for (let i = 0; i < 5; i++) {
@@ -289,7 +289,7 @@ test('two people change a leave, and copy it', () =>
         [name]: now,
       } = worker.form.values;
       const isMoved = /tarihi$/.test(name) && now !== before;
-      if (isMoved && !toBigOrZero(days).eq(daysAway(from, back)!)) faults.push(`${days} days`);
+      if (isMoved && !toBigOrZero(days).eq(countDaysAway(from, back)!)) faults.push(`${days} days`);
     }
     if (die.chance(0.3)) await die.of(both).restart();
     for (const worker of die.chance(0.5) ? both : both.reverse()) {

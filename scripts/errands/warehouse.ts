@@ -4,8 +4,8 @@ import { methods, shelfSlipSources } from '@/core/methods';
 import { appServices } from '@/framework/appServices';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { OpenForm } from '@/framework/form/openForm';
+import type { CompletionScreen } from '@/production/completion/CompletionScreen';
 import { OpenCompletion } from '@/production/completion/openCompletion';
-import type { Ure3201 } from '@/production/completion/Ure3201';
 import { finish } from '@/shelves/slips/finish';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
@@ -177,15 +177,15 @@ for (const [turu, table] of [
         rows.find(one => one.isemrikodu === 'IE-003') ?? rows.find(one => String(one.durum) !== '3')!;
       const completion = await drawScreen(
         'Ure3201',
-        { title: 'T', turu, _key: row._key } satisfies PropsOf<typeof Ure3201>,
+        { title: 'T', turu, _key: row._key } satisfies PropsOf<typeof CompletionScreen>,
         OpenCompletion,
         OpenCompletion.prototype.load,
       );
       const { model } = completion;
       await waitUntil(() => model.stage.get() !== 'loading');
-      model.fill();
+      model.fillFromPlan();
       const line = model.lines.get()[1];
-      if (line) model.change(line.id, 'miktar_gercek', '4');
+      if (line) model.changeValue(line.id, 'miktar_gercek', '4');
       if (how === 'dated five days ago')
         model.usage.set({ ...model.usage.get(), at: { tarih: day(-5), saat: '08:15' } });
       if (how === 'saved tomorrow') await goToNextDay();

@@ -7,11 +7,11 @@ import { openWithSlowRates, type Steps, saveInTest, type TestSetup } from '@/fra
 import type { Form, FormValues, Values } from '@/framework/form/types';
 import { recordAccess } from '@/framework/list/openRecord';
 import type { RecordForm } from '@/framework/list/types';
-import { insuredFor } from './timesheets/checks';
-import { insuredDays, roundNumber } from './timesheets/days';
-import { monthChoices, Per2000, settled } from './timesheets/lists';
-import { Per2001, Per2001EkKazancKalemleri } from './timesheets/Per2001';
-import { totals } from './timesheets/totals';
+import { describeMinimumInsurance } from './timesheets/timesheetChecks';
+import { countInsuredDays, roundToHalfDays } from './timesheets/timesheetDays';
+import { TimesheetEarningForm, TimesheetForm } from './timesheets/timesheetForm';
+import { monthChoices, TimesheetList, timesheetLock } from './timesheets/timesheetLists';
+import { computeTotals } from './timesheets/timesheetTotals';
 
 test.each([
   ['7', '7'],
@@ -19,7 +19,7 @@ test.each([
   ['7.4', '7.5'],
   ['7.5', '7.5'],
   ['7.6', '8'],
-])('%s days count as %s', (days, counted) => expect(roundNumber(new Big(days)).toFixed()).toBe(counted));
+])('%s days count as %s', (days, counted) => expect(roundToHalfDays(new Big(days)).toFixed()).toBe(counted));
 
 test.each<[string, string | null, string | null, number]>([
   ['2026-03-31', '2020-01-01', null, 30],
@@ -32,7 +32,7 @@ test.each<[string, string | null, string | null, number]>([
   ['2026-03-31', '2026-03-12', '2026-02-10', 20],
   ['2026-03-31', '2026-03-02', null, 30],
 ])('in the month of %s, from %s to %s: %s insured days', (month, hired, left, days) =>
-  expect(insuredDays(month, hired, left, '30.0000000000')).toBe(days),
+  expect(countInsuredDays(month, hired, left, '30.0000000000')).toBe(days),
 );
 
 test.each([
@@ -59,7 +59,7 @@ test.each<[Values, mayChangeEarlier: string, said: string, changes: boolean]>([
   data.parameters = { '32767.per.bordro.puantajdegistirme': degeri };
   const { messages, change, lines } = recordAccess(
     row,
-    { screen: '', title: '', locks: [settled] },
+    { screen: '', title: '', locks: [timesheetLock] },
     () => true,
   );
   expect([messages.join(), change, lines]).toEqual([said, changes, changes]);
@@ -85,7 +85,7 @@ test.each<[string, Values, string | undefined, string | undefined]>([
   ['the minimum itself', { maas: '9000' }, '2026-03-31', undefined],
 ])('less than the minimum wage, %s', (_, more, day, said) => {
   const limits = { asgariucretnormal: '9000', asgariucretnormal2: '12000' };
-  const text = insuredFor({ ...LOW, ...more } as FormValues<Timesheet>, limits, day);
+  const text = describeMinimumInsurance({ ...LOW, ...more } as FormValues<Timesheet>, limits, day);
   if (said) expect(text).toContain(said);
   else expect(text).toBeUndefined();
 });
@@ -151,7 +151,7 @@ const stored = { mod: 'Modify', data: { _key: 1 } };
 
 test('the employee brings wage, days and, when wanted, his fixed lines once; another one brings his own', async () => {
   const props = { mod: 'New', parameters: { _key_per_personel: { _key: 4, adisoyadi: 'Ahu' } } };
-  const { body } = await saveInTest(Per2001.def, props, around(), { _key_per_personel: { _key: 5 } });
+  const { body } = await saveInTest(TimesheetForm.def, props, around(), { _key_per_personel: { _key: 5 } });
   expect(body).toMatchObject({
     maas: '50000',
     toplamsigortagun: '30.00',
@@ -173,8 +173,8 @@ test('the employee brings wage, days and, when wanted, his fixed lines once; ano
 
 test('days that were being typed when the app was closed still change hours and totals', async () => {
   const [before, now] = [
-    await openWithSlowRates(Per2001.def, { mod: 'New' }, around()),
-    await openWithSlowRates(Per2001.def, { mod: 'New' }, around()),
+    await openWithSlowRates(TimesheetForm.def, { mod: 'New' }, around()),
+    await openWithSlowRates(TimesheetForm.def, { mod: 'New' }, around()),
   ];
   await before.act(['_key_per_personel', { _key: 5 }], ['type', ['toplamsigortagun', '25']]);
   await restoreFormDraft(now.form, JSON.parse(JSON.stringify(createFormDraft(before.form))));
@@ -192,10 +192,10 @@ test.each<[shows: string, chosen: unknown[]]>([
 ])('the list that shows %s shows a timesheet that was saved for April', async (duzenlemetarihi, chosen) => {
   Object.assign(data, { donem_baslangic_tarihi: '2026-01-01', donem_bitis_tarihi: '2026-12-31' });
   const setOptions = jest.fn();
-  const { parameters } = Per2000.def.record as RecordForm;
+  const { parameters } = TimesheetList.def.record as RecordForm;
   const given = parameters!(undefined, { optionValues: { duzenlemetarihi }, setOptions } as any);
   const props = { mod: 'New', parameters: { ...given, _key_per_personel: { _key: 5 } } };
-  await saveInTest(Per2001.def, props, around(), { duzenlemetarihi: '2026-04-30' });
+  await saveInTest(TimesheetForm.def, props, around(), { duzenlemetarihi: '2026-04-30' });
   expect(setOptions.mock.calls.flat()).toEqual(chosen);
 });
 
@@ -205,7 +205,7 @@ test.each<[typed: Values, follows: Values]>([
   [{ toplamsigortasaat: '100' }, { toplamsigortagun: '13.50', toplambordrogun: '13.50' }],
 ])('another month keeps what was typed for the employee: %j', async (typed, follows) => {
   const march = { mod: 'New', parameters: { ay: '2026-03-31' } };
-  const { act, form, save } = await openWithSlowRates(Per2001.def, march, around());
+  const { act, form, save } = await openWithSlowRates(TimesheetForm.def, march, around());
   await act(['_key_per_personel', { _key: 5 }]);
   await form.waitForRules();
   await act(...Object.entries(typed), ['duzenlemetarihi', '2026-04-30']);
@@ -228,7 +228,7 @@ test.each<[string, monthly: Values[]]>([
   };
   const march = { mod: 'New', parameters: { ay: '2026-03-31' } };
   const surroundings = around({ per_puantaj_personel_getir }, { answers });
-  const { act, form, save } = await openWithSlowRates(Per2001.def, march, surroundings);
+  const { act, form, save } = await openWithSlowRates(TimesheetForm.def, march, surroundings);
   await act(['_key_per_personel', { _key: 5 }]);
   await form.waitForRules();
   await act(['duzenlemetarihi', '2026-04-30']);
@@ -241,7 +241,7 @@ test('what was typed while the card is on its way stays, and days follow from ho
   let arrives: (card: Values) => void = () => {};
   const card = () => new Promise(done => (arrives = done));
   const { act, form, save } = await openWithSlowRates(
-    Per2001.def,
+    TimesheetForm.def,
     { mod: 'New' },
     around({ per_personel_getir: card }),
   );
@@ -281,7 +281,7 @@ test.each<[string, Steps, string]>([
     page('Ücret', [field('x._key_sis_doviz', 'Döviz', 'combo'), field('x.dovizkuru', 'Kur', 'numeric')]),
   ];
   const { act, save } = await openWithSlowRates(
-    Per2001.def,
+    TimesheetForm.def,
     { mod: 'New' },
     around({ sis_dinamik_ekran_getir: template }),
   );
@@ -294,7 +294,7 @@ test('a month that is changed before the card has come doesn’t lose the wage',
     new Promise(done => setTimeout(done, 5, { maas: '50000', isebaslamatarihi: '2020-01-01' }));
   const edits = { _key_per_personel: { _key: 5 }, duzenlemetarihi: '2026-04-30' };
   const { body, app } = await saveInTest(
-    Per2001.def,
+    TimesheetForm.def,
     { mod: 'New' },
     around({ per_personel_getir: card }),
     edits,
@@ -306,7 +306,7 @@ test('a month that is changed before the card has come doesn’t lose the wage',
 
 test('an employee whose card can’t be read is not paid nothing', async () => {
   const none = { per_personel_getir: { state: 'unknown' } };
-  const { open } = await saveInTest(Per2001.def, { mod: 'New' }, around(none), {
+  const { open } = await saveInTest(TimesheetForm.def, { mod: 'New' }, around(none), {
     _key_per_personel: { _key: 5 },
   });
   expect(open.problem.get()).toBe('Personel bilgisi belirtilmelidir.');
@@ -336,7 +336,7 @@ test.each<[string, Values, TestSetup['replies'], string]>([
   ],
   ['overtime unread', {}, { per_personel_puantaj_listele: { state: 'unknown' } }, 'okunamadı'],
 ])('%s: the timesheet stays open and says why', async (_, edits, replies, said) => {
-  const { open, app } = await saveInTest(Per2001.def, stored, around(replies), edits);
+  const { open, app } = await saveInTest(TimesheetForm.def, stored, around(replies), edits);
   expect(open.problem.get()).toContain(said);
   expect(app.calls.map(call => call.method)).not.toContain('per_personel_puantaj_guncelle');
 });
@@ -354,7 +354,7 @@ test('at its limits a timesheet is saved, with none of its untouched lines', asy
     ],
     per_personel_puantaj_getir: { ...sheet, toplambordrogun: '31', toplamfazlamesaisaat: '90' },
   };
-  const { body } = await saveInTest(Per2001.def, stored, around(replies));
+  const { body } = await saveInTest(TimesheetForm.def, stored, around(replies));
   expect(body).toMatchObject({
     _key: 1,
     m_ekkazanckalemleri: [],
@@ -366,9 +366,9 @@ test('at its limits a timesheet is saved, with none of its untouched lines', asy
 test('hours move the total that the server has by then: a colleague’s stay in it, and nobody is asked', async () => {
   let now: Values = sheet;
   const replies = around({ per_personel_puantaj_getir: () => now });
-  const { app, form, line, save } = await openWithSlowRates(Per2001.def, stored, replies);
-  await line(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ['saat', '12']);
-  expect(totals(form as Form as Form<Timesheet>)).toEqual({
+  const { app, form, line, save } = await openWithSlowRates(TimesheetForm.def, stored, replies);
+  await line(TimesheetEarningForm.line, 'm_ekkazanckalemleri', 0, ['saat', '12']);
+  expect(computeTotals(form as Form as Form<Timesheet>)).toEqual({
     toplamfazlamesaisaat: '24.00',
     toplambordrogun: '30',
   });
@@ -387,7 +387,7 @@ test.each<[string, rights: string[] | undefined, named: string[]]>([
   const copied = { ...sheet, duzenlemetarihi: '2026-03-31', m_kesintikalemleri: [advance] };
   const replies = { per_personel_puantaj_getir: copied };
   const { app } = await saveInTest(
-    Per2001.def,
+    TimesheetForm.def,
     { ...stored, isDataCopy: true },
     around(replies, { rights }),
     {
@@ -417,7 +417,7 @@ test.each<[string, leave: Values | undefined, says: string[]]>([
     per_izinler_getir: leave ? record : { state: 'unknown' },
   };
   const december = { mod: 'New', parameters: { ay: '2026-12-31' } };
-  const { app, body } = await saveInTest(Per2001.def, december, around(replies), {
+  const { app, body } = await saveInTest(TimesheetForm.def, december, around(replies), {
     _key_per_personel: { _key: 5 },
   });
   expect(body).toBeTruthy();
@@ -436,7 +436,7 @@ test.each<[string, leave: Values | undefined, says: string[]]>([
 });
 
 test('a copy takes its lines along under their keys and names the first', async () => {
-  const { body } = await saveInTest(Per2001.def, { ...stored, isDataCopy: true }, around());
+  const { body } = await saveInTest(TimesheetForm.def, { ...stored, isDataCopy: true }, around());
   expect(body!._key).toBeUndefined();
   expect(body!.m_kesintikalemleri).toMatchObject([
     { _key: 12, anaadres: '1' },
@@ -447,7 +447,7 @@ test('a copy takes its lines along under their keys and names the first', async 
 test('a wage that may not be seen is neither read, told nor sent', async () => {
   const low = { _key: 1, _key_per_personel: { _key: 5, sigortagrubu: '2' }, maas: '8000', odemeturu: 'A' };
   const without = around({ per_personel_puantaj_getir: low }, { rights: [] });
-  const { body, app } = await saveInTest(Per2001.def, stored, without);
+  const { body, app } = await saveInTest(TimesheetForm.def, stored, without);
   expect(body).toMatchObject({ _key: 1 });
   for (const name of ['maas', 'sigortagrubu']) expect(body).not.toHaveProperty(name);
   expect(app.messages.join()).not.toContain('8000');
@@ -484,7 +484,7 @@ test.each<[string, Values, string[] | undefined, Values]>([
   };
   const replies = { sis_dinamik_ekran_getir: template, per_personel_puantaj_getir: last };
   const { body } = await saveInTest(
-    Per2001.def,
+    TimesheetForm.def,
     { ...stored, isDataCopy: true },
     around(replies, { rights }),
     { ...edits, duzenlemetarihi: '2026-04-30' },
@@ -500,7 +500,7 @@ test.each<[string, string[] | undefined, Values, string | null]>([
   const aid = { _key: 14, _key_per_sosyalyardim: { _key: 2 }, tutar: '2400' };
   const replies = { per_personel_puantaj_getir: { ...sheet, m_yardimkalemleri: [aid] } };
   const { body } = await saveInTest(
-    Per2001.def,
+    TimesheetForm.def,
     { ...stored, isDataCopy: true },
     around(replies, { rights }),
     edits,
@@ -537,7 +537,12 @@ test.each<[string, Values, string[], unread: string]>([
       ],
     },
   };
-  const { body } = await saveInTest(Per2001.def, { ...stored, isDataCopy: true }, around(replies), edits);
+  const { body } = await saveInTest(
+    TimesheetForm.def,
+    { ...stored, isDataCopy: true },
+    around(replies),
+    edits,
+  );
   expect(body!.m_kesintikalemleri.map((line: Values) => line.tutar)).toEqual(kept);
 });
 
@@ -568,7 +573,12 @@ test.each<[string, Values, string[]]>([
   const replies = {
     per_personel_puantaj_getir: { ...sheet, duzenlemetarihi: '2026-03-31', m_ekkazanckalemleri },
   };
-  const { body } = await saveInTest(Per2001.def, { ...stored, isDataCopy: true }, around(replies), edits);
+  const { body } = await saveInTest(
+    TimesheetForm.def,
+    { ...stored, isDataCopy: true },
+    around(replies),
+    edits,
+  );
   expect(body!.m_ekkazanckalemleri.map((one: Values) => one.tutar)).toEqual(paid);
 });
 
@@ -581,7 +591,7 @@ test('the constants of a timesheet are those of its branch, also where its user 
     per_personel_parametre_getir: ({ params }: Values) =>
       Number(params._key_sis_sube) === 8 ? { aygunsayisi: 28, maxfazlamesai: 270 } : {},
   };
-  const { body } = await saveInTest(Per2001.def, { mod: 'New' }, around(replies), {
+  const { body } = await saveInTest(TimesheetForm.def, { mod: 'New' }, around(replies), {
     _key_per_personel: { _key: 5 },
   });
   expect(body).toMatchObject({ _key_sis_sube: 8, toplamsigortagun: '28.00' });
@@ -599,9 +609,11 @@ test.each<[string, string, string | null, string]>([
     per_personel_puantaj_getir: { ...sheet, _key_per_personel: card, istenayrilmatarihi: left },
   });
   const march = { mod: 'New', parameters: { ay: '2026-03-31' } };
-  const { body } = await saveInTest(Per2001.def, march, surroundings, { _key_per_personel: { _key: 5 } });
+  const { body } = await saveInTest(TimesheetForm.def, march, surroundings, {
+    _key_per_personel: { _key: 5 },
+  });
   expect(body).toMatchObject({ istenayrilmatarihi: left, toplamsigortagun: days });
-  const corrected = await saveInTest(Per2001.def, stored, surroundings, { toplamsigortagun: '19' });
+  const corrected = await saveInTest(TimesheetForm.def, stored, surroundings, { toplamsigortagun: '19' });
   expect(corrected.body).toMatchObject({ istenayrilmatarihi: left, toplamsigortagun: '19' });
 });
 
@@ -613,7 +625,9 @@ test('a timesheet that is copied for somebody of another branch is paid by his',
     per_personel_getir: { _key: 6, maas: '60000', _key_sis_sube: { _key: 8 } },
   };
   const copy = { ...stored, isDataCopy: true };
-  const { body } = await saveInTest(Per2001.def, copy, around(replies), { _key_per_personel: { _key: 6 } });
+  const { body } = await saveInTest(TimesheetForm.def, copy, around(replies), {
+    _key_per_personel: { _key: 6 },
+  });
   expect(body).toMatchObject({ maas: '60000', _key_sis_sube: 8 });
 });
 
@@ -636,8 +650,8 @@ test.each<[string, Steps, string | null]>([
     app,
     line: edit,
     save,
-  } = await openWithSlowRates(Per2001.def, { ...stored, mod: 'Modify' }, replies);
-  await edit(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ...steps);
+  } = await openWithSlowRates(TimesheetForm.def, { ...stored, mod: 'Modify' }, replies);
+  await edit(TimesheetEarningForm.line, 'm_ekkazanckalemleri', 0, ...steps);
   expect(form.lines('m_ekkazanckalemleri')[0]).toMatchObject({ tutar });
   expect(app.messages).toContainEqual(expect.stringContaining('yeniden girmeli'));
   const [sent] = (await save())!.m_ekkazanckalemleri;
@@ -654,8 +668,8 @@ test.each<[string, Values, string[], Values]>([
   const line = { _key: 11, _key_per_ekkazanc: { _key: 2 }, saat: '11', tutar: '3135' };
   let now = of(line);
   const replies = around({ per_personel_puantaj_getir: () => now }, { rights: [] });
-  const { form, app, line: edit, open } = await openWithSlowRates(Per2001.def, stored, replies);
-  await edit(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ['saat', '12']);
+  const { form, app, line: edit, open } = await openWithSlowRates(TimesheetForm.def, stored, replies);
+  await edit(TimesheetEarningForm.line, 'm_ekkazanckalemleri', 0, ['saat', '12']);
   now = of({ ...line, ...theirs });
   const told: string[] = [];
   const { askUser } = app;
@@ -671,13 +685,15 @@ test.each<[string, Values, string[], Values]>([
 test('a new timesheet is of the month that the list shows, else of the one entered last', async () => {
   const monthIn = async (ay?: string) => {
     const props = { mod: 'New', parameters: ay ? { ay } : {} };
-    const { open, body } = await saveInTest(Per2001.def, props, around(), { _key_per_personel: { _key: 5 } });
+    const { open, body } = await saveInTest(TimesheetForm.def, props, around(), {
+      _key_per_personel: { _key: 5 },
+    });
     return body?.duzenlemetarihi ?? open.form?.values.duzenlemetarihi;
   };
   expect(await monthIn('2025-11-30')).toBe('2025-11-30');
   // Somebody corrects an older one in between.
   const old = { per_personel_puantaj_getir: { ...sheet, duzenlemetarihi: '2025-08-31' } };
-  const { closed } = await saveInTest(Per2001.def, stored, around(old), { toplamsigortagun: '29' });
+  const { closed } = await saveInTest(TimesheetForm.def, stored, around(old), { toplamsigortagun: '29' });
   expect(closed).toBeTruthy();
   expect(await monthIn('2025-01-31,2025-02-28,0')).toBe('2025-11-30');
 });

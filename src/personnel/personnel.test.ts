@@ -11,26 +11,26 @@ import type { FormDefinition, Values } from '@/framework/form/types';
 import type { ListContext, ListDefinition, RequestPart } from '@/framework/list/types';
 import { recordConfirmationTexts } from '@/framework/question/testing';
 import { company } from '../../demo-server/testing.ts';
-import { Per1091 } from './deductions/Per1091';
-import { Per1300, Per1301 } from './deductions/Per1300';
-import { daysAway } from './leaves/days';
-import { Per1060, Per1070, Per1070Hakedisler } from './leaves/lists';
-import { Per1061 } from './leaves/Per1061';
-import { leaveRequests } from './papers';
-import { Per1001, Per1001SabitOdemeKesintiler } from './people/Per1001';
-import { Per1100 } from './relatives/Per1100';
-import { Per1101 } from './relatives/Per1101';
-import { Per1031 } from './severance/Per1031';
-import { Per1040 } from './tracking/Per1040';
+import { ExtraPaySlipForm, ExtraPaySlipList } from './deductions/extraPaySlips';
+import { WageGarnishmentForm } from './deductions/wageGarnishmentForm';
+import { leaveRequestReports } from './employeeReports';
+import { EmployeeForm, EmployeeMonthlyItemForm } from './employees/employeeForm';
+import { EmployeeHistoryList } from './employees/employeeHistory';
+import { EmployeeRelativeForm } from './employees/relativeForm';
+import { EmployeeRelativeList } from './employees/relativeList';
+import { countDaysAway } from './leaves/leaveDays';
+import { LeaveForm } from './leaves/leaveForm';
+import { EarnedLeaveList, LeaveList, YearlyLeaveList } from './leaves/leaveLists';
+import { SeverancePayForm } from './severance/severancePayForm';
 
 const filterOf = (name: string, field = name): RequestPart => ({ filters: [[field, '=', 7n]] });
 
 test.each<[string, { def: ListDefinition<any, any> }, RequestPart]>([
-  ['leaves', Per1060, filterOf('_key_per_personel')],
-  ['relatives', Per1100, filterOf('_key_per_personel')],
-  ['tracking records', Per1040, filterOf('_key_per_personel')],
-  ['the leave chart', Per1070, filterOf('_key')],
-  ['years of leave', Per1070Hakedisler, { params: { _key: 7n } }],
+  ['leaves', LeaveList, filterOf('_key_per_personel')],
+  ['relatives', EmployeeRelativeList, filterOf('_key_per_personel')],
+  ['tracking records', EmployeeHistoryList, filterOf('_key_per_personel')],
+  ['the leave chart', EarnedLeaveList, filterOf('_key')],
+  ['years of leave', YearlyLeaveList, { params: { _key: 7n } }],
 ])('%s of one employee are nobody else’s', (_, { def }, part) => {
   const base = def.baseRequest as (list: ListContext) => RequestPart;
   expect(
@@ -46,7 +46,7 @@ test.each<[string, string | null, number | undefined]>([
   ['2026-03-28', '2026-03-30', 2],
   ['2026-05-01 08:00:00.00', '2026-05-02 13:00:00.00', 2],
   ['2026-05-01', null, undefined],
-])('from %s to %s', (from, to, days) => expect(daysAway(from, to)).toBe(days));
+])('from %s to %s', (from, to, days) => expect(countDaysAway(from, to)).toBe(days));
 
 const form = (names: string) => [
   page('Kart', [
@@ -80,7 +80,7 @@ test('a new leave has its days counted and waits for approval as the company wan
     bitistarihi: '2026-05-05',
   };
   const names = 'sicilno baslangictarihi bitistarihi izinligunsayisi onaydurumu';
-  const { body, app } = await save(Per1061, names, { mod: 'New' }, edits, { per_izinler_ekle: 'Eklendi' });
+  const { body, app } = await save(LeaveForm, names, { mod: 'New' }, edits, { per_izinler_ekle: 'Eklendi' });
   expect(app.messages[0]).toContain('4 gün. Hafta sonu');
   expect(body).toMatchObject({
     _key_per_personel: 5,
@@ -98,7 +98,7 @@ test('a leave that was stored without its weekend has it again after another day
       form: leave,
       app,
     } = await openWithSlowRates(
-      Per1061.def,
+      LeaveForm.def,
       { mod: 'Modify', data: { _key: 1 } },
       {
         replies: {
@@ -126,7 +126,7 @@ test('nobody has agreed to the copy of an approved leave', async () => {
   };
   const replies = { per_izinler_getir: approved, per_izinler_ekle: 'Eklendi' };
   const props = { mod: 'Modify', isDataCopy: true, data: { _key: 1 } };
-  const { body } = await save(Per1061, 'izinligunsayisi onaydurumu aciklama', props, {}, replies);
+  const { body } = await save(LeaveForm, 'izinligunsayisi onaydurumu aciklama', props, {}, replies);
   expect(body).toMatchObject({ izinligunsayisi: '3', onaydurumu: 'B', aciklama: 'Yıllık' });
 });
 
@@ -159,7 +159,7 @@ test.each<[string, Values, string, Values | undefined]>([
   };
   let now: Values = { ...stored, ...short };
   const { act, save, app } = await openWithSlowRates(
-    Per1061.def,
+    LeaveForm.def,
     { mod: 'Modify', data: { _key: 1 } },
     {
       replies: {
@@ -191,7 +191,7 @@ test.each([
     kidemtazminatitutari: '9000',
   };
   const { body } = await save(
-    Per1031,
+    SeverancePayForm,
     'maas kidemhesapla kidemtazminatitutari',
     { mod: 'Modify', data: { _key: 1 } },
     { _key_per_personel: { _key: 5 } },
@@ -213,8 +213,8 @@ test('a computation that was on its way when the app was closed is asked for aga
     },
   };
   const [before, now] = [
-    await openWithSlowRates(Per1031.def, { mod: 'New' }, around),
-    await openWithSlowRates(Per1031.def, { mod: 'New' }, around),
+    await openWithSlowRates(SeverancePayForm.def, { mod: 'New' }, around),
+    await openWithSlowRates(SeverancePayForm.def, { mod: 'New' }, around),
   ];
   await before.act(['_key_per_personel', { _key: 5 }]);
   answers = true;
@@ -227,7 +227,7 @@ test('severance: taxes stand in their fields, and a rate that the server doesn�
     'kidemhesapla ihbarhesapla ihbargelirvergisi ihbargelirvergisiorani ihbardamgavergisi ihbardamgavergisiorani kidemdamgavergisi kidemdamgavergisiorani';
   const computed = { ihbargelirvergisi: '9765.00', ihbardamgavergisi: '494.11', kidemdamgavergisi: '93.70' };
   const { act, save } = await openWithSlowRates(
-    Per1031.def,
+    SeverancePayForm.def,
     { mod: 'New' },
     {
       replies: {
@@ -253,7 +253,7 @@ test.each<[string, string, string | null | undefined, boolean]>([
 ])('%s', async (_, sicilno, day, hasLeft) => {
   const { find, send: server } = company();
   const data = find('per_personel', 'sicilno', sicilno);
-  const { act, save } = await openWithSlowRates(Per1001.def, { mod: 'Modify', data }, { server });
+  const { act, save } = await openWithSlowRates(EmployeeForm.def, { mod: 'Modify', data }, { server });
   if (day !== undefined) await act(['durum', 'P'], ['istenayrilmatarihi', day]);
   await act(['durum', 'A'], ['gorevi', 'Şef']);
   await save();
@@ -272,7 +272,7 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
     netodenenihbartazminattutari: notice,
   } = listed();
   const props = { mod: 'Modify', data: listed() } as const;
-  const { act, form, app, save } = await openWithSlowRates(Per1031.def, props, { server });
+  const { act, form, app, save } = await openWithSlowRates(SeverancePayForm.def, props, { server });
   const titles = () =>
     ['isebaslamatarihi', 'istenayrilmatarihi', 'maas', 'ucretsizizingun', 'ihbartazminattutari'].map(
       name => form.observableField(name).get().field.title,
@@ -315,7 +315,11 @@ test.each([
   const listed = () => result('per_kidem_ihbar_listele', { limit: 1 })[0];
   const before = listed();
   const turn = async (kidemhesapla: string) => {
-    const { act, save } = await openWithSlowRates(Per1031.def, { mod: 'Modify', data: before }, { server });
+    const { act, save } = await openWithSlowRates(
+      SeverancePayForm.def,
+      { mod: 'Modify', data: before },
+      { server },
+    );
     await act(['kidemhesapla', kidemhesapla]);
     await save();
   };
@@ -329,7 +333,7 @@ test.each([
 test('notice pay that can’t be computed isn’t stored as wanted and nothing', async () => {
   const stored = { _key: 1, _key_per_personel: { _key: 4 }, ihbarhesapla: 'H', ihbartazminattutari: '0.00' };
   const { act, form: open } = await openWithSlowRates(
-    Per1031.def,
+    SeverancePayForm.def,
     { mod: 'Modify', data: { _key: 1 } },
     {
       replies: {
@@ -352,7 +356,7 @@ test.each([
     const stored = { _key: 1, maas: '50000', ucretturu: 'B', odemeturu: 'A' };
     let now: Values = stored;
     const { act, save, app } = await openWithSlowRates(
-      Per1001.def,
+      EmployeeForm.def,
       { mod: 'Modify', data: { _key: 1 } },
       {
         replies: {
@@ -375,15 +379,15 @@ test.each([
 test('what a colleague has changed in a severance record meanwhile stays', async () => {
   const { send: server, result } = company();
   const [data] = result('per_kidem_ihbar_listele', { limit: 1 });
-  const { act, save } = await openWithSlowRates(Per1031.def, { mod: 'Modify', data }, { server });
+  const { act, save } = await openWithSlowRates(SeverancePayForm.def, { mod: 'Modify', data }, { server });
   await act(['ihbarhesapla', 'H']);
   result('per_kidem_ihbar_guncelle', { kart: { _key: data._key, maas: '99000' } });
   expect(await save()).toMatchObject({ maas: expect.stringMatching(/^99000/), ihbartazminattutari: null });
 });
 
 test.each([
-  ['a garnishment', Per1091],
-  ['a relative', Per1101],
+  ['a garnishment', WageGarnishmentForm],
+  ['a relative', EmployeeRelativeForm],
 ])('%s of another employee has his number', async (_, form) => {
   const stored = { _key: 1, _key_per_personel: { _key: 4, sicilno: '1001' }, sicilno: '1001' };
   const edits = { _key_per_personel: { _key: 5, sicilno: '1002' } };
@@ -396,7 +400,9 @@ test('the allowance for a child ends with this year, whenever the books began', 
   const books = jest.replaceProperty(data, 'donem_baslangic_tarihi', '2025-07-01');
   const child = { _key_per_personel: { _key: 5 }, yakinlikderecesi: '2', agiuygulansin: 'E' };
   const names = 'yakinlikderecesi agiuygulansin agibitistarihi';
-  const { body } = await save(Per1101, names, { mod: 'New' }, child, { per_personel_yakini_ekle: {} });
+  const { body } = await save(EmployeeRelativeForm, names, { mod: 'New' }, child, {
+    per_personel_yakini_ekle: {},
+  });
   books.restore();
   expect(body).toMatchObject({ agibitistarihi: '2026-12-31' });
 });
@@ -408,13 +414,13 @@ test.each<[string, Values, string | undefined]>([
   ['both', { _key_per_kesinti: { _key: 3 }, tutar: '250' }, undefined],
 ])('a fixed deduction with %s', async (_, edits, refused) => {
   const { form: parentForm, app } = await openWithSlowRates(
-    Per1001.def,
+    EmployeeForm.def,
     { mod: 'New' },
     { server: company().send },
   );
   const opening = { parentForm, linesField: 'm_sabit_odemekesintiler', mod: 'New', title: '' } as const;
   const accepted = jest.fn();
-  const open = new OpenLine(Per1001SabitOdemeKesintiler.line, opening, app, accepted);
+  const open = new OpenLine(EmployeeMonthlyItemForm.line, opening, app, accepted);
   for (const [name, value] of Object.entries({ turu: 'K', ...edits })) open.form.setAsUser(name, value);
   await open.saveAndClose();
   expect(accepted).toHaveBeenCalledTimes(refused ? 0 : 1);
@@ -424,13 +430,13 @@ test.each<[string, Values, string | undefined]>([
 
 test('a fixed payment whose kind was changed keeps the item of its own kind only', async () => {
   const { form: parentForm, app } = await openWithSlowRates(
-    Per1001.def,
+    EmployeeForm.def,
     { mod: 'New' },
     { server: company().send },
   );
   const opening = { parentForm, linesField: 'm_sabit_odemekesintiler', mod: 'New', title: '' } as const;
   const accepted = jest.fn();
-  const open = new OpenLine(Per1001SabitOdemeKesintiler.line, opening, app, accepted);
+  const open = new OpenLine(EmployeeMonthlyItemForm.line, opening, app, accepted);
   const edits = { turu: 'E', _key_per_odemekesinti: { _key: 3 }, tutar: '250' };
   for (const [name, value] of Object.entries(edits)) open.form.setAsUser(name, value);
   open.form.setAsUser('turu', 'K');
@@ -446,13 +452,13 @@ test('a fixed payment whose kind was changed keeps the item of its own kind only
 test.each<[string, { def: FormDefinition }, Values, string[]]>([
   [
     'an advance',
-    Per1301,
+    ExtraPaySlipForm,
     { turu: 'K', _key_per_kesinti: { _key: 3, aciklama: 'Avans' }, tutar: '1500.75' },
     ['Oğuz Narsöken', 'Avans', 'Tutar: 1 500,75'],
   ],
   [
     'a garnishment',
-    Per1091,
+    WageGarnishmentForm,
     { turu: 'I', toplamtutar: '48000', aylikkesintitutari: '6000' },
     ['Oğuz Narsöken', 'Toplam Tutar: 48 000,00', 'Aylık Kesinti Tutarı: 6 000,00'],
   ],
@@ -483,7 +489,7 @@ describe('an advance that a timesheet was made with', () => {
     ['is explained', () => ({ islemaciklamasi: 'Elden' }), false],
   ])('%s: whoever has to mend the timesheet, too, reads which one', async (_, edits, isTold) => {
     const { send: server, slip: data, other, name } = demo();
-    const { app } = await saveInTest(Per1301.def, { mod: 'Modify', data }, { server }, edits(other));
+    const { app } = await saveInTest(ExtraPaySlipForm.def, { mod: 'Modify', data }, { server }, edits(other));
     await new Promise(setImmediate);
     const told = app.questionTexts.filter(text => text.startsWith('Puantajı yapılmış'));
     expect(told).toEqual(isTold ? [expect.stringContaining(`\n${name}, `)] : []);
@@ -493,7 +499,12 @@ describe('an advance that a timesheet was made with', () => {
     const { send, slip: data } = demo();
     const server = (method: string, args: Values) =>
       method === 'per_personel_puantaj_listele' ? (new Promise(() => {}) as any) : send(method, args);
-    const { closed } = await saveInTest(Per1301.def, { mod: 'Modify', data }, { server }, { tutar: '1810' });
+    const { closed } = await saveInTest(
+      ExtraPaySlipForm.def,
+      { mod: 'Modify', data },
+      { server },
+      { tutar: '1810' },
+    );
     expect(closed).toBeTruthy();
   });
 
@@ -502,7 +513,7 @@ describe('an advance that a timesheet was made with', () => {
     jest
       .spyOn(appServices, 'callServer')
       .mockImplementation(async (method, args) => send(method, args as Values) as never);
-    expect(await Per1300.def.remove!.describeContents!(slip)).toContain(`\n${name}, `);
+    expect(await ExtraPaySlipList.def.remove!.describeContents!(slip)).toContain(`\n${name}, `);
   });
 });
 
@@ -528,7 +539,7 @@ test.each<[string, Values, months: string[]]>([
   };
   const names = 'baslangictarihi bitistarihi izinligunsayisi onaydurumu';
   const replies = { per_izinler_ekle: 'Eklendi', per_personel_puantaj_listele: sheets };
-  const { app } = await save(Per1061, names, { mod: 'New' }, leave, replies);
+  const { app } = await save(LeaveForm, names, { mod: 'New' }, leave, replies);
   await new Promise(setImmediate);
   const told = app.questionTexts.filter(text => text.startsWith('Puantajı yapılmış'));
   expect(told).toEqual(
@@ -551,7 +562,7 @@ test.each([
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
   const leave = { baslangictarihi: from, bitistarihi: back, izinligunsayisi: days };
   const row = { _key_per_personel: 5, personeladisoyadi: 'Şirin Ösünbey', ...leave };
-  leaveRequests[0]!.run(row, { hasRight: () => true } as unknown as ListContext);
+  leaveRequestReports[0]!.run(row, { hasRight: () => true } as unknown as ListContext);
   expect((push.mock.lastCall![1] as Values).parameters).toMatchObject({
     personelkodu: { _key: 5, adisoyadi: 'Şirin Ösünbey' },
     izinbaslangictarihi: from,

@@ -1,4 +1,4 @@
-import { quantityOf } from './formula';
+import { quantityFromDimensions } from './formula';
 
 const line = {
   ozelalan1_gercek: '2.5',
@@ -28,5 +28,5 @@ test.each([
   ['A1;A2', 'gercek', undefined],
   ['', 'gercek', undefined],
 ] as const)('%s of the %s dimensions is %s', (formula, kind, expected) => {
-  expect(quantityOf(formula, line, kind)).toBe(expected);
+  expect(quantityFromDimensions(formula, line, kind)).toBe(expected);
 });

@@ -7,7 +7,7 @@ export const leadingNumber = (value: unknown): Big | undefined =>
 
 const TOKEN = /\s*(\d+(?:\.\d+)?|\.\d+|[A-Za-z]\w*|[-+*/()])/y;
 
-function tokensOf(text: string): string[] | undefined {
+function parseTokens(text: string): string[] | undefined {
   const tokens: string[] = [];
   TOKEN.lastIndex = 0;
   const end = text.trimEnd().length;
@@ -23,44 +23,44 @@ function tokensOf(text: string): string[] | undefined {
  * What a formula of the server comes to: numbers, names, + - * / and parentheses. Nothing where it says anything else,
  * a name has no value, or it divides by nothing.
  */
-function compute(formula: string, values: Record<string, Big | undefined>): Big | undefined {
-  const tokens = tokensOf(formula);
+function evaluateFormula(formula: string, values: Record<string, Big | undefined>): Big | undefined {
+  const tokens = parseTokens(formula);
   if (!tokens?.length) return undefined;
   let at = 0;
 
-  function factor(): Big | undefined {
+  function parseFactor(): Big | undefined {
     const token = tokens![at++];
     if (token === undefined) return undefined;
-    if (token === '-') return factor()?.times(-1);
-    if (token === '+') return factor();
+    if (token === '-') return parseFactor()?.times(-1);
+    if (token === '+') return parseFactor();
     if (token === '(') {
-      const inner = sum();
+      const inner = parseSum();
       return tokens![at++] === ')' ? inner : undefined;
     }
     return /^[A-Za-z]/.test(token) ? values[token.toUpperCase()] : toBig(token);
   }
-  function product(): Big | undefined {
-    let left = factor();
+  function parseProduct(): Big | undefined {
+    let left = parseFactor();
     while (tokens![at] === '*' || tokens![at] === '/') {
       const divides = tokens![at++] === '/';
-      const right = factor();
+      const right = parseFactor();
       if (!left || !right || (divides && right.eq(0))) return undefined;
       left = divides ? left.div(right) : left.times(right);
     }
     return left;
   }
-  function sum(): Big | undefined {
-    let left = product();
+  function parseSum(): Big | undefined {
+    let left = parseProduct();
     while (tokens![at] === '+' || tokens![at] === '-') {
       const minus = tokens![at++] === '-';
-      const right = product();
+      const right = parseProduct();
       if (!left || !right) return undefined;
       left = minus ? left.minus(right) : left.plus(right);
     }
     return left;
   }
 
-  const result = sum();
+  const result = parseSum();
   return at === tokens.length ? result : undefined;
 }
 
@@ -72,14 +72,14 @@ export type Dimension = (typeof DIMENSIONS)[number];
 export type QuantityKind = 'plan' | 'gercek' | 'kismi';
 
 /** The quantity that follows from a line's five dimensions; nothing while one that the formula needs is missing. */
-export function quantityOf(
+export function quantityFromDimensions(
   formula: unknown,
   line: { [Field in keyof LineDimensions]?: unknown },
-  kind: QuantityKind,
+  quantityKind: QuantityKind,
 ): string | undefined {
   if (typeof formula !== 'string' || !formula.trim()) return undefined;
   const values = DIMENSIONS.map(
-    n => [`A${n}`, leadingNumber(line[`ozelalan${n}_${kind}` as const])] as const,
+    n => [`A${n}`, leadingNumber(line[`ozelalan${n}_${quantityKind}` as const])] as const,
   );
-  return compute(formula, Object.fromEntries(values))?.toFixed();
+  return evaluateFormula(formula, Object.fromEntries(values))?.toFixed();
 }

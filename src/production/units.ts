@@ -10,18 +10,18 @@ import {
 import { fetchProductUnits } from '@/framework/form/productCards';
 
 /** Units of a card as choices, each with how many main units it is. `named`: the same units with their full names. */
-export async function unitChoices(
-  stock: unknown,
-  io: Pick<AppServices, 'callServer'>,
-  named: unknown,
+export async function fetchUnitChoices(
+  productKey: unknown,
+  app: Pick<AppServices, 'callServer'>,
+  namedUnits: unknown,
 ): Promise<OptionEntry[]> {
-  const nameOf = (unit: unknown) => optionEntriesIn(named).find(([key]) => sameKey(key, unit))?.[1];
-  const units = (await fetchProductUnits(stock, io)) ?? [];
+  const nameOf = (unit: unknown) => optionEntriesIn(namedUnits).find(([key]) => sameKey(key, unit))?.[1];
+  const units = (await fetchProductUnits(productKey, app)) ?? [];
   return units.map(({ _key, birimkod, carpan }) => [_key, nameOf(_key) ?? birimkod, carpan]);
 }
 
 /** How many that are of another unit, `main` of the main one; as many, where that isn't known. */
-export function inOtherUnit(quantity: unknown, main: unknown, from: unknown, to: unknown): Big {
+export function convertQuantity(quantity: unknown, main: unknown, from: unknown, to: unknown): Big {
   const factor = toBig(selectedEntry(to)?.[2]);
   const isSame = sameKey(selectedKey(from), selectedKey(to));
   return isSame || !factor || factor.eq(0) || main === undefined
@@ -30,7 +30,7 @@ export function inOtherUnit(quantity: unknown, main: unknown, from: unknown, to:
 }
 
 /** The same in main units; nothing where it isn't known how many the chosen one is. */
-export function inMainUnits(quantity: unknown, units: unknown): string | undefined {
+export function quantityInMainUnit(quantity: unknown, units: unknown): string | undefined {
   const factor = toBig(selectedEntry(units)?.[2]);
   return factor && toBigOrZero(quantity).times(factor).toFixed();
 }

@@ -4,14 +4,14 @@ import { defineList } from '@/framework/list/defineList';
 import type { ListAction } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-const elsewhere = (what: string): ListAction => ({
+const createDesktopOnlyAction = (records: string): ListAction => ({
   key: 'nerede',
   text: 'Görüntüle',
-  run: () => infoPanel.updatePanel(`${what} bilgisayardaki programda açılır.`, 'Info'),
+  run: () => infoPanel.updatePanel(`${records} bilgisayardaki programda açılır.`, 'Info'),
 });
 
 /** Made at the desk; here they are only looked up. */
-const row = {
+const rowDisplay = {
   nameField: 'kodu' as const,
   design: rowDesign(
     ['kodu #1F4068 13 left 4', '"İlg.Kul:"+ekleyenkullaniciadi black 12 right 4'],
@@ -19,24 +19,24 @@ const row = {
   ),
 };
 
-export const Muh3000 = defineList<FinancialStatementRow>({
+export const FinancialStatementList = defineList<FinancialStatementRow>({
   code: 'Muh3000',
   title: 'Mali Tablo Listesi',
   method: 'muh_malitablo_listele',
   rights: { list: 'muh.muh3000.00' },
   searchFields: ['aciklama', 'ekleyenkullaniciadi', '_cdate'],
-  row,
-  tapAction: elsewhere('Mali tablolar'),
+  row: rowDisplay,
+  tapAction: createDesktopOnlyAction('Mali tablolar'),
   rowMenu: [],
 });
 
-export const Muh3010 = defineList<TaxDeclarationRow>({
+export const TaxDeclarationList = defineList<TaxDeclarationRow>({
   code: 'Muh3010',
   title: 'Beyannameler',
   method: 'muh_beyanname_listele',
   rights: { list: 'muh.muh3010.00' },
   searchFields: ['aciklama', 'kodu', 'turu'],
-  row,
-  tapAction: elsewhere('Beyannameler'),
+  row: rowDisplay,
+  tapAction: createDesktopOnlyAction('Beyannameler'),
   rowMenu: [],
 });

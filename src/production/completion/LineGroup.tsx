@@ -17,45 +17,49 @@ import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { leadingNumber } from '../formula';
-import { type Group, lineKind, type OrderLine } from './lines';
+import { type CompletionLine, type LineGroupKind, lineKind } from './completionLines';
 import type { OpenCompletion } from './openCompletion';
 
-const nameOf = ({ values }: OrderLine): string =>
+const productName = ({ values }: CompletionLine): string =>
   [values.stokkodu, values.stokaciklama].filter(Boolean).join(' ');
 
 const unitName = (units: unknown) => String(selectedEntry(units)?.[1] ?? '');
 
 /** The materials of one kind, each with what was made or used of it. */
-export function LineGroup({ open, group }: { open: OpenCompletion; group: Group }) {
-  const lines = useObservable(open.lines).filter(({ values }) =>
+export function LineGroup({ completion, group }: { completion: OpenCompletion; group: LineGroupKind }) {
+  const lines = useObservable(completion.lines).filter(({ values }) =>
     (group.kinds as readonly string[]).includes(lineKind(values)),
   );
 
-  async function edit(line?: OrderLine) {
-    const first = open.lines.get()[0]?.values;
-    const answer: SavedRecord | undefined = await open.app.openScreen('Ure3201KalemiDetay', {
+  async function editLine(line?: CompletionLine) {
+    const firstLine = completion.lines.get()[0]?.values;
+    const answer: SavedRecord | undefined = await completion.app.openScreen('Ure3201KalemiDetay', {
       mod: 'Modify',
       title: `${group.label} Kalemi`,
       data: line?.values ?? {},
       parameters: {
         kalemturu: group.kind,
-        turu: open.turu,
-        comingIsEmriKey: first?._key_ure_is_emri,
-        dimensions: open.dimensions,
+        turu: completion.orderKind,
+        comingIsEmriKey: firstLine?._key_ure_is_emri,
+        dimensions: completion.dimensions,
       },
     });
     if (!answer) return;
     const values = answer.body as OrderToCompleteLine;
-    if (line) open.replace(line.id, values);
-    else open.add(values);
+    if (line) completion.replaceLine(line.id, values);
+    else completion.addLine(values);
   }
 
-  async function remove(line: OrderLine) {
-    if (await confirmRemoval(appServices, nameOf(line))) open.remove(line.id);
+  async function removeLine(line: CompletionLine) {
+    if (await confirmRemoval(appServices, productName(line))) completion.removeLine(line.id);
   }
 
-  const menu = (line: OrderLine) =>
-    chooseLineAction({ title: nameOf(line), open: () => edit(line), remove: () => remove(line) });
+  const openMenu = (line: CompletionLine) =>
+    chooseLineAction({
+      title: productName(line),
+      open: () => editLine(line),
+      remove: () => removeLine(line),
+    });
 
   return (
     <View style={styles.group}>
@@ -72,16 +76,16 @@ export function LineGroup({ open, group }: { open: OpenCompletion; group: Group 
               color={colors.BUTTONLIGHT}
               textColor={colors.BUTTONDARK}
               style={styles.add}
-              onPress={() => void edit()}
+              onPress={() => void editLine()}
             />
           }
           renderItem={line => (
-            <Row
+            <LineRow
               line={line}
-              open={open}
-              onPress={() => void edit(line)}
-              onRemove={() => void remove(line)}
-              onMenu={() => void menu(line)}
+              completion={completion}
+              onPress={() => void editLine(line)}
+              onRemove={() => void removeLine(line)}
+              onMenu={() => void openMenu(line)}
             />
           )}
         />
@@ -91,24 +95,24 @@ export function LineGroup({ open, group }: { open: OpenCompletion; group: Group 
 }
 
 interface RowProps {
-  line: OrderLine;
-  open: OpenCompletion;
+  line: CompletionLine;
+  completion: OpenCompletion;
   onPress: () => void;
   onRemove: () => void;
   onMenu: () => void;
 }
 
-function Row({ line: { id, values }, open, onPress, onRemove, onMenu }: RowProps) {
-  const depot = data.depolar.find(one => sameKey(one._key, values._key_sis_depo));
-  const planned = unitName(values._key_scf_stokkart_birimleri_plan);
-  const made = unitName(values._key_scf_stokkart_birimleri_gercek);
-  const quantity = (field: keyof OrderToCompleteLine, label: string) => (
+function LineRow({ line: { id, values }, completion, onPress, onRemove, onMenu }: RowProps) {
+  const warehouse = data.depolar.find(one => sameKey(one._key, values._key_sis_depo));
+  const plannedUnit = unitName(values._key_scf_stokkart_birimleri_plan);
+  const realUnit = unitName(values._key_scf_stokkart_birimleri_gercek);
+  const quantityInput = (field: keyof OrderToCompleteLine, label: string) => (
     <NuvQuantityInput
       key={field}
       labelAtLeft
-      label={`${label} (${made})`}
+      label={`${label} (${realUnit})`}
       value={leadingNumber(values[field])?.toFixed()}
-      onChange={value => open.change(id, field, value)}
+      onChange={value => completion.changeValue(id, field, value)}
       style={styles.input}
     />
   );
@@ -124,20 +128,24 @@ function Row({ line: { id, values }, open, onPress, onRemove, onMenu }: RowProps
         >
           <Text style={styles.code}>{values.stokkodu}</Text>
           <Text style={styles.name}>{values.stokaciklama}</Text>
-          <Text style={styles.place}>{[depot?.subeadi, depot?.depoadi].filter(Boolean).join(' - ')}</Text>
+          <Text style={styles.place}>
+            {[warehouse?.subeadi, warehouse?.depoadi].filter(Boolean).join(' - ')}
+          </Text>
         </Pressable>
         <MoreButton rowName={String(values.stokkodu)} onPress={onMenu} />
       </View>
-      {open.dimensions.map(([n, label]) => (
+      {completion.dimensions.map(([n, label]) => (
         <View key={n}>
-          <Text style={styles.plan}>{`${label} (Plan) ${values[`ozelalan${n}_plan`] || 0} ${planned}`}</Text>
-          {quantity(`ozelalan${n}_gercek`, `${label} (Gerçek)`)}
+          <Text
+            style={styles.plan}
+          >{`${label} (Plan) ${values[`ozelalan${n}_plan`] || 0} ${plannedUnit}`}</Text>
+          {quantityInput(`ozelalan${n}_gercek`, `${label} (Gerçek)`)}
         </View>
       ))}
       <Text style={styles.plan}>
-        {`${translate._('Planlanan Miktar')}: ${formatNumber(values.miktar_plan)} ${planned}`}
+        {`${translate._('Planlanan Miktar')}: ${formatNumber(values.miktar_plan)} ${plannedUnit}`}
       </Text>
-      {quantity('miktar_gercek', translate._('Gerçekleşen Miktar'))}
+      {quantityInput('miktar_gercek', translate._('Gerçekleşen Miktar'))}
     </View>
   );
 }

@@ -6,20 +6,20 @@ import { createTestServices, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
 import { company } from '../testing';
+import { CompletionLineForm } from './completionLineForms';
 import {
-  caughtUp,
-  changed,
-  counted,
+  createSaveRecord,
   fillFromPlan,
+  findCountedLines,
   isTracked,
-  knownLots,
-  saveRecord,
-  scaleToMade,
-  trackedMaterials,
-} from './lines';
+  lotsOfLines,
+  mergeStoredLines,
+  mergeTrackedLines,
+  scaleToProduced,
+  withChangedValue,
+} from './completionLines';
 import { OpenCompletion } from './openCompletion';
-import { addSerialOrLot } from './Serials';
-import { Ure3201KalemiDetay } from './Ure3201KalemiDetay';
+import { addSerialOrLot } from './SerialsDialog';
 
 const units = (chosen: number) => [[1, 'Adet', '1'], [12, 'Koli', '12'], chosen];
 const line = (kind: string, planned: string, made: string, values: Values = {}): OrderToCompleteLine =>
@@ -39,14 +39,14 @@ describe('quantities in the line and in the main unit', () => {
   const boxes = { _key_scf_stokkart_birimleri_gercek: units(12) };
   const formula = { ozelalanf: 'A1*A2', ozelalan1_gercek: '2.5' };
   test.each([
-    ['one is typed', changed(line('1', '10', '0'), 'miktar_gercek', '2.5'), ['2.5', '2.5']],
-    ['in another unit', changed(line('1', '24', '0', boxes), 'miktar_gercek', '1.5'), ['1.5', '18']],
+    ['one is typed', withChangedValue(line('1', '10', '0'), 'miktar_gercek', '2.5'), ['2.5', '2.5']],
+    ['in another unit', withChangedValue(line('1', '24', '0', boxes), 'miktar_gercek', '1.5'), ['1.5', '18']],
     [
       'it follows from dimensions',
-      changed(line('1', '9', '0', formula), 'ozelalan2_gercek', '4'),
+      withChangedValue(line('1', '9', '0', formula), 'ozelalan2_gercek', '4'),
       ['10', '10'],
     ],
-    ['there is no formula', changed(line('1', '9', '7'), 'ozelalan2_gercek', '4'), ['7', '7']],
+    ['there is no formula', withChangedValue(line('1', '9', '7'), 'ozelalan2_gercek', '4'), ['7', '7']],
     ['the plan is taken over', fillFromPlan(line('2', '10', '0.000')), ['10', '10']],
     ['the plan counts in another unit', fillFromPlan(line('2', '24', '0', boxes)), ['2', '24']],
     ['something was entered', fillFromPlan(line('2', '10', '3')), ['3', '3']],
@@ -79,7 +79,7 @@ describe('quantities in the line and in the main unit', () => {
       [line('2', '60', '0'), '40'],
       [line('3', '0', '7'), '7'],
     ];
-    const scaled = scaleToMade(lines.map(([values, , isPlanned], id) => ({ id, values, isPlanned })));
+    const scaled = scaleToProduced(lines.map(([values, , isPlanned], id) => ({ id, values, isPlanned })));
     expect(scaled.map(one => one.values.anamiktar_gercek)).toEqual(lines.map(([, expected]) => expected));
     expect(scaled[3]!.values.miktar_gercek).toBe('0.8');
   });
@@ -109,8 +109,8 @@ describe('quantities in the line and in the main unit', () => {
       move('4', '12', '09:00:7', { _key_scf_stokkart_sarf: '7' }),
       move('1', '8', '10:20:7'),
     ];
-    expect([...counted([...copied, ...own], moves)]).toEqual(expect.arrayContaining(own));
-    expect(counted([...copied, ...own], moves)).not.toContain(copied[1]);
+    expect([...findCountedLines([...copied, ...own], moves)]).toEqual(expect.arrayContaining(own));
+    expect(findCountedLines([...copied, ...own], moves)).not.toContain(copied[1]);
   });
 });
 
@@ -118,9 +118,10 @@ test('what colleagues have changed of a line meanwhile stays: boxes, another war
   const read = line('2', '48', '5', { _key: 9, _key_sis_depo: 4 });
   const boxes = { miktar_gercek: '3', anamiktar_gercek: '36', _key_scf_stokkart_birimleri_gercek: units(12) };
   const now = { ...read, ...boxes, _key_sis_depo: 7 };
-  const after = (values: OrderToCompleteLine) => caughtUp([{ id: 1, values, read }], [now]).lines[0]!.values;
+  const after = (values: OrderToCompleteLine) =>
+    mergeStoredLines([{ id: 1, values, read }], [now]).lines[0]!.values;
   expect(after(read)).toEqual(now);
-  expect(after(changed(read, 'miktar_gercek', '6'))).toEqual({
+  expect(after(withChangedValue(read, 'miktar_gercek', '6'))).toEqual({
     ...read,
     miktar_gercek: '6',
     anamiktar_gercek: '6',
@@ -131,11 +132,11 @@ test('what colleagues have changed of a line meanwhile stays: boxes, another war
 test('what an operator weighs after it was copied from the plan is what counts', () => {
   const read = line('4', '30.6', '0', { _key: 9 });
   const now = line('4', '30.6', '4.95', { _key: 9 });
-  const [copied] = scaleToMade([{ id: 1, values: read, read, isPlanned: true }]);
-  const { lines, news } = caughtUp([copied!], [now]);
+  const [copied] = scaleToProduced([{ id: 1, values: read, read, isPlanned: true }]);
+  const { lines, changedByOthers } = mergeStoredLines([copied!], [now]);
   expect(made(lines[0]!.values)).toEqual(made(now));
-  expect(news).toEqual([now]);
-  expect(scaleToMade(lines)).toEqual(lines);
+  expect(changedByOthers).toEqual([now]);
+  expect(scaleToProduced(lines)).toEqual(lines);
 });
 
 describe('an order is completed with what was saved', () => {
@@ -155,8 +156,8 @@ describe('an order is completed with what was saved', () => {
       server: (method, args) => spoil(method, () => send(method, args)) ?? send(method, args),
     });
     const closed = jest.fn();
-    const open = new OpenCompletion('ISEMRI', find()._key, app, read, closed);
-    return { open, io: app, closed, find, send };
+    const completion = new OpenCompletion('ISEMRI', find()._key, app, read, closed);
+    return { open: completion, io: app, closed, find, send };
   }
   /** This call does its work, and then the connection is gone: neither its answer comes nor can the order be read. */
   const inTheDark = (spoiled: string) => {
@@ -170,11 +171,15 @@ describe('an order is completed with what was saved', () => {
   };
   const methodsOf = (app: ReturnType<typeof createTestServices>) =>
     (app as any).calls.map(({ method }: { method: string }) => method) as string[];
-  const added = (open: OpenCompletion) => ({ ...open.values.at(-1)!, _key: 0, miktar_gercek: '3' });
+  const added = (completion: OpenCompletion) => ({
+    ...completion.lineValues.at(-1)!,
+    _key: 0,
+    miktar_gercek: '3',
+  });
 
   test('a refused save completes nothing and keeps what was typed', async () => {
     const {
-      open,
+      open: completion,
       io: app,
       find,
     } = setup('IE-003', method =>
@@ -182,28 +187,28 @@ describe('an order is completed with what was saved', () => {
         ? { state: 'refused', reply: { code: 202 }, reasons: ['Dönem kapalı.'] }
         : undefined,
     );
-    await open.load();
-    open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
-    await open.complete();
-    expect(open.problem.get()).toBe('Dönem kapalı.');
+    await completion.load();
+    completion.changeValue(completion.lines.get()[0]!.id, 'miktar_gercek', '47');
+    await completion.complete();
+    expect(completion.problem.get()).toBe('Dönem kapalı.');
     expect(methodsOf(app)).not.toContain('ure_is_emri_durum_degistir');
-    expect(open.values[0]!.miktar_gercek).toBe('47');
+    expect(completion.lineValues[0]!.miktar_gercek).toBe('47');
     expect(find().durum).toBe('2');
   });
 
   test('goods of which nobody has noted any material are named before they are completed, and filled by what was made', async () => {
-    const { open, io: app, find, send } = setup('IE-003', () => undefined);
-    await open.load();
+    const { open: completion, io: app, find, send } = setup('IE-003', () => undefined);
+    await completion.load();
     const none = { miktar_gercek: '0', anamiktar_gercek: '0' };
-    const unnoted = open.values.map(one => (one.kalemturu === '1' ? one : { ...one, ...none }));
-    const kart = saveRecord(open.order.get(), 'ISEMRI', unnoted, []);
+    const unnoted = completion.lineValues.map(one => (one.kalemturu === '1' ? one : { ...one, ...none }));
+    const kart = createSaveRecord(completion.order.get(), 'ISEMRI', unnoted, []);
     expect(send('ure_uretim_is_emri_tamamla', { kart }).state).toBe('done');
-    await open.load();
+    await completion.load();
     const answers = ['Üretilene göre doldur', 'Tamam'];
     const ask = jest.spyOn(app, 'askUser').mockImplementation(async () => answers.shift());
-    await open.complete();
+    await completion.complete();
     const [first, then] = ask.mock.calls.map(([, text]) => text.split('\n').slice(1));
-    const names = open.values.slice(1).map(one => one.stokaciklama);
+    const names = completion.lineValues.slice(1).map(one => one.stokaciklama);
     expect(first).toEqual([
       'Ofis Başlangıç Seti: 24 Adet',
       ...[72, 120, 24].map(
@@ -214,27 +219,28 @@ describe('an order is completed with what was saved', () => {
     expect(then!.slice(1)).toEqual([72, 120, 24].map((many, at) => `${names[at]}: ${many} Adet`));
     expect(ask).toHaveBeenCalledTimes(2);
     expect(find().durum).toBe('3');
-    expect(open.values.map(one => Number(one.miktar_gercek))).toEqual([24, 72, 120, 24]);
+    expect(completion.lineValues.map(one => Number(one.miktar_gercek))).toEqual([24, 72, 120, 24]);
   });
 
   test('materials that stand for less than was made are named, but not what somebody has saved of them', async () => {
-    const { open, io: app, send } = setup('IE-003', () => undefined);
-    const type = (at: number, many: string) => open.change(open.lines.get()[at]!.id, 'miktar_gercek', many);
+    const { open: completion, io: app, send } = setup('IE-003', () => undefined);
+    const type = (at: number, many: string) =>
+      completion.changeValue(completion.lines.get()[at]!.id, 'miktar_gercek', many);
     const make = async (hareketkodu: string) => {
-      const kart = { _key_ure_is_emri: open.order.get()._key, turu: '1', miktar: '10', hareketkodu };
+      const kart = { _key_ure_is_emri: completion.order.get()._key, turu: '1', miktar: '10', hareketkodu };
       expect(send('ure_is_emri_operator_hareket_ekle', { kart }).state).toBe('done');
-      await open.load();
+      await completion.load();
     };
-    await open.load();
-    for (const at of open.values.keys()) type(at, '0');
-    await open.save();
+    await completion.load();
+    for (const at of completion.lineValues.keys()) type(at, '0');
+    await completion.save();
     await make('OH1');
     type(1, '29');
-    open.scale();
-    await open.save();
+    completion.scaleToProduced();
+    await completion.save();
     await make('OH2');
     const ask = jest.spyOn(app, 'askUser').mockResolvedValue('Vazgeç');
-    await open.complete();
+    await completion.complete();
     const named = ask.mock.calls.flatMap(([, text]) => text.match(/\S+ Adet kaydedilecek, .*Adet/g));
     expect(named).toEqual([
       '50 Adet kaydedilecek, üretilene göre 100 Adet',
@@ -243,16 +249,16 @@ describe('an order is completed with what was saved', () => {
   });
 
   test('what operators record meanwhile is neither lost nor completed unseen', async () => {
-    const { open, closed, send } = setup('IE-003', () => undefined);
-    await open.load();
-    const { _key } = open.order.get();
+    const { open: completion, closed, send } = setup('IE-003', () => undefined);
+    await completion.load();
+    const { _key } = completion.order.get();
     const kart = { _key_ure_is_emri: _key, turu: '1', miktar: '5', hareketkodu: 'OH9' };
     expect(send('ure_is_emri_operator_hareket_ekle', { kart }).state).toBe('done');
-    open.change(open.lines.get()[1]!.id, 'miktar_gercek', '80');
-    await open.complete();
-    expect(open.problem.get()).toMatch(/^Bu arada .*\nOfis Başlangıç Seti: 29 Adet$/);
-    expect(open.values.map(one => Number(one.miktar_gercek)).slice(0, 2)).toEqual([29, 80]);
-    await open.complete();
+    completion.changeValue(completion.lines.get()[1]!.id, 'miktar_gercek', '80');
+    await completion.complete();
+    expect(completion.problem.get()).toMatch(/^Bu arada .*\nOfis Başlangıç Seti: 29 Adet$/);
+    expect(completion.lineValues.map(one => Number(one.miktar_gercek)).slice(0, 2)).toEqual([29, 80]);
+    await completion.complete();
     expect(closed).toHaveBeenCalledWith(true);
   });
 
@@ -267,9 +273,9 @@ describe('an order is completed with what was saved', () => {
     ],
     [
       'a material that a colleague has added',
-      ({ send, open }) => {
-        const line = { ...open.values.at(-1)!, _key: 0, kalemturu: '3', miktar_gercek: '3' };
-        const kart = saveRecord(open.order.get(), 'ISEMRI', [line], []);
+      ({ send, open: completion }) => {
+        const line = { ...completion.lineValues.at(-1)!, _key: 0, kalemturu: '3', miktar_gercek: '3' };
+        const kart = createSaveRecord(completion.order.get(), 'ISEMRI', [line], []);
         expect(send('ure_uretim_is_emri_tamamla', { kart }).state).toBe('done');
       },
       ': 3 ',
@@ -293,44 +299,44 @@ describe('an order is completed with what was saved', () => {
   });
 
   test('new lines are stored once, also when the first answer was lost', async () => {
-    const { open, closed, find } = setup('IE-003', inTheDark('ure_uretim_is_emri_tamamla'));
-    await open.load();
-    const before = open.values.length;
-    open.add(added(open));
-    open.add(added(open));
-    await open.save();
-    expect(open.problem.get()).not.toBe('');
-    await open.save();
-    await open.save();
-    expect(open.values).toHaveLength(before + 2);
-    await open.complete();
-    expect(open.problem.get()).toBe('');
+    const { open: completion, closed, find } = setup('IE-003', inTheDark('ure_uretim_is_emri_tamamla'));
+    await completion.load();
+    const before = completion.lineValues.length;
+    completion.addLine(added(completion));
+    completion.addLine(added(completion));
+    await completion.save();
+    expect(completion.problem.get()).not.toBe('');
+    await completion.save();
+    await completion.save();
+    expect(completion.lineValues).toHaveLength(before + 2);
+    await completion.complete();
+    expect(completion.problem.get()).toBe('');
     expect(closed).toHaveBeenCalledWith(true);
     expect(find().durum).toBe('3');
   });
 
   test('a material of which some was lost has its lots read for both together', async () => {
-    const { open, closed, send } = setup('IE-004', () => undefined);
-    await open.load();
-    const cheese = open.values.find(isTracked)!;
-    open.add({ ...cheese, _key: 0, kalemturu: '3', miktar_gercek: '1', anamiktar_gercek: '1' });
-    expect(trackedMaterials(open.values).map(one => one.anamiktar_gercek)).toEqual(['11']);
+    const { open: completion, closed, send } = setup('IE-004', () => undefined);
+    await completion.load();
+    const cheese = completion.lineValues.find(isTracked)!;
+    completion.addLine({ ...cheese, _key: 0, kalemturu: '3', miktar_gercek: '1', anamiktar_gercek: '1' });
+    expect(mergeTrackedLines(completion.lineValues).map(one => one.anamiktar_gercek)).toEqual(['11']);
     const read = send('etk_barkod_okut', { turu: 'SL', barkod: 'PEY-3', miktar: '11' }) as any;
-    open.serials.set([{ ...read.reply.result.gStokKartBySeriLotResult, miktar: '11' }]);
-    await open.complete();
-    expect([open.problem.get(), closed.mock.calls]).toEqual(['', [[true]]]);
+    completion.serials.set([{ ...read.reply.result.gStokKartBySeriLotResult, miktar: '11' }]);
+    await completion.complete();
+    expect([completion.problem.get(), closed.mock.calls]).toEqual(['', [[true]]]);
   });
 
   test('lots that are read for a material share what it needs, each with what its warehouse holds', async () => {
-    const { open } = setup('IE-004', () => undefined);
-    await open.load();
-    const cheese = open.values.find(isTracked)!;
-    open.add({ ...cheese, _key: 0, kalemturu: '3', miktar_gercek: '50', anamiktar_gercek: '50' });
+    const { open: completion } = setup('IE-004', () => undefined);
+    await completion.load();
+    const cheese = completion.lineValues.find(isTracked)!;
+    completion.addLine({ ...cheese, _key: 0, kalemturu: '3', miktar_gercek: '50', anamiktar_gercek: '50' });
     const read = [];
-    for (const no of ['PEY-3', 'PEY-4', '240115']) read.push(await addSerialOrLot(open, no));
+    for (const no of ['PEY-3', 'PEY-4', '240115']) read.push(await addSerialOrLot(completion, no));
     expect(read).toEqual([true, true, '240115: miktar girin.']);
-    expect(await addSerialOrLot(open, '240115', '2')).toBe(true);
-    expect(open.serials.get().map(one => [one.numarasi, Number(one.miktar)])).toEqual([
+    expect(await addSerialOrLot(completion, '240115', '2')).toBe(true);
+    expect(completion.serials.get().map(one => [one.numarasi, Number(one.miktar)])).toEqual([
       ['PEY-3', 40],
       ['PEY-4', 20],
       ['240115', 2],
@@ -345,7 +351,7 @@ describe('an order is completed with what was saved', () => {
       line('2', '0.0125', '0.0125', beech),
       line('2', '1', '1', desk),
     ];
-    expect(trackedMaterials(lines).map(one => [one.kalemturu, one.anamiktar_gercek])).toEqual([
+    expect(mergeTrackedLines(lines).map(one => [one.kalemturu, one.anamiktar_gercek])).toEqual([
       ['1', '1'],
       ['2', '0.0125'],
       ['2', '1'],
@@ -356,13 +362,13 @@ describe('an order is completed with what was saved', () => {
     const { send, result, work } = company();
     const complete = async (turu: 'ISEMRI' | 'URETIMEMRI', { _key }: Values) => {
       const read = jest.fn(async () => true);
-      const open = new OpenCompletion(turu, _key, createTestServices({ server: send }), read, () => {});
-      await open.load();
+      const completion = new OpenCompletion(turu, _key, createTestServices({ server: send }), read, () => {});
+      await completion.load();
       const lot = send('etk_barkod_okut', { turu: 'SL', barkod: 'PEY-3', miktar: '10' }) as any;
       if (turu === 'ISEMRI')
-        open.serials.set([{ ...lot.reply.result.gStokKartBySeriLotResult, miktar: '10' }]);
-      await open.complete();
-      return [open.problem.get(), read.mock.calls.length];
+        completion.serials.set([{ ...lot.reply.result.gStokKartBySeriLotResult, miktar: '10' }]);
+      await completion.complete();
+      return [completion.problem.get(), read.mock.calls.length];
     };
     const order = () =>
       result('ure_uretim_emri_listele').find((row: Values) => row.uretimemrikodu === 'UE-003');
@@ -373,22 +379,22 @@ describe('an order is completed with what was saved', () => {
   });
 
   test('quantities and lots that were entered outlive the app', async () => {
-    const { open, io: app, find } = setup('IE-003', () => undefined);
-    await open.load();
-    const { draft } = open as any;
+    const { open: completion, io: app, find } = setup('IE-003', () => undefined);
+    await completion.load();
+    const { draft } = completion as any;
     const lots = [{ _key: '1', _key_scf_stokkart: '2', numarasi: 'PEY-3', miktar: '4' }];
-    open.serials.set(lots);
+    completion.serials.set(lots);
     await draft.waitUntilWritten();
     expect(await storage.keys()).not.toEqual([]);
-    open.change(open.lines.get()[0]!.id, 'miktar_gercek', '48');
+    completion.changeValue(completion.lines.get()[0]!.id, 'miktar_gercek', '48');
     await draft.waitUntilWritten();
-    open.vanish('');
+    completion.onScreenRemoved('');
     const again = new OpenCompletion('ISEMRI', find()._key, app, async () => true, jest.fn());
     await again.load();
-    expect([again.values[0]!.miktar_gercek, again.serials.get()]).toEqual(['48', lots]);
+    expect([again.lineValues[0]!.miktar_gercek, again.serials.get()]).toEqual(['48', lots]);
     await again.save();
     expect(again.problem.get()).toBe('');
-    await again.forget();
+    await again.deleteDraft();
   });
 
   test.each([
@@ -398,15 +404,15 @@ describe('an order is completed with what was saved', () => {
     'what was entered in the evening and is completed in the morning is booked on %s',
     async (_, day, booked) => {
       correctClock('2031-03-05 21:50:00');
-      const { open, io: app, find } = setup('IE-003', () => undefined);
-      await open.load();
-      open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
-      if (day) open.usage.set({ ...open.usage.get(), at: { ...open.usedAt, tarih: day } });
-      await (open as any).draft.waitUntilWritten();
-      open.vanish('');
+      const { open: completion, io: app, find } = setup('IE-003', () => undefined);
+      await completion.load();
+      completion.changeValue(completion.lines.get()[0]!.id, 'miktar_gercek', '47');
+      if (day) completion.usage.set({ ...completion.usage.get(), at: { ...completion.usedAt, tarih: day } });
+      await (completion as any).draft.waitUntilWritten();
+      completion.onScreenRemoved('');
       correctClock('2031-03-06 06:10:00');
       const again = new OpenCompletion('ISEMRI', find()._key, app, async () => true, jest.fn());
-      expect(open.usedAt.tarih).toBe(booked);
+      expect(completion.usedAt.tarih).toBe(booked);
       await again.load();
       await again.complete();
       correctClock(undefined);
@@ -416,26 +422,26 @@ describe('an order is completed with what was saved', () => {
   );
 
   test('asked for again it opens with the newest answer; one that was left asks nothing', async () => {
-    const { open, io: app } = setup('IE-003', () => undefined);
+    const { open: completion, io: app } = setup('IE-003', () => undefined);
     const late: (() => void)[] = [];
     const { callServer } = app;
     app.callServer = async (method, args) => {
       if (method === methods.tamamlamaGetir) await new Promise<void>(comes => late.push(comes));
       return callServer(method, args);
     };
-    const [first, second] = [open.load(), open.load()];
+    const [first, second] = [completion.load(), completion.load()];
     late[1]!();
     await second;
-    open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
+    completion.changeValue(completion.lines.get()[0]!.id, 'miktar_gercek', '47');
     late[0]!();
     await first;
-    expect(open.values[0]!.miktar_gercek).toBe('47');
-    await (open as any).draft.waitUntilWritten();
-    open.vanish('');
+    expect(completion.lineValues[0]!.miktar_gercek).toBe('47');
+    await (completion as any).draft.waitUntilWritten();
+    completion.onScreenRemoved('');
 
-    const left = new OpenCompletion('ISEMRI', open.order.get()._key, app, async () => true, jest.fn());
+    const left = new OpenCompletion('ISEMRI', completion.order.get()._key, app, async () => true, jest.fn());
     const third = left.load();
-    left.vanish('');
+    left.onScreenRemoved('');
     late[2]!();
     await third;
     expect((app as any).questionTitles).toEqual([]);
@@ -443,7 +449,7 @@ describe('an order is completed with what was saved', () => {
 
   test('new lines that the network has doubled are told of before anything is completed', async () => {
     const {
-      open,
+      open: completion,
       io: app,
       closed,
       find,
@@ -451,49 +457,49 @@ describe('an order is completed with what was saved', () => {
       if (method === 'ure_uretim_is_emri_tamamla') answer();
       return undefined;
     });
-    await open.load();
-    const before = open.values.length;
-    open.add(added(open));
-    await open.complete();
+    await completion.load();
+    const before = completion.lineValues.length;
+    completion.addLine(added(completion));
+    await completion.complete();
     expect((app as any).questionTitles).toEqual(['Uyarı!']);
-    expect([find().durum, open.values.length]).toEqual(['2', before + 2]);
-    open.remove(open.lines.get().at(-1)!.id);
-    await open.complete();
+    expect([find().durum, completion.lineValues.length]).toEqual(['2', before + 2]);
+    completion.removeLine(completion.lines.get().at(-1)!.id);
+    await completion.complete();
     expect(closed).toHaveBeenCalledWith(true);
     expect((app as any).questionTitles).toEqual(['Uyarı!']);
   });
 
   test('who wanted its work priced anew hears when that didn’t get through: the screen is gone by then', async () => {
     const {
-      open,
+      open: completion,
       io: app,
       closed,
     } = setup('IE-003', method =>
       method === 'ure_is_emri_yeniden_fiyatlandir' ? { state: 'unknown', unsent: true } : undefined,
     );
-    await open.load();
-    open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
-    await open.complete();
+    await completion.load();
+    completion.changeValue(completion.lines.get()[0]!.id, 'miktar_gercek', '47');
+    await completion.complete();
     expect(closed).toHaveBeenCalledWith(true);
     expect((app as any).messages).toContainEqual(
       expect.stringMatching(/^IE-003: yeniden fiyatlandırılmamış olabilir/),
     );
   });
 
-  test.each<[string, (open: OpenCompletion) => void, number]>([
+  test.each<[string, (completion: OpenCompletion) => void, number]>([
     ['', () => {}, 0],
     [
       ', and what was typed since is told to be missing',
-      open => open.change(open.lines.get()[1]!.id, 'miktar_gercek', '80'),
+      completion => completion.changeValue(completion.lines.get()[1]!.id, 'miktar_gercek', '80'),
       1,
     ],
   ])('a completion that got no answer is not done twice%s', async (_, types, told) => {
-    const { open, closed, io: app } = setup('IE-003', inTheDark('ure_is_emri_durum_degistir'));
-    await open.load();
-    await open.complete();
+    const { open: completion, closed, io: app } = setup('IE-003', inTheDark('ure_is_emri_durum_degistir'));
+    await completion.load();
+    await completion.complete();
     expect(closed).not.toHaveBeenCalled();
-    types(open);
-    await open.complete();
+    types(completion);
+    await completion.complete();
     expect((app as any).questionTitles.filter((title: string) => title === 'Uyarı!')).toHaveLength(told);
     expect(methodsOf(app).filter(method => method === 'ure_is_emri_durum_degistir')).toHaveLength(1);
     expect(closed).toHaveBeenCalledWith(true);
@@ -516,7 +522,7 @@ describe('one line on its own page', () => {
   const edit = async (data: Values, edits: Values, turu = 'ISEMRI') => {
     const parameters = { kalemturu: '2', turu, comingIsEmriKey: '4' };
     const { closed, open } = await saveInTest(
-      Ure3201KalemiDetay.def,
+      CompletionLineForm.def,
       { mod: 'Modify', data, parameters },
       { replies },
       edits,
@@ -565,7 +571,7 @@ describe('one line on its own page', () => {
     });
     const other = await edit(old, { _key_scf_stokkart: card });
     expect(other).toMatchObject({ _key: 9, stokkodu: 'B' });
-    expect(knownLots([other as OrderToCompleteLine])).toEqual([]);
+    expect(lotsOfLines([other as OrderToCompleteLine])).toEqual([]);
   });
 
   test('another quantity or unit moves the main one, and what is not shown stays', async () => {

@@ -111,7 +111,7 @@ async function walk(seed: number, where: number): Promise<void> {
   /** What stood on the screen, and since when. */
   let seen: { text: string; at: number }[] = [];
   const look = () => {
-    const text = textOf(order!.values);
+    const text = textOf(order!.lineValues);
     if (seen.at(-1)?.text !== text) seen.push({ text, at: Date.now() });
   };
 
@@ -124,8 +124,8 @@ async function walk(seed: number, where: number): Promise<void> {
     const opened = app.open();
     for (let turn = 0; turn < 20 && opened.stage.get() !== 'ready'; turn++) await opened.load();
     order = opened;
-    if (!order.isTouched) sees();
-    const now = textOf(order.values);
+    if (!order.hasUnsavedChanges) sees();
+    const now = textOf(order.lineValues);
     phone.tell(`  reads ${now}`);
     // The last state that was there long enough, or a later one.
     const from = seen.findLastIndex(({ at }) => at < killedAt - JUST_MS);
@@ -137,7 +137,7 @@ async function walk(seed: number, where: number): Promise<void> {
     isClosed = String(order.order.get().durum) === '3';
   }
   async function stores(how: 'save' | 'complete'): Promise<void> {
-    const meant = textOf(order!.values);
+    const meant = textOf(order!.lineValues);
     const before = movements;
     await order![how]();
     const problem = order!.problem.get();
@@ -158,13 +158,13 @@ async function walk(seed: number, where: number): Promise<void> {
       const { id, values } = lineOf();
       const many = String(1 + below(9));
       phone.tell(`  ${values.stokaciklama} ${many}`);
-      await app.type(many, now => order!.change(id, 'miktar_gercek', now));
+      await app.type(many, now => order!.changeValue(id, 'miktar_gercek', now));
     },
     async adds() {
-      order!.add({ ...lineOf().values, _key: 0, miktar_gercek: String(++serial / 100) });
+      order!.addLine({ ...lineOf().values, _key: 0, miktar_gercek: String(++serial / 100) });
     },
     async removes() {
-      if (order!.lines.get().length > 3) order!.remove(lineOf().id);
+      if (order!.lines.get().length > 3) order!.removeLine(lineOf().id);
     },
     saves: () => stores('save'),
     completes: () => (chance(0.3) ? stores('complete') : doings.types()),

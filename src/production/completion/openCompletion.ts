@@ -27,69 +27,71 @@ import {
 } from '@/framework/question/confirmationRules';
 import { SaveConfirmation } from '@/framework/question/saveConfirmation';
 import { failureText, type PendingRequest, sendOnce } from '@/framework/sending/sendOnce';
+import { fetchMovementsOf } from '@/production/movements/fetchMovements';
+import { PRODUCT } from '@/production/movements/movementKinds';
+import { createStateChange, DONE } from '@/production/orderStates';
 import { DIMENSIONS, type Dimension } from '../formula';
-import { PRODUCT } from '../movements/kinds';
-import { movesOf } from '../movements/read';
-import { DONE, stateChange } from '../states';
-import { clockTime } from '../time';
-import { unitChoices } from '../units';
+import { timeWithSeconds } from '../time';
+import { fetchUnitChoices } from '../units';
 import {
-  adoptKeys,
-  caughtUp,
-  changed,
-  counted,
+  adoptStoredKeys,
+  type CompletionLine,
+  countTimesStored,
+  createSaveRecord,
+  differsFromMovements,
   fillFromPlan,
+  findCountedLines,
+  findTooLittleUsed,
   isTracked,
-  knownLots,
   lineKind,
-  lotUpdates,
+  linesForLotUpdate,
+  lotsOfLines,
+  mergeStoredLines,
   type OrderKind,
-  type OrderLine,
-  overrules,
   type SerialEntry,
-  saveRecord,
-  scaleToMade,
-  timesStored,
-  unused,
-} from './lines';
+  scaleToProduced,
+  withChangedValue,
+} from './completionLines';
 
-const WORDS = {
+const ORDER_KINDS = {
   ISEMRI: {
-    code: 'isemrikodu',
+    codeField: 'isemrikodu',
     name: 'İş emrinin',
     made: 'iş emrinin',
     method: 'ure_is_emri_durum_degistir',
   },
   URETIMEMRI: {
-    code: 'uretimemrikodu',
+    codeField: 'uretimemrikodu',
     name: 'Üretim emrinin',
     made: 'üretimin',
     method: 'ure_uretim_emri_durum_degistir',
   },
 } as const;
 
-const NOT_READ = 'Emir okunamadı. Bağlantınızı kontrol edip tekrar deneyin.';
-const TWICE =
+const NOT_READ_TEXT = 'Emir okunamadı. Bağlantınızı kontrol edip tekrar deneyin.';
+const STORED_TWICE_TEXT =
   'Bağlantı kesilince ağ kaydı yeniden göndermiş: eklediğiniz satırlar iki kez var. Fazlasını silin.';
-const OTHERS = 'Emirde ekranınızda olmayan satırlar da vardı, şimdi görünüyor. Kontrol edip tekrar deneyin.';
-const NEWS = 'Bu arada yeni miktarlar kaydedildi. Miktarları kontrol edip tekrar deneyin.';
-const LATE =
+const MORE_LINES_TEXT =
+  'Emirde ekranınızda olmayan satırlar da vardı, şimdi görünüyor. Kontrol edip tekrar deneyin.';
+const NEW_QUANTITIES_TEXT = 'Bu arada yeni miktarlar kaydedildi. Miktarları kontrol edip tekrar deneyin.';
+const ALREADY_COMPLETED_TEXT =
   'Emir önceki denemenizle tamamlanmış. Ondan sonra değiştirdikleriniz kaydedilmedi, emirdeki miktarlar:';
-const UNPRICED =
+const NOT_PRICED_TEXT =
   'yeniden fiyatlandırılmamış olabilir. İş emri listesinde "Yeniden Fiyatlandır" ile tekrarlayın.';
-const NO_ANSWER =
+const NO_ANSWER_TEXT =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
 
-const quantityOf = (line: OrderToCompleteLine): string =>
+const formatRealQuantity = (line: OrderToCompleteLine): string =>
   `${formatNumber(line.miktar_gercek)} ${selectedEntry(line._key_scf_stokkart_birimleri_gercek)?.[1] ?? ''}`.trim();
-const quantityText = (line: OrderToCompleteLine): string => `${line.stokaciklama}: ${quantityOf(line)}`;
+const describeLine = (line: OrderToCompleteLine): string =>
+  `${line.stokaciklama}: ${formatRealQuantity(line)}`;
 
 /** When the materials were used. */
 interface Moment {
   tarih: string;
   saat: string;
 }
-const moment = (): Moment => ({ tarih: bookingDay(), saat: clockTime() });
+const currentMoment = (): Moment => ({ tarih: bookingDay(), saat: timeWithSeconds() });
 
 /** `at`: as the user has chosen it. `uretimfisiolustur`: what was lost is booked as produced. */
 interface Usage {
@@ -98,185 +100,193 @@ interface Usage {
 }
 
 /** What was typed and isn't stored yet. */
-interface KeptOrder extends DraftInfo {
-  lines: readonly OrderLine[];
+interface CompletionDraft extends DraftInfo {
+  lines: readonly CompletionLine[];
   gone: unknown[];
   usage: Usage;
   serials: readonly SerialEntry[];
 }
 
 /** Asks for serials and lots; undefined: not now. */
-type AskSerials = (order: OpenCompletion) => Promise<boolean | undefined>;
+type AskForSerials = (order: OpenCompletion) => Promise<boolean | undefined>;
 
 /** An order on its way to being completed: what was made and used is saved first, and only that is completed. */
 export class OpenCompletion {
   readonly stage = new Observable<'loading' | 'failed' | 'ready'>('loading');
   readonly order = new Observable<Partial<OrderToComplete>>({});
-  readonly lines = new Observable<readonly OrderLine[]>([]);
+  readonly lines = new Observable<readonly CompletionLine[]>([]);
   readonly usage = new Observable<Usage>({ uretimfisiolustur: false });
-  private opened = moment();
+  private openedAt = currentMoment();
   /** What has been read of the materials' serials and lots; it outlives its dialog. */
   readonly serials = new Observable<readonly SerialEntry[]>([]);
-  readonly busy = new Observable(false);
+  readonly isBusy = new Observable(false);
   /** A call is under way: what would be typed now would be lost with its answer. */
-  readonly sending = new Observable(false);
+  readonly isSending = new Observable(false);
   readonly problem = new Observable('');
-  private readonly gone: unknown[] = [];
+  private readonly removedKeys: unknown[] = [];
   private lastId = 0;
   /** Lines differ from what the server has. */
-  private isChanged = false;
+  private hasChangedLines = false;
   /** A call got no answer: what the server has by now must be read before anything is sent again. */
-  private unsure = false;
+  private mayBeStored = false;
   /** Only the newest reading opens the screen, and none once that is closed. */
-  private newest = 0;
-  private draft?: Draft<KeptOrder>;
+  private latestLoad = 0;
+  private draft?: Draft<CompletionDraft>;
 
   constructor(
-    readonly turu: OrderKind,
-    private readonly key: unknown,
+    readonly orderKind: OrderKind,
+    private readonly orderKey: unknown,
     readonly app: AppServices,
-    private readonly askSerials: AskSerials,
+    private readonly askForSerials: AskForSerials,
     private readonly close: (completed: true) => void,
   ) {
-    for (const cell of [this.lines, this.usage, this.serials]) cell.watch(this.keep);
+    for (const cell of [this.lines, this.usage, this.serials]) cell.watch(this.saveDraft);
   }
 
   /** Leaving now would lose what the user has entered. */
-  get isTouched(): boolean {
-    return this.isChanged || this.serials.get().length > 0;
+  get hasUnsavedChanges(): boolean {
+    return this.hasChangedLines || this.serials.get().length > 0;
   }
 
   /** When the materials were used. Where nobody has said it, that is on the day on which the order is completed. */
   get usedAt(): Moment {
-    if (this.opened.tarih !== bookingDay()) this.opened = moment();
-    return this.usage.get().at ?? this.opened;
+    if (this.openedAt.tarih !== bookingDay()) this.openedAt = currentMoment();
+    return this.usage.get().at ?? this.openedAt;
   }
 
-  private keep = (): void =>
+  private saveDraft = (): void =>
     this.draft?.save(() => {
-      if (!this.isTouched) return undefined;
+      if (!this.hasUnsavedChanges) return undefined;
       const [lines, usage, serials] = [this.lines.get(), this.usage.get(), this.serials.get()];
-      return { head: { about: this.code, lines, gone: this.gone, usage, serials } };
+      return { head: { about: this.orderCode, lines, gone: this.removedKeys, usage, serials } };
     });
 
   /** Goes on with what an earlier visit has left. */
-  private async bringBack(): Promise<boolean> {
-    const kind = `order ${this.turu} ${keyText(this.key)}`;
-    const left = await offerDrafts<KeptOrder>(this.app, kind, {});
+  private async restoreDraft(): Promise<boolean> {
+    const kind = `order ${this.orderKind} ${keyText(this.orderKey)}`;
+    const left = await offerDrafts<CompletionDraft>(this.app, kind, {});
     this.draft = left && left !== 'left' ? left.draft : Draft.start(kind);
     this.draft.onStorageChange = isKept => showStorageState(this.app, isKept);
     if (!left || left === 'left') return false;
     const { lines, gone, usage, serials } = left.head;
     this.lastId = Math.max(0, ...lines.map(line => line.id));
-    this.gone.push(...gone);
+    this.removedKeys.push(...gone);
     this.usage.set(usage);
     this.serials.set(serials);
     // Some of it may have been on its way.
-    this.unsure = true;
+    this.mayBeStored = true;
     this.setLines(lines);
     return true;
   }
 
   /** The user has given it up. */
-  async forget(): Promise<void> {
+  async deleteDraft(): Promise<void> {
     await this.draft?.delete();
   }
   /** Its screen is no longer drawn. */
-  vanish(componentId: string): void {
-    if (!navigation.isOpen(componentId)) this.newest++;
-    if (this.draft) settleDraftOnClose(this.draft, componentId, this.unsure);
+  onScreenRemoved(componentId: string): void {
+    if (!navigation.isOpen(componentId)) this.latestLoad++;
+    if (this.draft) settleDraftOnClose(this.draft, componentId, this.mayBeStored);
   }
 
   private async call(method: string, args: Values): Promise<CallOutcome> {
-    this.sending.set(true);
+    this.isSending.set(true);
     try {
       return await this.app.callServer(method, args);
     } finally {
-      this.sending.set(false);
+      this.isSending.set(false);
     }
   }
-  private par = (name: string) => this.app.userSettings().parameter(name);
-  get values(): OrderToCompleteLine[] {
+  private parameter = (name: string) => this.app.userSettings().parameter(name);
+  get lineValues(): OrderToCompleteLine[] {
     return this.lines.get().map(line => line.values);
   }
-  get code(): string {
-    return String(this.order.get()[WORDS[this.turu].code] ?? '');
+  get orderCode(): string {
+    return String(this.order.get()[ORDER_KINDS[this.orderKind].codeField] ?? '');
   }
 
   /** Custom dimensions that the company uses: their number and name. */
   get dimensions(): [n: Dimension, label: string][] {
-    if (!isYes(this.par('ure.ure.uretimemri.ozelalan.kullan'))) return [];
-    return DIMENSIONS.filter(n => isYes(this.par(`scf.sif.özelalan.${n}.kullan`))).map(n => [
+    if (!isYes(this.parameter('ure.ure.uretimemri.ozelalan.kullan'))) return [];
+    return DIMENSIONS.filter(n => isYes(this.parameter(`scf.sif.özelalan.${n}.kullan`))).map(n => [
       n,
-      String(this.par(`scf.sif.özelalan.${n}.aciklama`) || `Özel Alan ${n}`),
+      String(this.parameter(`scf.sif.özelalan.${n}.aciklama`) || `Özel Alan ${n}`),
     ]);
   }
 
   // ---- reading ------------------------------------------------------------------------------------
 
-  private async read(): Promise<OrderToComplete | undefined> {
+  private async fetchOrder(): Promise<OrderToComplete | undefined> {
     const wsName = methods.tamamlamaGetir;
-    const outcome = await this.call(wsName, { params: { _key: this.key, turu: this.turu, wsName } });
+    const outcome = await this.call(wsName, {
+      params: { _key: this.orderKey, turu: this.orderKind, wsName },
+    });
     const result =
       outcome.state === 'done' ? (outcome.reply.result as OrderToComplete | undefined) : undefined;
     return result?.__kalemler && hasKey(result._key) ? result : undefined;
   }
 
-  private async asRead(stored: readonly OrderToCompleteLine[]): Promise<OrderLine[]> {
-    const lines = await Promise.all(stored.map(line => this.withFactors(line)));
-    const works = Map.groupBy(lines, line => (this.turu === 'ISEMRI' ? this.key : line._key_ure_is_emri));
+  private async createLines(stored: readonly OrderToCompleteLine[]): Promise<CompletionLine[]> {
+    const lines = await Promise.all(stored.map(line => this.withUnitFactors(line)));
+    const works = Map.groupBy(lines, line =>
+      this.orderKind === 'ISEMRI' ? this.orderKey : line._key_ure_is_emri,
+    );
     const own = await Promise.all(
-      [...works].map(async ([work, its]) => counted(its, (await this.movesOf(work)) ?? [])),
+      [...works].map(async ([work, its]) => findCountedLines(its, (await this.fetchMovements(work)) ?? [])),
     );
     return lines.map(values => {
       const isPlanned = !own.some(some => some.has(values));
       return { id: ++this.lastId, values, read: values, isPlanned };
     });
   }
-  private movesOf = (work: unknown) => movesOf(this.app, work, { silent: true });
+  private fetchMovements = (work: unknown) => fetchMovementsOf(this.app, work, { silent: true });
 
   /** False when something newer has come meanwhile. */
-  private async show({ __kalemler, ...order }: OrderToComplete, mine = this.newest): Promise<boolean> {
-    const lines = await this.asRead(__kalemler);
-    if (mine !== this.newest) return false;
+  private async showOrder(
+    { __kalemler, ...order }: OrderToComplete,
+    load = this.latestLoad,
+  ): Promise<boolean> {
+    const lines = await this.createLines(__kalemler);
+    if (load !== this.latestLoad) return false;
     this.order.set(order);
     this.lines.set(lines);
-    this.gone.length = 0;
-    this.isChanged = false;
-    this.unsure = false;
+    this.removedKeys.length = 0;
+    this.hasChangedLines = false;
+    this.mayBeStored = false;
     return true;
   }
 
   /** Main quantities can't be reckoned without knowing how much a unit is. */
-  async withFactors(line: OrderToCompleteLine): Promise<OrderToCompleteLine> {
+  async withUnitFactors(line: OrderToCompleteLine): Promise<OrderToCompleteLine> {
     const name = '_key_scf_stokkart_birimleri_gercek';
     if (!hasKey(line._key_scf_stokkart) || selectedEntry(line[name])?.[2]) return line;
-    const units = await unitChoices(line._key_scf_stokkart, this.app, line[name]);
+    const units = await fetchUnitChoices(line._key_scf_stokkart, this.app, line[name]);
     const chosen = selectedEntry(line[name])?.[0] ?? units[0]?.[0];
     return units.length ? { ...line, [name]: withSelectedKey(units, chosen) } : line;
   }
 
   async load(): Promise<void> {
-    const mine = ++this.newest;
+    const mine = ++this.latestLoad;
     this.stage.set('loading');
-    const read = await this.read();
-    if (mine !== this.newest) return;
+    const read = await this.fetchOrder();
+    if (mine !== this.latestLoad) return;
     if (!read) return this.stage.set('failed');
-    if (!(await this.show(read, mine))) return;
-    const isBack = await this.bringBack();
+    if (!(await this.showOrder(read, mine))) return;
+    const isBack = await this.restoreDraft();
     this.stage.set('ready');
-    if (isBack || !isYes(this.par('ure.ure.uretimemri.gerceklesen.soru'))) return;
+    if (isBack || !isYes(this.parameter('ure.ure.uretimemri.gerceklesen.soru'))) return;
     const text = 'Miktarlar Ana Gerçekleşene göre güncellensin mi?';
-    if ((await this.app.askUser('Güncelle!', text, ['Evet', 'Hayır'], 'Warning')) === 'Evet') this.scale();
+    if ((await this.app.askUser('Güncelle!', text, ['Evet', 'Hayır'], 'Warning')) === 'Evet')
+      this.scaleToProduced();
   }
 
   // ---- what the user does -------------------------------------------------------------------------
 
-  private setLines(lines: readonly OrderLine[]): void {
-    this.isChanged = true;
+  private setLines(lines: readonly CompletionLine[]): void {
+    this.hasChangedLines = true;
     this.lines.set(lines);
   }
-  private put(id: number, change: (values: OrderToCompleteLine) => OrderToCompleteLine): void {
+  private updateLine(id: number, change: (values: OrderToCompleteLine) => OrderToCompleteLine): void {
     this.setLines(
       this.lines.get().map(line => {
         if (line.id !== id) return line;
@@ -287,150 +297,153 @@ export class OpenCompletion {
     );
   }
 
-  change = (id: number, field: keyof OrderToCompleteLine, value: unknown): void =>
-    this.put(id, values => changed(values, field, value));
-  replace = (id: number, values: OrderToCompleteLine): void => this.put(id, () => values);
-  add = (values: OrderToCompleteLine): void =>
+  changeValue = (id: number, field: keyof OrderToCompleteLine, value: unknown): void =>
+    this.updateLine(id, values => withChangedValue(values, field, value));
+  replaceLine = (id: number, values: OrderToCompleteLine): void => this.updateLine(id, () => values);
+  addLine = (values: OrderToCompleteLine): void =>
     this.setLines([...this.lines.get(), { id: ++this.lastId, values }]);
 
-  remove(id: number): void {
+  removeLine(id: number): void {
     const line = this.lines.get().find(one => one.id === id);
     if (!line) return;
-    if (hasKey(line.values._key)) this.gone.push(line.values._key);
+    if (hasKey(line.values._key)) this.removedKeys.push(line.values._key);
     this.setLines(this.lines.get().filter(one => one !== line));
   }
 
-  fill = (): void =>
+  fillFromPlan = (): void =>
     this.setLines(this.lines.get().map(line => ({ ...line, values: fillFromPlan(line.values) })));
-  scale = (): void => this.setLines(scaleToMade(this.lines.get()));
+  scaleToProduced = (): void => this.setLines(scaleToProduced(this.lines.get()));
 
   // ---- saving and completing ----------------------------------------------------------------------
 
   /** One thing at a time, however often it is pressed. */
-  private async once(work: () => Promise<unknown>): Promise<void> {
-    if (this.busy.get()) return;
-    this.busy.set(true);
+  private async runAlone(work: () => Promise<unknown>): Promise<void> {
+    if (this.isBusy.get()) return;
+    this.isBusy.set(true);
     this.problem.set('');
     try {
       await work();
     } finally {
-      this.busy.set(false);
+      this.isBusy.set(false);
     }
   }
 
-  save = (): Promise<void> => this.once(() => this.store());
+  save = (): Promise<void> => this.runAlone(() => this.saveQuantities());
 
   /** `times`: how often the order, as it is afterwards, has what was sent. False: it wasn't done, and the user sees why. */
-  private async deliver(
+  private async sendAndVerify(
     method: string,
     kart: Values,
-    times: (now: OrderToComplete) => number,
+    countStored: (now: OrderToComplete) => number,
   ): Promise<boolean> {
-    const fate = await sendOnce<PendingRequest>({
+    const result = await sendOnce<PendingRequest>({
       prepare: () => ({}),
       notePending: async () => this.draft?.waitUntilWritten(),
       send: () => this.call(method, { kart }),
       find: async () => {
-        const now = await this.read();
-        return now && { matches: Array(times(now)).fill(now) };
+        const now = await this.fetchOrder();
+        return now && { matches: Array(countStored(now)).fill(now) };
       },
       askWhichRecord: async () => undefined,
     });
-    this.unsure ||= fate.state === 'unknown';
-    if (fate.state === 'stored') savedChanges.reloadLists();
-    else this.problem.set(fate.state === 'unknown' ? translate._(NO_ANSWER) : failureText(fate));
-    return fate.state === 'stored';
+    this.mayBeStored ||= result.state === 'unknown';
+    if (result.state === 'stored') savedChanges.reloadLists();
+    else this.problem.set(result.state === 'unknown' ? translate._(NO_ANSWER_TEXT) : failureText(result));
+    return result.state === 'stored';
   }
 
   /**
    * How the order stands before anything is sent: a call without an answer may have done its work, and operators go on
    * recording while this screen is open.
    */
-  private async catchUp(): Promise<'completed' | 'ready' | undefined> {
-    const read = await this.read();
+  private async takeOverStoredState(): Promise<'completed' | 'ready' | undefined> {
+    const read = await this.fetchOrder();
     if (!read) {
-      this.problem.set(translate._(NOT_READ));
+      this.problem.set(translate._(NOT_READ_TEXT));
       return undefined;
     }
-    if (this.unsure && String(read.durum) === DONE) {
+    if (this.mayBeStored && String(read.durum) === DONE) {
       // A completed order takes no more changes.
-      const text = [translate._(LATE), ...read.__kalemler.map(quantityText)].join('\n');
-      if (!this.timesIn(read)) await this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
+      const text = [translate._(ALREADY_COMPLETED_TEXT), ...read.__kalemler.map(describeLine)].join('\n');
+      if (!this.countTimesStoredIn(read)) await this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
       return 'completed';
     }
-    const stored = read.__kalemler.filter(one => !this.gone.some(key => sameKey(key, one._key)));
-    if (this.unsure) this.lines.set(adoptKeys(this.lines.get(), stored));
-    this.unsure = false;
-    const added = await this.asRead(
-      stored.filter(one => !this.values.some(({ _key }) => sameKey(_key, one._key))),
+    const stored = read.__kalemler.filter(one => !this.removedKeys.some(key => sameKey(key, one._key)));
+    if (this.mayBeStored) this.lines.set(adoptStoredKeys(this.lines.get(), stored));
+    this.mayBeStored = false;
+    const added = await this.createLines(
+      stored.filter(one => !this.lineValues.some(({ _key }) => sameKey(_key, one._key))),
     );
-    const { lines, news } = caughtUp(this.lines.get(), stored);
+    const { lines, changedByOthers } = mergeStoredLines(this.lines.get(), stored);
     this.lines.set([...lines, ...added]);
-    const unseen = [...news, ...added.map(line => line.values)];
+    const unseen = [...changedByOthers, ...added.map(line => line.values)];
     if (!unseen.length) return 'ready';
     // What was typed stays: the user has to see what it was typed over.
-    this.problem.set([translate._(NEWS), ...unseen.map(quantityText)].join('\n'));
+    this.problem.set([translate._(NEW_QUANTITIES_TEXT), ...unseen.map(describeLine)].join('\n'));
     return undefined;
   }
 
   /** How often the order, as it was read now, has what stands here. */
-  private timesIn = ({ __kalemler: now }: OrderToComplete): number =>
-    now.some(one => this.gone.some(key => sameKey(key, one._key)))
+  private countTimesStoredIn = ({ __kalemler: now }: OrderToComplete): number =>
+    now.some(one => this.removedKeys.some(key => sameKey(key, one._key)))
       ? 0
-      : timesStored(
+      : countTimesStored(
           this.lines.get(),
           now,
-          this.values.map(line => line._key),
+          this.lineValues.map(line => line._key),
         );
 
   /** Stores the quantities and takes over what the server made of them: only then have new lines their keys. */
-  private async store(): Promise<boolean> {
-    const state = await this.catchUp();
-    if (state === 'completed') await this.completed();
+  private async saveQuantities(): Promise<boolean> {
+    const state = await this.takeOverStoredState();
+    if (state === 'completed') await this.closeAsCompleted();
     if (state !== 'ready') return false;
-    const kart = saveRecord(this.order.get(), this.turu, this.values, this.gone);
-    if (!(await this.deliver('ure_uretim_is_emri_tamamla', kart, this.timesIn))) return false;
-    const { made } = WORDS[this.turu];
+    const kart = createSaveRecord(this.order.get(), this.orderKind, this.lineValues, this.removedKeys);
+    if (!(await this.sendAndVerify('ure_uretim_is_emri_tamamla', kart, this.countTimesStoredIn)))
+      return false;
+    const { made } = ORDER_KINDS[this.orderKind];
     this.app.showMessage(
-      `${this.code} kodlu ${made} gerçekleşen miktarları başarıyla değiştirilmiştir`,
+      `${this.orderCode} kodlu ${made} gerçekleşen miktarları başarıyla değiştirilmiştir`,
       'Success',
     );
-    this.isChanged = false;
-    const read = await this.read();
+    this.hasChangedLines = false;
+    const read = await this.fetchOrder();
     // What the network has doubled must not be completed before somebody has seen it.
-    const isTwice = !!read && this.timesIn(read) > 1;
+    const isTwice = !!read && this.countTimesStoredIn(read) > 1;
     // Nor what somebody else has added, or what was taken away here while nobody knew that it was stored.
-    const isMore = !!read && !isTwice && read.__kalemler.length > this.values.length;
-    if (read) await this.show(read);
+    const isMore = !!read && !isTwice && read.__kalemler.length > this.lineValues.length;
+    if (read) await this.showOrder(read);
     else {
       // What was sent is what the order had then: whoever records something from now on is noticed by it.
       this.lines.set(this.lines.get().map(line => ({ ...line, read: line.values })));
-      this.unsure = true;
-      this.problem.set(translate._(NOT_READ));
+      this.mayBeStored = true;
+      this.problem.set(translate._(NOT_READ_TEXT));
     }
-    if (isTwice) await this.app.askUser('Uyarı!', TWICE, ['Tamam'], 'Warning');
-    if (isMore) this.problem.set(translate._(OTHERS));
+    if (isTwice) await this.app.askUser('Uyarı!', STORED_TWICE_TEXT, ['Tamam'], 'Warning');
+    if (isMore) this.problem.set(translate._(MORE_LINES_TEXT));
     return !!read && !isTwice && !isMore;
   }
 
   /** What is asked before an order is completed. Windows without any glass stay in the books as windows, and as glass. */
-  private readonly facts: readonly ConfirmationRule<readonly OrderLine[]>[] = [
+  private readonly confirmationRules: readonly ConfirmationRule<readonly CompletionLine[]>[] = [
     lines =>
       lines.map(({ values }) =>
         lineKind(values) === PRODUCT
-          ? large(quantityOf(values), values.stokaciklama)
-          : toBigOrZero(values.miktar_gercek).gt(0) && quantityText(values),
+          ? large(formatRealQuantity(values), values.stokaciklama)
+          : toBigOrZero(values.miktar_gercek).gt(0) && describeLine(values),
       ),
     lines =>
-      unused(lines, this.order.get().__kalemlerIsEmri).map(([now, planned]) =>
-        warning(`${quantityText(now)} kaydedilecek, üretilene göre ${quantityOf(planned)}`, {
+      findTooLittleUsed(lines, this.order.get().__kalemlerIsEmri).map(([now, planned]) =>
+        warning(`${describeLine(now)} kaydedilecek, üretilene göre ${formatRealQuantity(planned)}`, {
           text: 'Üretilene göre doldur',
-          apply: this.scale,
+          apply: this.scaleToProduced,
         }),
       ),
   ];
-  private isAgreed(): Promise<boolean> {
-    const look = async () => ({ lines: await collectConfirmationLines(this.facts, this.lines.get()) });
+  private confirmCompletion(): Promise<boolean> {
+    const look = async () => ({
+      lines: await collectConfirmationLines(this.confirmationRules, this.lines.get()),
+    });
     return new SaveConfirmation(
       () => this.app,
       look,
@@ -439,50 +452,57 @@ export class OpenCompletion {
   }
 
   complete = (): Promise<void> =>
-    this.once(async () => {
-      if (!(await this.isAgreed()) || !(await this.store())) return;
+    this.runAlone(async () => {
+      if (!(await this.confirmCompletion()) || !(await this.saveQuantities())) return;
       const order = this.order.get();
-      const tracked = (this.turu === 'ISEMRI' ? this.values : (order.__kalemlerIsEmri ?? [])).some(isTracked);
+      const tracked = (this.orderKind === 'ISEMRI' ? this.lineValues : (order.__kalemlerIsEmri ?? [])).some(
+        isTracked,
+      );
       // Operators go on recording while the numbers are read.
-      if (tracked && !((await this.askSerials(this)) && (await this.catchUp()) === 'ready')) return;
+      if (tracked && !((await this.askForSerials(this)) && (await this.takeOverStoredState()) === 'ready'))
+        return;
       const serials = tracked
         ? this.serials.get()
-        : knownLots(this.values, this.par('scf.siparis.lot.rezervasyon.dinamik.en.lot'));
+        : lotsOfLines(this.lineValues, this.parameter('scf.siparis.lot.rezervasyon.dinamik.en.lot'));
       const { tarih, saat } = this.usedAt;
-      const { _key, _key_sis_doviz_raporlama, durum } = stateChange(order._key, DONE);
+      const { _key, _key_sis_doviz_raporlama, durum } = createStateChange(order._key, DONE);
       const kart = {
         _key,
         durum,
-        kodu: this.code,
+        kodu: this.orderCode,
         tarih_sarf: tarih,
         saat_sarf: saat,
         'fire.urg': this.usage.get().uretimfisiolustur ? 't' : 'f',
         _key_sis_doviz_raporlama,
         __serilotlar: serials,
-        siparis_kalem_lot_guncelle: lotUpdates(this.values),
+        siparis_kalem_lot_guncelle: linesForLotUpdate(this.lineValues),
       };
       const isDone = (now: OrderToComplete) => Number(String(now.durum) === DONE);
-      if (await this.deliver(WORDS[this.turu].method, kart, isDone)) await this.completed();
+      if (await this.sendAndVerify(ORDER_KINDS[this.orderKind].method, kart, isDone))
+        await this.closeAsCompleted();
     });
 
   /** The books price a work order by what its operators have recorded. */
-  private async isOverruled(): Promise<boolean> {
-    const moves = await this.movesOf(this.key);
-    return !moves || overrules(this.values, moves);
+  private async needsRepricing(): Promise<boolean> {
+    const moves = await this.fetchMovements(this.orderKey);
+    return !moves || differsFromMovements(this.lineValues, moves);
   }
 
-  private async completed(): Promise<void> {
-    const { name } = WORDS[this.turu];
-    this.isChanged = false;
+  private async closeAsCompleted(): Promise<void> {
+    const { name } = ORDER_KINDS[this.orderKind];
+    this.hasChangedLines = false;
     this.serials.set([]);
-    this.app.showMessage(`${this.code} kodlu ${name} durumu tamamlandı yapılmıştır`, 'Success');
-    if (this.turu === 'ISEMRI' && (await this.isOverruled())) {
+    this.app.showMessage(`${this.orderCode} kodlu ${name} durumu tamamlandı yapılmıştır`, 'Success');
+    if (this.orderKind === 'ISEMRI' && (await this.needsRepricing())) {
       const text = translate._('ure00017') + translate._('ure14000.1');
       const priced =
         (await this.app.askUser('İş Emri', text, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam' &&
         (await this.call('ure_is_emri_yeniden_fiyatlandir', { kart: { _key: this.order.get()._key } }));
       if (priced && priced.state !== 'done')
-        this.app.showMessage([`${this.code}: ${translate._(UNPRICED)}`, failureReason(priced)], 'Error');
+        this.app.showMessage(
+          [`${this.orderCode}: ${translate._(NOT_PRICED_TEXT)}`, failureReason(priced)],
+          'Error',
+        );
     }
     await this.draft?.delete();
     this.close(true);

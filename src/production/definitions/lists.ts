@@ -5,7 +5,7 @@ import { designAction, recordForm, reportAction, viewOnTap } from '@/framework/l
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** Who works at the machines. */
-export const Ure1000 = defineList<OperatorRow>({
+export const OperatorList = defineList<OperatorRow>({
   code: 'Ure1000',
   title: 'Operatör Kart Listesi',
   method: 'ure_operator_listele',
@@ -29,33 +29,41 @@ export const Ure1000 = defineList<OperatorRow>({
 });
 
 /** A recipe and a machine look alike: what it is, whose it is, and the line that it stands on. */
-const onRoute = <Code extends string>(code: Code) =>
+const designWithRoute = <Code extends string>(codeField: Code) =>
   rowDesign(
-    [`${code} 14 left 3`, '"İlg.Kul:"+kullaniciadi #1E8CCC 10 center 4', 'durum 12 bold right 2'],
+    [`${codeField} 14 left 3`, '"İlg.Kul:"+kullaniciadi #1E8CCC 10 center 4', 'durum 12 bold right 2'],
     ['aciklama 14 left 8'],
     ['rotaaciklama+" - "+rotakodu 14 bold left 6'],
   );
 
-export const Ure1100 = defineList<WorkStationRow>({
+export const WorkStationList = defineList<WorkStationRow>({
   code: 'Ure1100',
   title: 'İş İstasyonu Listesi',
   method: 'ure_is_istasyonu_listele',
   rights: { list: 'ure.ure1100.00', view: 'ure.ure1100.01' },
   searchFields: ['kullaniciadi', 'firmaadi'],
   options: [statusOption('Aktif-Pasif')],
-  row: { nameField: 'istasyonkodu', valueTexts: { durum: ACTIVE_TEXTS }, design: onRoute('istasyonkodu') },
+  row: {
+    nameField: 'istasyonkodu',
+    valueTexts: { durum: ACTIVE_TEXTS },
+    design: designWithRoute('istasyonkodu'),
+  },
   tapAction: null,
   rowMenu: [designAction],
 });
 
-export const Ure1400 = defineList<RecipeRow>({
+export const RecipeList = defineList<RecipeRow>({
   code: 'Ure1400',
   title: 'Reçete Listesi',
   method: 'ure_recete_listele',
   rights: { list: 'ure.ure1400.00', view: 'ure.ure1400.01' },
   searchFields: ['kullaniciadi', 'firmaadi'],
   options: [statusOption('Aktif-Pasif')],
-  row: { nameField: 'recetekodu', valueTexts: { durum: ACTIVE_TEXTS }, design: onRoute('recetekodu') },
+  row: {
+    nameField: 'recetekodu',
+    valueTexts: { durum: ACTIVE_TEXTS },
+    design: designWithRoute('recetekodu'),
+  },
   record: recordForm('Ure1401', 'Reçete Bilgileri'),
   tapAction: viewOnTap,
   rowMenu: [viewOnTap, designAction],

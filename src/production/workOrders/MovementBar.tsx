@@ -3,26 +3,26 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import type { LiveForm } from '@/framework/form/types';
+import { movementKinds } from '@/production/movements/movementKinds';
 import { Icon } from '@/ui/buttons/Icon';
 import { finishEditing } from '@/ui/fields/editing';
-import { movements } from '../movements/kinds';
-import { keyFor } from './movement';
+import { actionKeyOf } from './movementRules';
 
 /** What is done at the machine all day: one touch, large enough for a glove. */
 export function MovementBar({ form }: { form: LiveForm }) {
   if (form.mode === 'View') return null;
   return (
     <View style={styles.bar}>
-      {movements.map(one => (
+      {movementKinds.map(kind => (
         <Pressable
-          key={one.line}
+          key={kind.lineKind}
           role="button"
-          accessibilityLabel={translate._(one.text)}
-          onPress={() => finishEditing(() => form.emit(`press:${keyFor(one)}`))}
+          accessibilityLabel={translate._(kind.title)}
+          onPress={() => finishEditing(() => form.emit(`press:${actionKeyOf(kind)}`))}
           style={({ pressed }) => [styles.button, pressed && styles.pressed]}
         >
-          <Icon name={one.icon} size={26} color={colors.TEXTLIGHT} />
-          <Text style={styles.text}>{translate._(one.short)}</Text>
+          <Icon name={kind.icon} size={26} color={colors.TEXTLIGHT} />
+          <Text style={styles.text}>{translate._(kind.shortTitle)}</Text>
         </Pressable>
       ))}
     </View>

@@ -7,15 +7,15 @@ import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices, lineScreen, saveInTest, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
-import { arrivals } from '../movements/arrivals';
-import { movements } from '../movements/kinds';
-import { Ure3111Dynamic } from '../movements/Ure3110';
-import { Ure3111 } from '../movements/Ure3111';
-import { stateActions } from '../states';
+import { movementKinds } from '@/production/movements/movementKinds';
+import { NewMovementForm } from '@/production/movements/newMovementForm';
+import { arrivals } from '@/production/movements/operatorArrivals';
+import { OperatorMovementForm } from '@/production/movements/operatorMovements';
+import { stateActions } from '@/production/orderStates';
 import { company } from '../testing';
-import { keyFor, materialOf } from './movement';
-import { KINDS, LINES, UNIT } from './order';
-import { Ure3101, Ure3101IsEmriKalemleri } from './Ure3101';
+import { LINES, QUANTITY_KINDS, UNIT_FIELD } from './convertWorkOrder';
+import { actionKeyOf, createMaterial } from './movementRules';
+import { WorkOrderForm, WorkOrderLineForm } from './workOrderForm';
 
 const KEY = '9223365439785136999';
 const units = [[KEY, 'Adet', '1'], ['12', 'Koli', '12'], KEY];
@@ -75,7 +75,7 @@ const around = (more: TestSetup['replies'] = {}): TestSetup => ({
 const props = { mod: 'Modify', data: { _key: KEY, durum: '2' }, parameters: { operatorKodu: '102' } };
 
 test('all of a line goes back: keys as keys, empty texts as they are, no bookkeeping', async () => {
-  const { body } = await saveInTest(Ure3101.def, props, around());
+  const { body } = await saveInTest(WorkOrderForm.def, props, around());
   expect(body!.m_operatorhareketleri).toBeUndefined();
   expect(body!.m_kalemler[0]).toEqual({
     _key: 1,
@@ -100,7 +100,7 @@ test('opened and saved unchanged, the record stays as it was', async () => {
     return record;
   };
   const before = stored();
-  const { closed } = await saveInTest(Ure3101.def, { mod: 'Modify', data }, { server: send });
+  const { closed } = await saveInTest(WorkOrderForm.def, { mod: 'Modify', data }, { server: send });
   expect(closed).toBeTruthy();
   expect(stored()).toEqual(before);
 });
@@ -112,7 +112,7 @@ test('what others have recorded meanwhile is not undone', async () => {
     m_kalemler: [line(1, '1', { miktar_gercek: '8', anamiktar_gercek: '8' }), line(2, '2')],
   };
   const replies = { ure_is_emri_getir: () => (reads++ ? later : order) };
-  const { body } = await saveInTest(Ure3101.def, props, around(replies));
+  const { body } = await saveInTest(WorkOrderForm.def, props, around(replies));
   expect(body!.m_kalemler.map((one: Values) => one.miktar_gercek)).toEqual(['8', '5']);
 });
 
@@ -131,11 +131,11 @@ test('two record on one work order while it stands changed on the screen: both c
   };
   const before = made();
   const app = createTestServices({ server: send, screens: { Ure3111: () => record('2') } });
-  const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: work('IE-002') }, app, () => {});
+  const open = new OpenForm(WorkOrderForm.def, { mod: 'Modify', data: work('IE-002') }, app, () => {});
   await open.load();
   const { form } = open;
   form!.setAsUser('baslangicsaati_gercek', '07:15');
-  form!.emit(`press:${keyFor(movements.find(one => one.turu === 1)!)}`);
+  form!.emit(`press:${actionKeyOf(movementKinds.find(one => one.turu === 1)!)}`);
   await form!.waitForRules();
   expect(form!.lines('m_operatorhareketleri').at(-1)).toMatchObject({ hareketkodu: 'OHT1' });
   record('3');
@@ -152,16 +152,16 @@ test.each(['Benimki Kalsın', 'Sunucudaki Kalsın'])(
       result('ure_is_emri_getir', { key: _key }).m_kalemler.find(
         (one: Values) => one._key_scf_stokkart.stokkartkodu === 'GDA-028',
       );
-    const [at, before] = [UNIT + KINDS[1], honey()];
+    const [at, before] = [UNIT_FIELD + QUANTITY_KINDS[1], honey()];
     const [[piece], [box]] = before[at];
     const edits = { miktar_gercek: '3', [at]: box };
     const app = createTestServices({
       server: send,
       answers: { 'Bu Arada Değişmiş': whose },
-      screens: { Ure3101IsEmriKalemleri: lineScreen(Ure3101IsEmriKalemleri.line, edits, { server: send }) },
+      screens: { Ure3101IsEmriKalemleri: lineScreen(WorkOrderLineForm.line, edits, { server: send }) },
     });
     const ask = jest.spyOn(app, 'askUser');
-    const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: work('IE-002') }, app, () => {});
+    const open = new OpenForm(WorkOrderForm.def, { mod: 'Modify', data: work('IE-002') }, app, () => {});
     await open.load();
     const line = open.form!.lineList(LINES).list.find(one => sameKey(one.values._key, before._key))!;
     await editLine(app, open.form!, LINES, line.id);
@@ -184,9 +184,9 @@ test('a dimension changes the quantity, a unit the main one; leaving the line ch
   const edit = async (edits: Values | undefined) => {
     const app = createTestServices({
       ...around(),
-      screens: { Ure3101IsEmriKalemleri: edits && lineScreen(Ure3101IsEmriKalemleri.line, edits) },
+      screens: { Ure3101IsEmriKalemleri: edits && lineScreen(WorkOrderLineForm.line, edits) },
     });
-    const open = new OpenForm(Ure3101.def, props as any, app, () => {});
+    const open = new OpenForm(WorkOrderForm.def, props as any, app, () => {});
     await open.load();
     await editLine(app, open.form!, 'm_kalemler', open.form!.lineList('m_kalemler').list[0]!.id);
     const { miktar_gercek, anamiktar_gercek, ozelalan2_gercek } = open.form!.lines('m_kalemler')[0]!;
@@ -206,19 +206,19 @@ test.each(['Mamül Üretimi', 'Fire Çıkışı', 'Sarf Girişi'])(
   async $tur => {
     const { send, result, work } = company();
     const { _key: key } = work('IE-002');
-    const { line, turu, column } = movements.find(one => one.text === $tur)!;
+    const { lineKind, turu, productField } = movementKinds.find(one => one.title === $tur)!;
     const materials: Values[] = result('ure_is_emri_getir', { key }).m_kalemler;
-    const stock = materials.find(one => one.kalemturu === line)!._key_scf_stokkart;
+    const stock = materials.find(one => one.kalemturu === lineKind)!._key_scf_stokkart;
     const kart = { _key_ure_is_emri: key, turu: String(turu), miktar: '2', hareketkodu: 'OH9' };
-    const sent = { kart: { ...kart, ...(column && { [column]: stock._key }) } };
+    const sent = { kart: { ...kart, ...(productField && { [productField]: stock._key }) } };
     expect(send('ure_is_emri_operator_hareket_ekle', sent).state).toBe('done');
 
     const words = { $tur, $malzeme: stock.aciklama, $miktar: '2,00 Adet' };
     const [{ _key }] = result('ure_is_emri_operator_hareket_listele', { limit: 1 });
     const move = result('ure_is_emri_operator_hareket_getir', { key: _key });
     const app = createTestServices({ server: send });
-    expect(await Ure3111Dynamic.def.convertRecord!(move, app)).toMatchObject(words);
-    const order = await Ure3101.def.convertRecord!(result('ure_is_emri_getir', { key }), app);
+    expect(await OperatorMovementForm.def.convertRecord!(move, app)).toMatchObject(words);
+    const order = await WorkOrderForm.def.convertRecord!(result('ure_is_emri_getir', { key }), app);
     expect(order.m_operatorhareketleri.at(-1)).toMatchObject(words);
   },
 );
@@ -246,7 +246,7 @@ test('a movement that was stored unheard stands as it was, whatever was typed si
     operatorKodu: '101',
     mKalem: [],
   };
-  const open = new OpenForm(Ure3111.def, { mod: 'New', parameters }, app, closed);
+  const open = new OpenForm(NewMovementForm.def, { mod: 'New', parameters }, app, closed);
   await open.load();
   open.form!.setAsUser('baslangicsaati', '07:15');
   for (const made of ['12', '15']) {
@@ -270,7 +270,7 @@ test('an order that was taken up again unheard is shown as it is: its bookings a
     },
   });
   const row = work('IE-007');
-  const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: row }, app, jest.fn());
+  const open = new OpenForm(WorkOrderForm.def, { mod: 'Modify', data: row }, app, jest.fn());
   await open.load();
   const offered = () => stateActions.filter(({ isShown }) => isShown!(open.form!)).map(({ text }) => text);
   expect(offered()).toEqual(['Devam Ediyor']);
@@ -291,7 +291,7 @@ test('an operator reads in his own unit how much is planned', () => {
     miktar_gercek: '771',
     $plan: [...units, '1'],
   };
-  const planned = (unit: string) => materialOf({ ...line, $gercek: [...units, unit] }).planlananMiktar;
+  const planned = (unit: string) => createMaterial({ ...line, $gercek: [...units, unit] }).planlananMiktar;
   expect(['1', '2'].map(planned)).toEqual(['378', '1800']);
 });
 
@@ -318,7 +318,7 @@ describe('what an operator records', () => {
     replies: TestSetup['replies'] = {},
   ) =>
     saveInTest(
-      Ure3111.def,
+      NewMovementForm.def,
       {
         mod: 'New',
         parameters: { urunTur, hareketTuru: 9, _key: KEY, operatorKodu: '102', mKalem, ...more },
@@ -488,7 +488,7 @@ describe('what an operator records', () => {
       async (_, { came = [], own = [], opened, saved, edits = {}, urunTur = '1', workedOn }, from) => {
         for (const moment of came) {
           correctClock(`${dated(moment)}:20`);
-          await arrivals.note('102');
+          await arrivals.add('102');
         }
         correctClock(`${dated(opened ?? saved)}:20`);
         const recorded = ({ filters }: Values) =>
@@ -511,7 +511,7 @@ describe('what an operator records', () => {
           mKalem,
           isEmriKey: '3',
         };
-        const open = new OpenForm(Ure3111.def, { mod: 'New', parameters }, app, jest.fn());
+        const open = new OpenForm(NewMovementForm.def, { mod: 'New', parameters }, app, jest.fn());
         await open.load();
         for (const [name, value] of Object.entries(edits)) open.form!.setAsUser(name, value);
         correctClock(`${dated(saved)}:50`);

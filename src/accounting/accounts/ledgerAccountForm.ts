@@ -1,0 +1,76 @@
+import { hasKey, keyOf } from '@/core/keys';
+import type { LedgerAccount } from '@/core/records/accounting';
+import { defineForm } from '@/framework/form/defineForm';
+import { homeCountry } from '@/framework/form/homeCountry';
+import {
+  fillFromTaxpayerRegistry,
+  taxpayerButtonLabel,
+  taxpayerCity,
+  taxpayerOffice,
+} from '@/framework/form/taxpayer';
+import type { FieldStates } from '@/framework/form/types';
+import { lockedWhen } from '@/framework/form/vouchers';
+
+/** Group of the authority codes for accounts. */
+const AUTHORITY_GROUP = 20;
+
+/** Fields that only accounts of some kinds have, by `hesapcinsi`. */
+const FIELDS_BY_KIND: [kinds: string, fields: string][] = [
+  ['4 5', '_key_sis_vergidairesi verginumarasi tckimlikno'],
+  ['7', 'kdvyuzde kdvdurumu'],
+  ['6 9', '_key_muh_kdvhesapkarti birim'],
+];
+
+export function fieldStatesForKind(kind: unknown): FieldStates<LedgerAccount> {
+  const states = FIELDS_BY_KIND.map(([kinds, names]) =>
+    lockedWhen(names, !kinds.split(' ').includes(String(kind))),
+  );
+  return Object.assign({}, ...states);
+}
+
+/** A copy takes the next code under its source: 120 is followed by 120.01. */
+export const prefixForCopy = (code: string): string =>
+  code.includes('.') || code.length < 3 ? code : `${code}.`;
+
+export const LedgerAccountForm = defineForm<LedgerAccount>({
+  code: 'Muh1001',
+  leadingFields: ['aciklama'],
+  title: 'Muhasebe Hesabı Bilgileri',
+  template: ['muh1001', 'SHS'],
+  api: 'muh_hesapkarti',
+  emptiedInCopy: ['hesapkodu'],
+  initialValues: form => ({
+    _key_sis_ulke: homeCountry(),
+    _key_sis_seviyekodu: form.defaults.authorityCode(AUTHORITY_GROUP),
+  }),
+  fieldStates(form) {
+    const statesForKind = fieldStatesForKind(keyOf(form.values.hesapcinsi));
+    const country = keyOf(form.values._key_sis_ulke);
+    const buttonLabel = statesForKind.verginumarasi?.locked ? undefined : taxpayerButtonLabel(form);
+    const numberSeries = {
+      templateType: '',
+      statu: 2,
+      oneki: prefixForCopy(String(form.row.hesapkodu ?? '')),
+    };
+    return {
+      ...statesForKind,
+      tckimlikno: { ...statesForKind.tckimlikno, buttonLabel: buttonLabel },
+      verginumarasi: { ...statesForKind.verginumarasi, buttonLabel: buttonLabel },
+      hesapkodu: form.isCopy ? { widgetType: 'keyedit', numberSeries } : undefined,
+      // What is booked on an account is in its currency.
+      _key_sis_doviz: { locked: form.mode === 'Modify' && !form.isCopy },
+      _key_sis_sehirler: hasKey(country) ? { lookupFilter: [['_key_sis_ulkeler', '=', country]] } : undefined,
+    };
+  },
+  rules: [
+    fillFromTaxpayerRegistry(found => ({
+      set: {
+        aciklama: found.Unvan,
+        adres1: `${found.MahalleSemt ?? ''} ${found.CaddeSokak ?? ''}`.trim(),
+        adres2: `Kapı No:${found.KapiNO ?? ''} ${found.IlceAdi ?? ''}`.trim(),
+        _key_sis_sehirler: taxpayerCity(found),
+        ...(taxpayerOffice(found) && { _key_sis_vergidairesi: taxpayerOffice(found) }),
+      },
+    })),
+  ],
+});

@@ -1,0 +1,103 @@
+import { data } from '@/core/data';
+import { isYes } from '@/core/flags';
+import { keyOf, keyText, sameKey } from '@/core/keys';
+import { Big, integerPart, toBig, toBigOrZero } from '@/core/numbers';
+import type { PayrollParameters, Timesheet, TimesheetRow } from '@/core/records/personnel';
+import { translate } from '@/core/translate';
+import { resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
+import type { Form, FormValues, SaveBlocker, SaveCheck } from '@/framework/form/types';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
+import { requireEmployee } from '@/framework/records/employee';
+import { fetchPayrollParameters } from './payrollParameters';
+import { computeTotal } from './timesheetTotals';
+
+const withoutZeros = (value: Big): string => String(Number(value));
+
+/** A check that compares with the company's constants; without them nothing can be saved. */
+const createLimitCheck =
+  (
+    check: (
+      form: Form<Timesheet>,
+      app: AppServices,
+      set: PayrollParameters,
+    ) => SaveBlocker | Promise<SaveBlocker>,
+  ): SaveCheck<Timesheet> =>
+  async (form, app) => {
+    const parameters = await fetchPayrollParameters(form, app);
+    return typeof parameters === 'string' ? parameters : check(form, app, parameters);
+  };
+
+const checkInsuredDays = createLimitCheck((form, _, { aygunsayisi }) =>
+  integerPart(form.values.toplamsigortagun).gt(integerPart(aygunsayisi))
+    ? translate._('per00052').replace('<b>%d</b>', withoutZeros(toBigOrZero(aygunsayisi)))
+    : undefined,
+);
+
+/** Said, but the timesheet is saved: only a form that doesn't ask for the reason has none at all. */
+function warnAboutMissingDays(form: Form<Timesheet>, app: AppServices): SaveBlocker {
+  if (isYes(form.parameter('per.personel.eksikgunkontrolu'), true) || '_key_per_eksikgun' in form.values)
+    return;
+  const text = 'Eksik gün bilgisi girilmesi gerekebilir,kontrol ediniz.';
+  app.showMessage(text);
+  void app.askUser('Uyarı!', `[${data.user_name}] ${translate._(text)}`, ['Tamam'], 'Warning');
+}
+
+const createTotalCheck =
+  (name: 'toplambordrogun' | 'toplamfazlamesaisaat', limit: number, text: string): SaveCheck<Timesheet> =>
+  form =>
+    toBigOrZero(computeTotal(form, name)).gt(limit) ? text : undefined;
+
+/** Whoever earns less than the minimum is insured for the minimum: said, where the wage may be seen. */
+export function describeMinimumInsurance(
+  sheet: FormValues<Timesheet>,
+  parameters: Pick<PayrollParameters, 'asgariucretnormal' | 'asgariucretnormal2'>,
+  day?: string,
+): string | undefined {
+  const [wage, minimum] = [toBig(sheet.maas), toBig(parameters.asgariucretnormal)];
+  if (!wage || !minimum || !['1', '2', '3'].includes(String(sheet.sigortagrubu))) return undefined;
+  const month = Number(day?.slice(5, 7));
+  const base = month >= 1 && month <= 7 ? minimum : toBigOrZero(parameters.asgariucretnormal2);
+  const least = base.times(toBigOrZero(sheet.toplamsigortagun)).div(30);
+  // Wages are for a month, for each day or for each hour.
+  const isMonthly = !sheet.odemeturu || sheet.odemeturu === 'A';
+  const times = toBigOrZero(sheet.odemeturu === 'G' ? sheet.toplamsigortagun : sheet.toplamsigortasaat);
+  const earned = isMonthly ? wage : wage.times(times);
+  if (earned.gte(isMonthly ? minimum : least)) return undefined;
+  return `Personel puantajında sigorta matrahı SGK Tabanından hesaplanacaktır. (Taban: ${withoutZeros(least)}, Hesaplanan: ${isMonthly ? sheet.maas : withoutZeros(earned)})`;
+}
+
+const showMinimumInsurance = createLimitCheck((form, app, set) => {
+  // The month counts only where it is chosen.
+  const day = form.mode === 'New' ? (form.values.duzenlemetarihi ?? undefined) : undefined;
+  const text = form.hasRight(EMPLOYEE_CARD_RIGHT) && describeMinimumInsurance(form.values, set, day);
+  if (text) app.showMessage(text);
+});
+
+/** All months of the sheet's year but the one that the server lists first: the limit is one for a year. */
+const checkOvertimeOfYear = createLimitCheck(async (form, app, { maxfazlamesai }) => {
+  const person = keyOf(form.values._key_per_personel);
+  const yearOf = (row: Pick<FormValues<Timesheet>, 'duzenlemetarihi'>) =>
+    String(row.duzenlemetarihi).slice(0, 4);
+  const rows = resultOf(
+    await app.callServer<TimesheetRow[]>('per_personel_puantaj_listele', { key: keyText(person) }),
+  );
+  if (!Array.isArray(rows)) return 'Personelin fazla mesaisi okunamadı. Tekrar deneyin.';
+  const hours = rows
+    .slice(1)
+    .filter(row => sameKey(row._key_per_personel, person) && yearOf(row) === yearOf(form.values))
+    .reduce<Big>((all, row) => all.plus(integerPart(row.toplamfazlamesaisaat)), new Big(0));
+  if (hours.lte(integerPart(maxfazlamesai))) return;
+  return translate._('per00054').replace('<b>%.2f</b>', withoutZeros(toBigOrZero(maxfazlamesai)));
+});
+
+export const timesheetChecks: SaveCheck<Timesheet>[] = [
+  requireEmployee,
+  checkInsuredDays,
+  warnAboutMissingDays,
+  createTotalCheck('toplambordrogun', 31, 'Bordro gün sayısı 31 günü geçmemelidir'),
+  createTotalCheck('toplamfazlamesaisaat', 90, 'Toplam fazla mesai saati 90 geçmemelidir'),
+  showMinimumInsurance,
+  'requiredFields',
+  checkOvertimeOfYear,
+];

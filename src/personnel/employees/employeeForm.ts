@@ -1,0 +1,120 @@
+import { data, defaultBranch } from '@/core/data';
+import { isYes } from '@/core/flags';
+import { keyText } from '@/core/keys';
+import type { Employee, EmployeeMonthlyItem } from '@/core/records/personnel';
+import { defineForm, defineLineForm } from '@/framework/form/defineForm';
+import type { FieldStates, Form } from '@/framework/form/types';
+import { lockedWhen, statesFor } from '@/framework/form/vouchers';
+import { copyGrossOrNetRule } from '@/framework/records/employee';
+import { rowDesign } from '@/framework/rows/rowDesign';
+import { changeTitles } from '@/personnel/changeTitles';
+import {
+  ITEM_FIELDS,
+  ITEM_NAMES_ON_CARD,
+  itemFieldStates,
+  PAY_FIELDS,
+  removeOtherItems,
+} from '@/personnel/payItems';
+
+/** What has no end yet. */
+const OPEN_END = '2099-12-31';
+
+/** When somebody left, and why. */
+const LEAVING_FIELDS = [
+  'istenayrilmatarihi',
+  '_key_per_istenayrilmanedenleri',
+  '_key_per_istenayrilmanedenleri_iskur',
+] as const;
+
+const changeCardTitles = changeTitles('per_personel', {
+  'Özel Kod 1': 'Özel Kodu',
+  'Özel Kod 2': 'Grup Kodu',
+  'Banka Hesabı': 'Per.Banka Hs.',
+  'Acente Banka Hesabı': 'Acente Banka Hs.',
+});
+
+const branchChoices = () => data.subeler.map((row): [string, string] => [keyText(row._key), row.subeadi]);
+
+function fieldStates(form: Form<Employee>): FieldStates<Employee> {
+  const works = form.values.durum === 'A';
+  return {
+    _key_sis_sube: { choices: branchChoices() },
+    ...lockedWhen(LEAVING_FIELDS.join(' '), works),
+    ...lockedWhen('maas', isYes(form.values.asgariucretli)),
+    gvmatrahmuafiyetibaslangic: { clearable: false },
+    ...statesFor('_key_sis_resim _key_prj_proje', { shown: false }),
+    ...(form.mode === 'New' && { _key_sis_proje: { shown: false } }),
+  };
+}
+
+export const EmployeeForm = defineForm<Employee>({
+  code: 'Per1001',
+  leadingFields: ['adisoyadi'],
+  title: 'Personel Kart Bilgileri',
+  template: ['per1001', 'SHS'],
+  api: 'per_personel',
+  // Whoever is entered as a copy has just come, and is somebody else: severance and leave don't count another's years, and
+  // nobody is insured under another's identity.
+  emptiedInCopy: ['sicilno', 'tckimlikno', 'isebaslamatarihi', 'kidemtarihi', ...LEAVING_FIELDS],
+  adaptPages: changeCardTitles,
+  initialValues: () => ({
+    _key_sis_sube: keyText(defaultBranch()),
+    sozlesmebitistarihi: OPEN_END,
+    gvmatrahmuafiyetibaslangic: null,
+    kidemtarihi: null,
+    mezuniyettarihi: null,
+    verilistarihi: null,
+  }),
+  fieldStates,
+  // A gross wage isn't a net one, nor a month's a day's.
+  mergeTogether: ['maas ucretturu odemeturu asgariucretli'],
+  rules: [
+    // Who takes the place of somebody who has left works here.
+    { on: 'open', run: form => (form.isCopy ? { set: { durum: 'A' } } : undefined) },
+    {
+      // Whoever works here hasn't left: a day that was typed meanwhile goes, a stored one stays.
+      on: 'durum',
+      alsoRunsFor: 'form',
+      run(form, _, { by }) {
+        const goes = LEAVING_FIELDS.filter(
+          name => form.mode === 'New' || (by === 'user' && form.lastSetByUser(name)),
+        );
+        return { set: Object.fromEntries(goes.map(name => [name, null])) };
+      },
+    },
+  ],
+  tabs: [
+    {
+      linesField: 'm_sabit_odemekesintiler',
+      lineForm: 'Per1001SabitOdemeKesintiler',
+      removedKeysField: 'm_silinen_sabitodemekesintiler',
+      removedMessage: 'Altlar silindi.',
+      card: rowDesign(
+        ['baslangictarihi #FF6D00 16', 'bitistarihi #666666 14'],
+        ['tutar black 14 5 para', 'netbrut #FF6D00 14'],
+        ['birim #FF6D00 14', `${ITEM_NAMES_ON_CARD} black 14`],
+      ),
+    },
+  ],
+  // An empty branch of activity has a code of its own.
+  prepareBody: (body, form) =>
+    form.mode === 'Modify' && !form.isCopy && 'csgbiskolu' in body
+      ? { ...body, csgbiskolu: body.csgbiskolu || '00' }
+      : body,
+});
+
+export const EmployeeMonthlyItemForm = defineLineForm<EmployeeMonthlyItem, Employee>({
+  code: 'Per1001SabitOdemeKesintiler',
+  initialValues: form => ({
+    baslangictarihi: `${form.defaults.today.slice(0, 7)}-01`,
+    bitistarihi: OPEN_END,
+  }),
+  adaptPages: changeTitles('per_sabit_odemekesinti', {
+    'Ödeme kesinti': 'Ek Kazanç',
+    'Sosyal yardım': 'Sosyal Yardım',
+  }),
+  fieldStates: form => ({ ...itemFieldStates(form), tutar: { required: 'amount' } }),
+  mergeTogether: [PAY_FIELDS],
+  rules: [copyGrossOrNetRule(...ITEM_FIELDS)],
+  prepareBody: removeOtherItems,
+});

@@ -1,0 +1,105 @@
+import { colors } from '@/core/colors';
+import { keyText } from '@/core/keys';
+import type { EmployeeRow } from '@/core/records/personnel';
+import { listArguments } from '@/core/webservice';
+import { branchOption } from '@/framework/list/commonOptions';
+import { defineList } from '@/framework/list/defineList';
+import { fetchForLoad } from '@/framework/list/listService';
+import {
+  copyAction,
+  designAction,
+  photosAction,
+  recordForm,
+  removeAction,
+  screenAction,
+  standardRights,
+  viewAction,
+} from '@/framework/list/standardActions';
+import type { Choice, ListContext, ListOption, Row } from '@/framework/list/types';
+import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
+import { employeeFields, employeeRecordsAction } from '@/framework/records/employee';
+import { rowDesign } from '@/framework/rows/rowDesign';
+import { allReports } from '@/personnel/employeeReports';
+
+const LEAVES = 'per.per1060';
+
+interface Departments {
+  departments?: Choice[];
+}
+
+/** All of them, and who belongs to none. */
+async function loadDepartments(): Promise<Departments> {
+  const rows = await fetchForLoad<Row[]>('sis_departman_listele', listArguments());
+  if (!rows) return {};
+  const keys = rows.map(row => keyText(row._key));
+  return {
+    departments: [
+      [`${keys.join(',')},0`, 'Tüm Departmanlar'],
+      ...rows.map((row, at): Choice => [keys[at], row.aciklama]),
+    ],
+  };
+}
+
+const departmentOption: ListOption<Departments> = {
+  key: '_key_sis_departman',
+  title: 'Departman',
+  choices: (list: ListContext<Departments>) => list.loadedData.departments ?? [],
+  initialValue: (list: ListContext<Departments>) => list.loadedData.departments?.[0]?.[0],
+};
+
+/** Whoever restricts the list looks for people who have left. */
+const stateOption: ListOption = {
+  key: 'durum',
+  title: 'Çalışma Durumu',
+  choices: [
+    ['A,P', 'Tümü'],
+    ['A', 'Çalışıyor'],
+    ['P', 'Çalışmıyor'],
+  ],
+  initialValue: (list: ListContext) => (list.screenParams.requestPart.filters?.length ? 'P' : 'A'),
+};
+
+/** What would be owed to this employee; saving it adds a record. */
+const severanceAction = screenAction<EmployeeRow>(
+  'Per1031',
+  'Kıdem-İhbar Hesapla',
+  row => ({ mod: 'New', parameters: { _key_per_personel: employeeFields(row) } }),
+  { key: 'personelkidemihbarlistesi', right: 'per.per1030.02' },
+);
+
+export const EmployeeList = defineList<EmployeeRow, Departments>({
+  code: 'Per1000',
+  title: 'Personel Listesi',
+  method: 'per_personel_listele',
+  rights: standardRights('per.per1000'),
+  load: loadDepartments,
+  options: [branchOption('_key_sis_sube', { includesNone: true }), departmentOption, stateOption],
+  searchFields: ['sicilno', 'adisoyadi', 'ceptel'],
+  row: {
+    nameField: 'sicilno',
+    titleField: 'adisoyadi',
+    photoKind: 'per_personel',
+    // What only the card tells can't be had by a row design, a filter or a sort either.
+    hiddenWithoutRight: { [EMPLOYEE_CARD_RIGHT]: ['maas', 'tckimlikno', 'dogumtarihi', 'medenihali'] },
+    design: rowDesign(
+      [`adisoyadi ${colors.PERSONELORANGE} 14 bold left 3`, `sicilno ${colors.TEXTDARK} 14 right 1`],
+      [`gorevi ${colors.TEXTDARK} 14 left 3`, `ceptel ${colors.PERSONELBLUE} 14 right 2`],
+      [`departmanadi ${colors.PERSONELPURPLE} 14 left 3`, `sube ${colors.PERSONELGREEN} 14 right 2`],
+    ),
+  },
+  record: recordForm('Per1001', 'Personel Kart Bilgileri'),
+  rowMenu: [
+    removeAction,
+    copyAction,
+    viewAction,
+    employeeRecordsAction('Per1100', 'Personel Yakınları', 'personelyakinlari', 'per.per1100.00'),
+    employeeRecordsAction('Per1060', 'Personel İzinleri', 'yillikizinlistesi', LEAVES),
+    employeeRecordsAction('Per1070', 'Personel Yıllık İzin Çizelgesi', 'yillikizincizelgesi', LEAVES),
+    employeeRecordsAction('Per1040', 'Personel İzleme Kayıtları', 'personelizlemelistesi', LEAVES),
+    severanceAction,
+    designAction,
+    photosAction('per_personel', 'Personel Resimleri'),
+  ],
+  reports: allReports,
+  remove: { method: 'per_personel_sil', entityName: 'Personel Kart' },
+}).functional;

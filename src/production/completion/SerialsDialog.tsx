@@ -1,0 +1,218 @@
+import { useEffect, useRef, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/infoPanel';
+import { type Key, sameKey } from '@/core/keys';
+import { ScreenIdContext, useFrontScreenId } from '@/core/navigation';
+import { Big, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
+import { useObservable } from '@/core/observable';
+import type { OrderToCompleteLine } from '@/core/records/production';
+import { translate } from '@/core/translate';
+import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import type { CodeEntryHandle } from '@/framework/barcode/CodeEntry';
+import type { ScanMode } from '@/framework/barcode/scanModes';
+import { lookupFailure, type ScanFailure, ScanQueue } from '@/framework/barcode/scanQueue';
+import type { Values } from '@/framework/form/types';
+import { quantityOfLot } from '@/framework/session/lineInfo';
+import { fetchLots } from '@/framework/session/lotQuantities';
+import { PRODUCT } from '@/production/movements/movementKinds';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
+import { lineKind, mergeTrackedLines, type SerialEntry } from './completionLines';
+import type { OpenCompletion } from './openCompletion';
+
+const TITLE = 'Seri-Lot Girişi';
+const SERIAL_MODE: ScanMode = {
+  key: 'SL',
+  label: 'Seri-Lot',
+  abbreviation: 'SL',
+  codeKind: 'SL',
+  placeholder: 'Seri-Lot Numarası',
+  testID: 'seri-lot',
+  maxLength: 64,
+  quantity: 'rest',
+};
+
+/** What the server knows of a scanned number. */
+interface FoundSerialOrLot {
+  _key: Key;
+  _key_scf_stokkart: Key;
+  numarasi: string;
+  /** S: serial, L: lot. */
+  turu: 'S' | 'L';
+  /** Among others the lot's dates. */
+  [field: string]: unknown;
+}
+
+/** Materials whose numbers are read, with how much of them is. */
+const scanProgress = (lines: readonly OrderToCompleteLine[], serials: readonly SerialEntry[]) =>
+  mergeTrackedLines(lines).map(line => {
+    const entriesOfLine = serials.filter(one => sameKey(one._key_scf_stokkart, line._key_scf_stokkart));
+    const scanned = entriesOfLine.reduce<Big>((sum, one) => sum.plus(toBigOrZero(one.miktar)), new Big(0));
+    return { line, read: scanned, missing: toBigOrZero(line.anamiktar_gercek).minus(scanned) };
+  });
+
+/**
+ * Finds what a number stands for and puts it to the others; or says why not. A lot without a quantity takes what its
+ * material still lacks, but no more than the warehouse holds.
+ */
+export async function addSerialOrLot(
+  completion: OpenCompletion,
+  scannedNumber: string,
+  typedQuantity?: string,
+): Promise<boolean | string | ScanFailure> {
+  const { app } = completion;
+  const outcome = await app.callServer('etk_barkod_okut', {
+    turu: 'SL',
+    barkod: scannedNumber,
+    miktar: typedQuantity ?? '1',
+  });
+  const failure = lookupFailure(outcome);
+  if (failure.unsent || failure.isLoginLost) return failure;
+  const result = outcome.state === 'done' ? (outcome.reply.result as Values | undefined) : undefined;
+  const found: FoundSerialOrLot | undefined = result?.gStokKartBySeriLotResult;
+  if (!result?.barkod || !found) return scannedNumber + translate._('ure00058');
+  const { parameter } = app.userSettings();
+  const entries = completion.serials.get();
+  if (found.turu === 'S' && entries.some(({ _key }) => sameKey(_key, found._key))) {
+    infoPanel.updatePanel(`${scannedNumber}: ${translate._('zaten okutuldu.')}`, 'Warning');
+    return true;
+  }
+  if (!completion.lineValues.some(line => sameKey(line._key_scf_stokkart, result.barkod.kart?._key)))
+    infoPanel.updatePanel(scannedNumber + translate._('ure00057'), 'Warning');
+  // 0,0125 cubic metres of timber are that much of their lot, and not one.
+  const material = scanProgress(
+    completion.order.get().__kalemlerIsEmri ?? completion.lineValues,
+    entries,
+  ).find(({ line }) => sameKey(line._key_scf_stokkart, found._key_scf_stokkart));
+  let miktar = typedQuantity ?? '1';
+  if (material && found.turu === 'L' && typedQuantity === undefined) {
+    const { line, missing } = material;
+    const comesFromWarehouse = lineKind(line) !== PRODUCT;
+    const [lot] = (comesFromWarehouse && (await fetchLots(app, scannedNumber, line._key_sis_depo))) || [];
+    const earlier = sumField(
+      entries.filter(({ _key }) => sameKey(_key, found._key)),
+      'miktar',
+    );
+    const share = quantityOfLot(missing, lot?.held?.minus(earlier));
+    if (share.eq(0)) return `${scannedNumber}: ${translate._('miktar girin.')}`;
+    miktar = share.toFixed();
+  }
+  const dateParameter = parameter('ure.ure.lot.tarihkontrolu');
+  const needsDate = ['2', '3'].includes(String(dateParameter)) && found.turu === 'L';
+  const dateField = needsDate && parameter('ure.lot.tarih');
+  if (dateParameter === undefined || (needsDate && !dateField)) infoPanel.updatePanel('ure00059', 'Warning');
+  completion.serials.set([
+    ...entries,
+    {
+      _key: found._key,
+      _key_scf_stokkart: found._key_scf_stokkart,
+      _key_scf_serilot: found._key,
+      numarasi: found.numarasi,
+      miktar: found.turu === 'S' ? 1 : miktar,
+      data: found,
+      barkodmu: 'Barkod',
+      ...(dateField && { serilottarihi: found[dateField] }),
+    },
+  ]);
+  return true;
+}
+
+/** True: all numbers are in. */
+export const askForSerials = (completion: OpenCompletion): Promise<boolean | undefined> =>
+  openDialog<boolean>(TITLE, close => <SerialsDialog completion={completion} close={close} />);
+
+function SerialsDialog({
+  completion,
+  close,
+}: {
+  completion: OpenCompletion;
+  close: (done?: boolean) => void;
+}) {
+  const [queue] = useState(
+    () => new ScanQueue((_, [entry]) => addSerialOrLot(completion, String(entry!.no), entry!.miktar), true),
+  );
+  // Who gives it up reads them again the next time.
+  useEffect(() => {
+    queue.resume();
+    return () => queue.pause();
+  }, [queue]);
+  const frontScreenId = useFrontScreenId();
+  const entry = useRef<CodeEntryHandle>(null);
+  const scans = useObservable(queue.codes);
+  const [hasTriedToFinish, setHasTriedToFinish] = useState(false);
+  const entries = useObservable(completion.serials);
+  const order = useObservable(completion.order);
+
+  async function finish() {
+    entry.current?.takeTyped();
+    await queue.waitUntilSent();
+    // A number that wasn't found stays in view: it is mended or taken away first.
+    if (queue.failedCodes.length) setHasTriedToFinish(true);
+    else close(true);
+  }
+
+  return (
+    <DialogBox
+      title={TITLE}
+      buttons={[
+        { text: 'Bitti', testID: 'Bitti', color: colors.ACTIONPOSITIVE, onPress: () => void finish() },
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
+      ]}
+    >
+      <Text style={styles.head}>{`${completion.orderCode} ${order.aciklama ?? ''}`}</Text>
+      <Text style={styles.hint}>{`* ${translate._('ure00060')}`}</Text>
+      {scanProgress(order.__kalemlerIsEmri ?? completion.lineValues, entries).map(
+        ({ line, read: scanned, missing }) => (
+          <View key={String(line._key)} style={styles.row}>
+            <Text style={styles.text}>{line.stokaciklama}</Text>
+            <Text style={[styles.count, missing.eq(0) && styles.full]}>
+              {`${formatNumber(scanned)} / ${formatNumber(line.anamiktar_gercek)}`}
+            </Text>
+          </View>
+        ),
+      )}
+      {/* A hand scanner types here at once, as it does on a screen. */}
+      <ScreenIdContext value={frontScreenId}>
+        <BarcodeBar queue={queue} modes={[SERIAL_MODE]} offersDefinitions={false} entryRef={entry} />
+      </ScreenIdContext>
+      {hasTriedToFinish && scans.some(scan => scan.state === 'failed') ? (
+        <Text role="alert" style={styles.problem}>
+          {translate._('Önce eklenemeyen numarayı tekrar gönderin ya da kaldırın.')}
+        </Text>
+      ) : null}
+      {entries.map((one, at) => (
+        <View key={`${one.numarasi} ${at}`} style={styles.row}>
+          <Text style={styles.text}>{one.numarasi}</Text>
+          <Text style={styles.text}>{formatNumber(one.miktar, 3)}</Text>
+          <NuvButton
+            icon="close"
+            label={`${one.numarasi}: ${translate._('Kaldır')}`}
+            color={colors.TEXTERROR}
+            style={styles.remove}
+            onPress={() => completion.serials.set(entries.filter(other => other !== one))}
+          />
+        </View>
+      ))}
+    </DialogBox>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', textAlign: 'center', color: colors.TEXTDARK },
+  hint: { fontSize: fonts.FONTSIZESMALLTEXT, textAlign: 'center', color: colors.TEXTDARK, marginBottom: 8 },
+  problem: { paddingVertical: 8, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTERROR },
+  row: {
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  count: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTERROR },
+  full: { color: colors.TEXTSUCCESS },
+  remove: { minHeight: 44, minWidth: 44 },
+});

@@ -1,0 +1,31 @@
+import type { Row } from '@/core/keys';
+import type { OperatorMovementRow } from '@/core/records/production';
+import { type CallOptions, resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
+
+export const MOVEMENT_TABLE = 'ure_is_emri_operator_hareket';
+
+export const equalsFilter = (name: string, value: unknown) => ({ field: name, operator: '=', value });
+
+export const fetchFilteredRows = <R extends Row>(
+  app: AppServices,
+  method: string,
+  filters: Row[],
+  options?: CallOptions,
+): Promise<R[] | undefined> =>
+  app
+    .callServer<R[]>(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }, options)
+    .then(resultOf);
+
+/** What operators have recorded of a work order. */
+export const fetchMovementsOf = (
+  app: AppServices,
+  workOrderKey: unknown,
+  options?: CallOptions,
+): Promise<OperatorMovementRow[] | undefined> =>
+  fetchFilteredRows(
+    app,
+    `${MOVEMENT_TABLE}_listele`,
+    [equalsFilter('_key_ure_is_emri', workOrderKey)],
+    options,
+  );

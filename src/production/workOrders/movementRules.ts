@@ -1,0 +1,92 @@
+import { keyOf } from '@/core/keys';
+import type { WorkOrder, WorkOrderLine } from '@/core/records/production';
+import { savedChanges } from '@/core/savedChanges';
+import { resultOf } from '@/core/webservice';
+import type { AppServices } from '@/framework/appServices';
+import { selectedEntry } from '@/framework/form/optionEntries';
+import type { FieldRule, Form, FormPatch, FormValues } from '@/framework/form/types';
+import { type Material, type MovementKind, movementKinds } from '@/production/movements/movementKinds';
+import { convertQuantity, quantityInMainUnit } from '@/production/units';
+import { convertWorkOrder, LINES, READ_METHOD } from './convertWorkOrder';
+
+/** What was planned, in the unit that operators count in: 378 kg of paper are 1 800 sheets. */
+const plannedInRealUnit = ({ miktar_plan, $plan, $gercek }: FormValues<WorkOrderLine>): string =>
+  convertQuantity(miktar_plan, quantityInMainUnit(miktar_plan, $plan), $plan, $gercek).round(10).toFixed();
+
+/** Returns the net weight of one unit of a line. */
+function unitWeight({
+  _key_scf_stokkart_birimleri_gercek: unit,
+  netagirlik,
+}: FormValues<WorkOrderLine>): unknown {
+  const ofUnit = unit && typeof unit === 'object' && 'netagirlik' in unit ? unit.netagirlik : undefined;
+  return ofUnit ?? netagirlik;
+}
+
+export const createMaterial = (line: FormValues<WorkOrderLine>): Material => ({
+  stokKey: keyOf(line._key_scf_stokkart),
+  kalemturu: String(line.kalemturu),
+  stokkartkodu: line._key_scf_stokkart?.stokkartkodu,
+  aciklama: line._key_scf_stokkart?.aciklama,
+  planlananMiktar: plannedInRealUnit(line),
+  gerceklesenMiktar: line.miktar_gercek,
+  dara: line._key_scf_stokkart?.dara,
+  netagirlik: unitWeight(line),
+  birim: selectedEntry(line.$gercek)?.[1],
+});
+
+async function openNewMovement(
+  form: Form<WorkOrder>,
+  app: AppServices,
+  { lineKind, turu, title, shortTitle }: MovementKind,
+  previousWorkOrder: unknown,
+): Promise<FormPatch<WorkOrder> | undefined> {
+  const mKalem = form.lines(LINES).map(createMaterial);
+  if (!mKalem.some(one => one.kalemturu === lineKind)) {
+    void app.askUser('Uyarı!', `${shortTitle} malzemesi bulunamadı!`, ['Tamam'], 'Warning');
+    return undefined;
+  }
+  const { row } = form;
+  // Opened from a movement of stock, the row says nothing of the product.
+  const product = mKalem.find(one => one.kalemturu === '1');
+  const parameters = {
+    urunTur: lineKind,
+    hareketTuru: turu,
+    _key: row._key,
+    stokkartKodu: row.stokkodu ?? product?.stokkartkodu,
+    stokAciklama: row.stokaciklama ?? product?.aciklama,
+    mKalem,
+    isEmriKey: previousWorkOrder ?? '',
+    operatorKodu: form.screenParams.operatorKodu ?? '',
+  };
+  const before = savedChanges.count();
+  await app.openScreen('Ure3111', {
+    mod: 'New',
+    title: title,
+    templateType: 'ure3111',
+    screenName: 'Ure3111',
+    parameters,
+  });
+  // A movement whose answer was lost counts as well.
+  if (savedChanges.count() === before) return undefined;
+  if (!form.hasUnsavedChanges) return { recordToLoad: row };
+  const record = resultOf(await app.callServer<WorkOrder>(READ_METHOD, { key: row._key }));
+  return record && { storedRecord: convertWorkOrder(record) };
+}
+
+export const ADD_ACTION = 'yeniHareket';
+export const actionKeyOf = ({ lineKind }: MovementKind) => `addOperatorHrk_${lineKind}`;
+
+export const movementRules: FieldRule<WorkOrder>[] = [
+  ...movementKinds.map(
+    (one): FieldRule<WorkOrder> => ({
+      on: `press:${actionKeyOf(one)}`,
+      run: (form, app) =>
+        openNewMovement(form, app, one, keyOf(form.record._key_ure_is_emri_bagimli) || undefined),
+    }),
+  ),
+  // Among the movements themselves it is one of them that comes before.
+  {
+    on: `press:${ADD_ACTION}`,
+    run: (form, app) => openNewMovement(form, app, movementKinds[0]!, form.row._key),
+  },
+];
