@@ -41,6 +41,7 @@ const PALETTE = [
 ].flatMap(row => row.split(' '));
 const PALE_COLORS = ['#ffffff', '#BDC3C7', '#F1C40F'];
 
+/** The field for the colour of an entry. */
 function ColorPalette({ label, value, readonly, onChange, onDone }: ControlProps) {
   return (
     <View role="radiogroup" accessibilityLabel={translate._(label)}>
@@ -73,13 +74,13 @@ function ColorPalette({ label, value, readonly, onChange, onDone }: ControlProps
   );
 }
 
-/** The user is always among them, and so isn't offered. */
+/** The field for the colleagues who see the entry. The user himself isn't offered, because he always sees it. */
 const ColleaguePicker = ({ field: _, form: __, ...p }: ControlProps) => (
   <NuvMultiCombo
     {...p}
     placeholder="Kişi Seç"
     options={data.kullaniciList
-      // Who has left stays with those whom it was shared with.
+      // A colleague who has left the company stays chosen.
       .filter(user => isActiveUser(user) || p.value?.some((key: unknown) => sameKey(key, user._key)))
       .filter(user => !sameKey(user._key, data.kullaniciKey))
       .map(({ _key, gercekadi, kullaniciadi }) => {
@@ -89,15 +90,17 @@ const ColleaguePicker = ({ field: _, form: __, ...p }: ControlProps) => (
   />
 );
 
-/** Nobody waits long for these to write an appointment down. */
+/** Lists that the form can do without: it opens after ten seconds. */
 const TIMEOUT = { ms: 10_000 };
 
+/** Fetches up to 500 rows. [] without an answer in ten seconds, after telling the user. */
 const fetchList = async <R,>(app: AppServices, method: string): Promise<R[]> => {
   const query = { filters: [], sorts: {}, params: {}, limit: 500, offset: 0 };
   const rows = resultOf(await app.callServer<R[]>(method, query, TIMEOUT));
   return Array.isArray(rows) ? rows : [];
 };
 
+/** Fetches the calendars as choices, with "" for none as the first. Only that one without an answer. */
 const fetchCalendarChoices = async (app: AppServices): Promise<[string, string][]> => [
   ['', 'Takvim yok'],
   ...(await fetchList<CalendarRow>(app, 'sis_takvim_listele')).map((row): [string, string] => [
@@ -106,16 +109,22 @@ const fetchCalendarChoices = async (app: AppServices): Promise<[string, string][
   ]),
 ];
 
+/** Returns texts as the choices of a field. Their values are 0, 1, 2, … */
 const choicesOf = (...labels: string[]) => ({ widgetinit: labels.map((label, key) => [key, label]) as any });
 const INTERVAL_TITLES = ['Kaç günde bir', 'Kaç haftada bir', 'Kaç ayda bir', 'Kaç yılda bir'];
-/** Minutes that a new entry lasts where the company says nothing. */
+/** Length of a new entry if the company has set none. */
 const DEFAULT_MINUTES = 30;
 
+/** Returns how many minutes a new entry lasts, as the company has set it. 0: all day. */
 function initialLength(): number {
   const length = Number(commonParameter('sis.sistem.takvim') ?? DEFAULT_MINUTES);
   return Number.isInteger(length) && length >= 0 ? length : DEFAULT_MINUTES;
 }
 
+/**
+ * Returns why a reminder can't be sent: the mail address or mobile number isn't valid. Numbers are only checked if the
+ * app is used in Turkish.
+ */
 function findReminderProblem({ values }: Form<CalendarEntryValues>): string | undefined {
   const kind = Number(values.hatirlatmatipi1);
   const to = String(values.hatirlatmaprm1 ?? '').trim();
@@ -125,7 +134,7 @@ function findReminderProblem({ values }: Form<CalendarEntryValues>): string | un
   return undefined;
 }
 
-/** The entry as the server has it now: others may have moved it since the calendar was read. */
+/** Fetches the entry as it is now, as the form has it. Refuses if it is no longer on the day on which it was listed. */
 async function fetchEntry({ key, row }: FormTarget, call: ServerCall): Promise<CallOutcome> {
   const day = String(row.tarih).slice(0, 10);
   const outcome = await fetchEntries(call, day, day);
@@ -160,6 +169,7 @@ const CHANGEABLE = [
   'hatirlatmaprm1',
 ] as const;
 
+/** The form of an entry. After a save the calendar shows the entry's day. */
 const entryForm: FormDefinition<CalendarEntryValues> = {
   code: 'Sis4001',
   leadingFields: ['metin'],
@@ -207,7 +217,7 @@ const entryForm: FormDefinition<CalendarEntryValues> = {
     change: 'sis_takvim_girdi_guncelle',
   },
   listProps: ({ values }) => ({ eklenenEtkinlikTarihi: values.tarih }),
-  // One's start with another's end would last until the next day, and 45 minutes aren't 45 days.
+  // Values that only make sense together: a beginning with another end could last until the next day.
   mergeTogether: [
     'tumgun bas bit',
     'hatirlatmatipi1 hatirlatmazamani1 hatirlatmazamanicinsi1 hatirlatmaprm1',
@@ -227,16 +237,16 @@ const entryForm: FormDefinition<CalendarEntryValues> = {
     const kind = Number(values.hatirlatmatipi1);
     const when = (shown: boolean): FieldState => ({ shown });
     const looks: FieldStates<CalendarEntryValues> = {
-      // In the calendar a day was chosen; whoever comes from a note chooses it here.
+      // The day was chosen in the calendar. Only an entry that is made from a note has to get one here.
       tarih: { locked: mode !== 'New' || !screenParams.duzenleAciklama, clearable: false },
       bas: when(!values.tumgun),
       bit: { shown: !values.tumgun, ...(endsNextDay(values) && { title: 'Bitiş Saati (ertesi gün)' }) },
       hatirlatmazamani1: when(kind > 0),
       hatirlatmazamanicinsi1: when(kind > 0),
       hatirlatmaprm1: when(kind > 1),
-      // A calendar's entries are seen by whoever sees the calendar.
+      // Who sees the calendar sees its entries.
       paylas: when(!keyText(values._key_sis_takvim)),
-      // The calendars can have been joined by one that was added in this form.
+      // A calendar may have been added in this form.
       _key_sis_takvim: { choices: values.$takvimler },
       takvimekle: when(hasRight('gen.sis.sis4100.02')),
       tekrarperyoduturu: when(!!values.cogalt),
@@ -271,7 +281,7 @@ const entryForm: FormDefinition<CalendarEntryValues> = {
     {
       on: '_key_sis_takvim',
       async run({ values }) {
-        // Where its calendar isn't shown, the entry would seem to be lost.
+        // If the calendar isn't shown, the new entry would seem to be lost.
         if (keyText(values._key_sis_takvim)) await calendarChoice.add(keyText(values._key_sis_takvim));
       },
     },
@@ -314,7 +324,7 @@ interface Props {
   duzenleRenk?: string;
 }
 
-/** An appointment, with its reminder, the colleagues who see it, and its repetitions. */
+/** An entry in the calendar, with its reminder, the colleagues who see it, and repetitions. */
 export function CalendarEntryScreen({
   componentId,
   __mod: mod = 'New',
@@ -336,6 +346,7 @@ export function CalendarEntryScreen({
 
 const NO_GROUPS = 'Gruba özel bir takvim oluşturabilmek için öncelikle kullanıcı grubu oluşturmalısınız';
 
+/** A new calendar, for one user or for a group of users. */
 export const NewCalendarForm = defineForm({
   code: 'Sis4001Takvim',
   title: 'Takvim Ekleme',
@@ -361,7 +372,7 @@ export const NewCalendarForm = defineForm({
     ];
   },
   api: { add: 'sis_takvim_ekle' },
-  // Nobody can choose one without a name, and nothing here takes it away again.
+  // A calendar without a name can't be chosen, and the app can't delete it.
   fieldStates: ({ values }) => ({
     aciklama: { required: true },
     _key_sis_grup: { shown: values.turu === 'G' },

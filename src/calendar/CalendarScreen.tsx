@@ -44,9 +44,13 @@ import {
 } from './days';
 import { fetchEntries } from './fetchEntries';
 
+/** Returns the translated name of the day's month. */
 const monthName = (day: Day) => translate._(MONTHS[monthIndex(day)]!);
 
-/** Which calendars are shown; true when the choice has changed. The user's own entries always are. */
+/**
+ * Fetches the calendars, asks the user which to show, and stores his choice on the device. Returns true if he has
+ * chosen; his own entries are always shown.
+ */
 async function chooseCalendars(): Promise<boolean> {
   const outcome = await waitWithProgress(
     'Takvimler Yükleniyor',
@@ -70,6 +74,7 @@ async function chooseCalendars(): Promise<boolean> {
   return !!keys;
 }
 
+/** Lets the user choose a month, and returns its first day. Undefined if he leaves. */
 const pickMonth = (day: Day): Promise<Day | undefined> =>
   openSheet<Day>('Yıl Seçimi', close => <MonthPicker day={day} close={close} />);
 
@@ -100,29 +105,32 @@ function MonthPicker({ day, close }: { day: Day; close: (day?: Day) => void }) {
 
 interface Props {
   componentId: string;
-  /** The day to open at, and whether its month is shown in place of its week. */
+  /** The day that is shown at first; today if not given. */
   eklenenEtkinlikTarihi?: Day;
+  /** The whole month is shown at first, and not its week. */
   gorunumDurumuEkledenListeye?: boolean;
 }
 
-/** The week or the month at a glance, and what stands in it from the chosen day on. */
+/** Shows a week or month, and the entries from the chosen day on. Entries can be added, changed and deleted. */
 export function CalendarScreen({ componentId, ...opening }: Props) {
   const [day, setDay] = useState(() => opening.eklenenEtkinlikTarihi?.slice(0, 10) ?? today());
   const [view, setView] = useState<Shown>(opening.gorunumDurumuEkledenListeye ? 'month' : 'week');
-  /** The entries of the month that was read last; undefined: they couldn't be read. */
+  /** The entries of the month that was fetched last. Undefined if they couldn't be read. */
   const [entries, setEntries] = useState<CalendarEntryRow[] | undefined>([]);
   const [loading, setLoading] = useState(true);
-  /** The entry that the server is taking away. */
+  /** Key of the entry that is being deleted, "" if none is. */
   const [keyBeingDeleted, setKeyBeingDeleted] = useState('');
   const takeLatest = useTakeLatest();
   const hasLittleHeight = useHasLittleHeight();
   const showsEntries = !zxcommon.getAuth('gen.sis.sis4100.00');
 
+  /** Fetches the entries of the shown month and shows them, or why there are none. */
   const fetchAndShow = () =>
     takeLatest(fetchEntries(webservice.call, ...daysToFetch(day)), answer => {
       setEntries(rowsOf(answer));
       setLoading(false);
     });
+  /** Fetches the entries again and shows meanwhile that they are loading. */
   function retry() {
     setLoading(true);
     void fetchAndShow();
@@ -133,15 +141,19 @@ export function CalendarScreen({ componentId, ...opening }: Props) {
   useOnReappear(componentId, () => void fetchAndShow());
   useOnAppResume(() => void fetchAndShow());
 
-  /** Colleagues enter things, too: whoever turns to a day sees what is there now. */
+  /** Shows another day. Fetches the entries again, because colleagues enter things, too. */
   function showDay(next: Day) {
     setDay(next);
     if (next.startsWith(month)) void fetchAndShow();
   }
 
+  /**
+   * Asks the user, deletes the entry on the server and fetches all entries again. The question says from whom else it
+   * disappears.
+   */
   async function confirmAndDelete(entry: CalendarEntryRow) {
     const { _key, metin, tarih } = entry;
-    // The same visit can stand here for several days.
+    // Entries with the same text can stand on several days.
     const what = [
       `${formatDay(tarih)} · ${metin}`,
       describeOtherOwners(entry, data.kullaniciKey, data.kullaniciList),
@@ -154,11 +166,12 @@ export function CalendarScreen({ componentId, ...opening }: Props) {
     setKeyBeingDeleted('');
   }
 
+  /** Lets the user choose the calendars, and fetches the entries again if he does. */
   async function chooseAndFetch() {
     if (await chooseCalendars()) await fetchAndShow();
   }
 
-  // The entries are read again when this screen comes back.
+  // The entries are fetched again when the user comes back.
   const openEntry = (props: object) => navigation.push('Sis4001', { title: 'Takvim Girdisi', ...props });
 
   const heading = view === 'week' ? mondayOf(day) : day;
@@ -255,6 +268,7 @@ interface AgendaProps {
   onRemove?: (entry: CalendarEntryRow) => void;
 }
 
+/** The entries by day, from the chosen day to the end of the month. */
 function Agenda({ entries, day, keyBeingDeleted, onOpen, onRemove }: AgendaProps) {
   const days = agendaFrom(entries, day);
   return (
@@ -280,6 +294,7 @@ function Agenda({ entries, day, keyBeingDeleted, onOpen, onRemove }: AgendaProps
   );
 }
 
+/** One entry with its times, colour and calendar. */
 function EntryRow(p: {
   entry: CalendarEntryRow;
   isGoing: boolean;
@@ -336,7 +351,7 @@ const styles = StyleSheet.create({
   titleText: { fontSize: fonts.FONTSIZENAVBAR, fontWeight: 'bold', color: colors.BUTTONDARK },
   months: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', rowGap: 8 },
   month: { width: '31%' },
-  // The last entry stays clear of the button above it.
+  // Room for the button, which would cover the last entry.
   agenda: { paddingBottom: 88 },
   none: { padding: 32, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   day: {

@@ -17,7 +17,7 @@ interface Props {
   onChoose: (day: Day) => void;
 }
 
-/** One week, or the weeks of one month. */
+/** The days of one week or month, to choose one. Days with entries are marked. */
 export function DayPicker({ view, chosenDay, daysWithEntries, onChoose }: Props) {
   const weeks = view === 'week' ? [daysOfWeek(chosenDay)] : weeksOfMonth(chosenDay);
   return (
@@ -73,7 +73,7 @@ function DayCell(p: { day: Day; isChosen: boolean; isMarked: boolean; onPress: (
   );
 }
 
-/** Seven stand side by side on the smallest phone. */
+/** Larger texts don't fit: there are seven days side by side on the smallest phone. */
 const MAX_FONT_SCALE = 1.4;
 
 const styles = StyleSheet.create({

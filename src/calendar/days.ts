@@ -5,29 +5,35 @@ import type { CalendarEntryRow, UserRow } from '@/core/records/system';
 import { translate } from '@/core/translate';
 import type { FormValues } from '@/framework/form/types';
 
-/** Kinds of reminders that go to an address. */
+/** Codes of the reminders that are sent to a mail address or mobile number. */
 export const [MAIL, SMS] = [2, 3];
 
+/** How the server calls an entry without times, in `mod_txt`. */
 export const ALL_DAY = 'Tüm Gün';
+/** Green, the colour of new entries. */
 export const DEFAULT_COLOR = '#00aa00';
 
 export type CalendarView = 'week' | 'month';
 
-/** A weekday's column: Monday is 0. */
+/** Returns the weekday as a number: 0 for Monday, 6 for Sunday. */
 const weekdayIndex = (day: Day): number => (dateOf(day)!.getDay() + 6) % 7;
 export const isWeekend = (day: Day): boolean => weekdayIndex(day) > 4;
+/** Returns the first day of the day's month. */
 const firstOfMonth = (day: Day): Day => `${day.slice(0, 7)}-01`;
+/** Returns the Monday of the day's week. */
 export const mondayOf = (day: Day): Day => addDays(day, -weekdayIndex(day));
+/** Returns the month as a number: 0 for January. */
 export const monthIndex = (day: Day): number => Number(day.slice(5, 7)) - 1;
 export const yearOf = (day: Day): number => Number(day.slice(0, 4));
 
-/** The first day of another month. */
+/** Returns the first day of a month `count` months later, or earlier if it is below 0. */
 export const firstOfOtherMonth = (day: Day, count: number): Day =>
   dayOf(new Date(yearOf(day), monthIndex(day) + count, 1, 12));
 
+/** Returns the seven days of the day's week, from Monday on. */
 export const daysOfWeek = (day: Day): Day[] => Array.from({ length: 7 }, (_, i) => addDays(mondayOf(day), i));
 
-/** The weeks of a month; cells of other months are empty. */
+/** Returns the weeks of the day's month, each from Monday to Sunday. Days of other months are undefined. */
 export function weeksOfMonth(day: Day): (Day | undefined)[][] {
   const weeks: (Day | undefined)[][] = [];
   for (
@@ -39,21 +45,30 @@ export function weeksOfMonth(day: Day): (Day | undefined)[][] {
   return weeks;
 }
 
-/** What is read for a day: its month, with the days that its first and last week borrow from others. */
+/**
+ * Returns the first and last day whose entries are fetched to show a day: its whole month, with the rest of the first
+ * and last week.
+ */
 export const daysToFetch = (day: Day): [Day, Day] => [
   mondayOf(firstOfMonth(day)),
   `${firstOfOtherMonth(day, 1).slice(0, 8)}06`,
 ];
 
-/** The day that is chosen after a step back or ahead. */
+/**
+ * Returns the day that is shown after `by` steps ahead, or back if it is below 0: the first of another month, or the
+ * Monday of another week.
+ */
 export const moveDay = (day: Day, view: CalendarView, by: number): Day =>
   view === 'month' ? firstOfOtherMonth(day, by) : addDays(mondayOf(day), 7 * by);
 
-/** A week that began in the month before shows this month from its first day. */
+/**
+ * Returns the day from which on entries are listed when the view changes to the month: the first of the month if the
+ * day is in its first, incomplete week, else the day itself.
+ */
 export const dayForMonthView = (day: Day): Day =>
   mondayOf(day) < firstOfMonth(day) ? firstOfMonth(day) : day;
 
-/** From the chosen day to the end of its month, by day. */
+/** Returns the entries from this day to the end of its month, grouped by day. Days without entries are left out. */
 export function agendaFrom(
   entries: readonly CalendarEntryRow[],
   day: Day,
@@ -66,17 +81,20 @@ export function agendaFrom(
   return [...days].map(([on, those]) => ({ day: on, entries: those }));
 }
 
-/** An entry's calendar, as people call it. */
+/** Returns the name of the entry's calendar: "SAT-Satış ekibi" gives "Satış ekibi". "" for the user's own entries. */
 export const calendarName = ({ takvimaciklama }: Partial<CalendarEntryRow>): string =>
   takvimaciklama?.slice(takvimaciklama.indexOf('-') + 1) ?? '';
 
-/** Keys of the colleagues who see it as well. */
+/** Returns the keys of the colleagues who see the entry, without the user's own. */
 const colleaguesOf = ({ kullanicikeys }: CalendarEntryRow, user: unknown): string[] =>
   String(kullanicikeys ?? '')
     .split(',')
     .filter(key => keyText(key) && !sameKey(key, user));
 
-/** Whoever deletes a shared entry takes it from these as well; undefined for one of his own. */
+/**
+ * Returns from whom else the entry disappears if it is deleted: the calendar, or the colleagues by name. Undefined if
+ * only the user has it. If he may not list the users he reads how many they are.
+ */
 export function describeOtherOwners(
   entry: CalendarEntryRow,
   user: unknown,
@@ -87,40 +105,43 @@ export function describeOtherOwners(
   const others = colleaguesOf(entry, user);
   if (!others.length) return undefined;
   const names = others.map(key => findRowByKey(users, key)).map(one => one?.gercekadi || one?.kullaniciadi);
-  // Not everybody may list the users.
+  // The user may not be allowed to list all users.
   const who = names.every(Boolean) ? names.join(', ') : `${others.length} ${translate._('kişi')}`;
   return `${translate._('Şu kişilerde de silinir')}: ${who}`;
 }
 
-/** "9:05", also beyond midnight: "25:00". */
+/** Returns beginning and end of an entry as texts: ["23:00", "25:00"] for one that ends after midnight. */
 export const formatTimes = ({ baslangic, sure }: CalendarEntryRow): [string, string] => [
   formatMinutes(Number(baslangic)),
   formatMinutes(Number(baslangic) + Number(sure)),
 ];
 
-/** Minutes as a time of day, which begins anew at midnight. */
+/** Returns a minute since midnight as a time: 90 gives "01:30". After midnight it begins anew: 1500 gives "01:00". */
 const formatMinute = (minutes: number): string =>
   `${twoDigits(Math.floor(minutes / 60) % 24)}:${twoDigits(minutes % 60)}`;
 
+/** Returns the time this many minutes later, which may be on the next day. */
 const addMinutes = (time: string | null | undefined, length: number): string =>
   formatMinute(parseMinutes(time) + length);
 
 const MINUTES_OF_DAY = 24 * 60;
+/** Returns the minutes from one time to the next time that the clock shows the other: 60 from "23:30" to "00:30". */
 const minutesBetween = (from: string | null | undefined, to: string | null | undefined): number =>
   (parseMinutes(to) - parseMinutes(from) + MINUTES_OF_DAY) % MINUTES_OF_DAY;
+/** Returns a time as minutes since midnight: 90 for "01:30". 0 if there is none. */
 const parseMinutes = (time: string | null | undefined): number => {
   const [hours, minutes] = (time ?? '').split(':').map(Number);
   return (hours || 0) * 60 + (minutes || 0);
 };
 
-/** A new entry's times; a company whose entries have no usual length enters whole days. */
+/** Returns the times of a new entry: from now on, `length` minutes long. If the length is 0 the entry lasts all day. */
 export function initialTimes(now: Date, length: number): { tumgun: boolean; bas: string; bit: string } {
   const minute = minuteOfDay(now);
   const start = length ? minute : Math.ceil(minute / 15) * 15;
   return { tumgun: !length, bas: formatMinute(start), bit: formatMinute(start + length) };
 }
 
-/** What the form holds of an entry. */
+/** An entry as its form has it. Times are texts such as "09:30". */
 export interface CalendarEntryValues {
   _key: Key;
   /** The day of the entry. */
@@ -159,8 +180,10 @@ export interface CalendarEntryValues {
   /** Button for a new calendar. */
   takvimekle?: never;
 }
+/** Values of the form, as far as they are known. */
 export type EntryFormValues = FormValues<CalendarEntryValues>;
 
+/** Returns a listed entry as its form has it. `user`: key of the user, who isn't among those it is shared with. */
 export const formValuesOf = (entry: CalendarEntryRow, user: unknown): EntryFormValues => {
   const start = Number(entry.baslangic);
   return {
@@ -175,7 +198,10 @@ export const formValuesOf = (entry: CalendarEntryRow, user: unknown): EntryFormV
   };
 };
 
-/** Its length in minutes; what ends before it begins ends on the next day. A longer one keeps its length until its times are changed. */
+/**
+ * Returns the length in minutes. An end before the beginning is on the next day. `record`: the stored entry, whose
+ * length stays until its times are changed, because it can be longer than a day.
+ */
 export function entryLength(values: EntryFormValues, record: EntryFormValues): number {
   const isAsRead = !record.tumgun && values.bas === record.bas && values.bit === record.bit;
   if (isAsRead && Number(record.sure)) return Number(record.sure);
@@ -183,8 +209,8 @@ export function entryLength(values: EntryFormValues, record: EntryFormValues): n
 }
 
 /**
- * What follows from another start: an appointment that is moved keeps its length. An end that somebody gave stays, unless
- * the start has moved behind it.
+ * Returns what changes when the beginning was changed: the end moves along, so that the entry keeps its length. An end
+ * that the user has typed stays unless the beginning is after it; then the length changes. `$sure` is the length.
  */
 export function valuesAfterNewStart(
   { bas, bit }: EntryFormValues,
@@ -196,13 +222,17 @@ export function valuesAfterNewStart(
   return stays ? { $sure: minutesBetween(bas, bit) } : { bit: addMinutes(bas, length), $sure: length };
 }
 
-/** Whether the entry ends on another day than it begins. */
+/** Returns whether the entry ends on the day after it begins. */
 export const endsNextDay = ({ tumgun, bas, bit }: EntryFormValues): boolean =>
   !tumgun && parseMinutes(bit) < parseMinutes(bas);
 
+/** How the server calls the units in which entries are repeated. */
 const INTERVALS = ['gün', 'hafta', 'ay', 'yıl'];
 
-/** What the server is sent. A stored entry keeps its day. */
+/**
+ * Returns the entry as the server stores it. The day is only sent for a new one. An entry in a calendar has no
+ * colleagues of its own: who sees the calendar sees it.
+ */
 export function createEntryToSend(
   values: EntryFormValues,
   record: EntryFormValues,
@@ -238,7 +268,10 @@ export function createEntryToSend(
   };
 }
 
-/** "+90 (532) 987 65 43" as reminders want it: 05329876543. Undefined for what is no cell phone's number. */
+/**
+ * Returns a mobile number as reminders need it: "+90 (532) 987 65 43" gives "05329876543". Undefined if it is no
+ * Turkish mobile number.
+ */
 export function formatReminderNumber(text: unknown): string | undefined {
   const number = parseMobileNumber(String(text ?? ''))?.replace('+90', '0');
   return number && /^05(0[567]|[345])/.test(number) ? number : undefined;

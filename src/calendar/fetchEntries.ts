@@ -3,7 +3,10 @@ import type { CalendarEntryRow } from '@/core/records/system';
 import { type CallOutcome, listArguments, type ServerCall } from '@/core/webservice';
 import { calendarChoice } from '@/shell/calendar';
 
-/** What stands in the calendars that the user sees, from one day to another. */
+/**
+ * Fetches the entries between two days, both included, in the calendars that the user has chosen. Sorted by day and
+ * beginning.
+ */
 export async function fetchEntries(
   call: ServerCall,
   from: Day,

@@ -49,7 +49,7 @@ const POLL_MS = 8000;
 const MAX_FILE_BYTES = 2 * 1024 * 1024;
 const NONE: ChatMessageItem[] = [];
 
-/** Pictures or a file as they will be sent; none when the user thinks better of it. */
+/** Lets the user pick pictures or a file to send. [] if he leaves. A file over 2 MB is refused, which he is told. */
 async function pickFiles(): Promise<PickedFile[]> {
   const source = await pickOption({
     title: 'Dosya Ekle',
@@ -67,6 +67,7 @@ async function pickFiles(): Promise<PickedFile[]> {
   return [];
 }
 
+/** Lets the user pick pictures and shows them once more before they are sent. [] if he leaves. */
 async function pickPictures(): Promise<PickedFile[]> {
   const pictures = await pickPhotoFiles('gallery');
   if (!pictures.length) return [];
@@ -92,7 +93,7 @@ async function pickPictures(): Promise<PickedFile[]> {
   return sends ? pictures : [];
 }
 
-/** One conversation, the newest message at the bottom. */
+/** One conversation, with the newest message at the bottom. */
 export function ConversationScreen({
   componentId,
   channelPhoto,
@@ -115,10 +116,11 @@ export function ConversationScreen({
   const { width } = useWindowDimensions();
   const list = useRef<LegendListRef>(null);
   const [isScrolledUp, setIsScrolledUp] = useState(false);
-  /** The newest message that was seen. */
+  /** Key of the newest message when the user began to scroll up. */
   const [lastSeenKey, setLastSeenKey] = useState<Key>();
   const loadingOlder = useRef(false);
 
+  /** Fetches new messages and tells the server that they are read. */
   async function refresh() {
     setLoaded(await conversation.fetchNewAndMarkRead());
   }
@@ -129,10 +131,11 @@ export function ConversationScreen({
   usePolling(refresh, POLL_MS);
   const newestUnsentId = messages.findLast(({ sent }) => !sent)?._id;
   useEffect(() => {
-    // What one has written is seen, wherever one was reading.
+    // The user's own new message is shown, wherever he has scrolled to.
     if (newestUnsentId) void list.current?.scrollToEnd({ animated: false });
   }, [newestUnsentId]);
 
+  /** Fetches older messages, unless that is under way or there are no more. */
   async function fetchOlder() {
     if (loadingOlder.current || !loaded || !hasOlder) return;
     loadingOlder.current = true;
@@ -140,11 +143,13 @@ export function ConversationScreen({
     loadingOlder.current = false;
   }
 
+  /** Sets the text that is being written, and stores it on the device. */
   function changeText(typed: string) {
     setText(typed);
     void textDrafts.write(id, typed);
   }
 
+  /** Sends the written text and empties the field. Does nothing if it is blank. */
   function sendText() {
     if (!text.trim()) return;
     void conversation.send({ text: text.trim(), answeredMessage });
@@ -152,6 +157,10 @@ export function ConversationScreen({
     setAnswered(undefined);
   }
 
+  /**
+   * Lets the user pick files and sends them. Waits until they are shown in the conversation, not until they have
+   * arrived.
+   */
   async function pickAndSendFiles() {
     const chosen = await pickFiles();
     for (const file of chosen) void conversation.send({ text: '', file, answeredMessage });
@@ -162,6 +171,10 @@ export function ConversationScreen({
 
   const isWritable = mayWrite({ selfKey, readOnly, yoneticiler });
 
+  /**
+   * Opens the menu of a message: answer, send again or delete. Does nothing if the user may not write, or while the
+   * message is being sent.
+   */
   async function openMessageMenu(message: ChatMessageItem) {
     if (!isWritable || message.system || message.state === 'sending') return;
     const deletable =
@@ -222,7 +235,8 @@ export function ConversationScreen({
             initialScrollAtEnd
             alignItemsAtEnd
             maintainScrollAtEnd
-            // With the keyboard open one's own message can take half of what is left. Who reads further up stays there.
+            // The user's own new message may take half of the screen while the keyboard is open. It is scrolled to;
+            // otherwise only a user near the end follows new messages.
             maintainScrollAtEndThreshold={messages.at(-1)?.state === 'sending' ? 1 : 0.1}
             maintainVisibleContentPosition
             onStartReached={() => void fetchOlder()}
@@ -289,7 +303,7 @@ export function ConversationScreen({
           <TextInput
             multiline
             {...(Platform.OS === 'web' && {
-              // A browser doesn't let it grow with its text.
+              // In a browser the field doesn't grow with its text.
               rows: countTextRows(text, width),
               onKeyPress: event => {
                 if (!isSendKey(event.nativeEvent)) return;
@@ -313,14 +327,17 @@ export function ConversationScreen({
   );
 }
 
-/** At most five, however many the text takes beside the buttons of a screen of this width. */
+/** Returns how many lines the field for the text needs on a screen of this width, at most five. */
 const countTextRows = (text: string, width: number) =>
   Math.min(
     5,
     text.split('\n').reduce((rows, line) => rows + 1 + Math.floor((line.length * 8) / (width - 150)), 0),
   );
 
-/** At a desk Enter sends, and with Shift it begins a new line. On glass it always does the latter. */
+/**
+ * Returns whether this key sends the message: Enter without Shift, where there is a mouse. On touch screens Enter
+ * begins a new line.
+ */
 const isSendKey = ({ key, shiftKey }: { key: string; shiftKey?: boolean }) =>
   key === 'Enter' && !shiftKey && hasMouse();
 
@@ -331,7 +348,7 @@ interface BarButtonProps {
   isMain?: boolean;
 }
 
-/** In a browser a pressed button takes the focus: the first words of the next message would be lost. */
+/** In a browser a pressed button would take the focus, and the next words would be lost. */
 const keepFocusInText = Platform.OS === 'web' && {
   onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
 };

@@ -30,12 +30,14 @@ const REFRESH_MS = 10_000;
 const NONE: readonly Conversation[] = [];
 
 const conversationIdOf = ({ _key, turu }: Conversation) => chat.conversationId(_key, turu);
+/** Returns the name of a group, or the real name of a person. The login name if that isn't known. */
 const conversationName = (row: Conversation): string =>
   (row.turu ? row.grupadi : row.gercekadi || row.kullaniciadi) ?? '';
-/** Behind the name, where it says something else. */
+/** Returns the login name to show behind the name. "" for groups, and if it is the name already. */
 const loginNameBesideName = (row: Conversation): string =>
   row.turu || row.kullaniciadi === conversationName(row) ? '' : (row.kullaniciadi ?? '');
 
+/** Shows a conversation without unread messages. Tells the server nothing. */
 function showAsRead(row: Conversation) {
   const rows = chat.state.get().conversations ?? NONE;
   chat.setConversations(
@@ -45,12 +47,15 @@ function showAsRead(row: Conversation) {
   );
 }
 
-/** Does it on the server; what it answers otherwise is said. */
+/** Calls a method of the server and shows a failure. Returns whether it was carried out. */
 async function sendChange(method: string, args: Record<string, unknown>): Promise<boolean> {
   return (await showWhileSending(webservice.call(method, args))).state === 'done';
 }
 
-/** Null: nobody knows. */
+/**
+ * Asks the server whether messages of this person come without a notification. Null without an answer, which the user
+ * isn't told.
+ */
 async function fetchIsMuted({ kullaniciadi }: Conversation): Promise<boolean | null> {
   const outcome = await webservice.call(
     'sis_bildirim_tercihi_getir',
@@ -65,6 +70,10 @@ async function fetchIsMuted({ kullaniciadi }: Conversation): Promise<boolean | n
   return outcome.state === 'done' ? isYes(outcome.reply.result) : null;
 }
 
+/**
+ * Opens the menu of a conversation and does what the user chooses: mark it as read, show who it is, mute it, or leave
+ * the group.
+ */
 async function openConversationMenu(row: Conversation) {
   const group = !!row.turu;
   const muted = group ? null : await waitWithProgress('Sohbet Ayarları Yükleniyor', fetchIsMuted(row));
@@ -113,11 +122,12 @@ async function openConversationMenu(row: Conversation) {
   }
 }
 
-/** All conversations, the latest first. */
+/** All people and groups that the user can write to, the latest conversation first. */
 export function ConversationsScreen({ componentId }: { componentId: string }) {
   const rows = useObservable(chat.state, state => state.conversations);
   const [text, setText] = useState('');
   const [problem, setProblem] = useState<string>();
+  /** Fetches the conversations. A failure is only shown while there are none. */
   async function fetchAndShow() {
     const outcome = await refreshConversations();
     setProblem(outcome.state === 'done' ? undefined : failureReason(outcome));
@@ -173,6 +183,7 @@ export function ConversationsScreen({ componentId }: { componentId: string }) {
   );
 }
 
+/** One conversation with its last message, the number of unread ones, and a clock if something isn't sent yet. */
 function ChatConversationRow({ row }: { row: Conversation }) {
   const name = conversationName(row);
   const unread = Number(row.okunmayanmesaj) || 0;

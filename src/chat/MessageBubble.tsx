@@ -16,15 +16,16 @@ import { Portrait } from './Portrait';
 interface Props {
   message: ChatMessageItem;
   conversation: OpenConversation;
-  /** Who wrote what this one answers, as far as it is known. */
+  /** Login name of who has written the message that this one answers, if it is known. */
   quotedSender?: string;
   photoAddress?: string;
   isGroup: boolean;
+  /** The user wants the menu of the message. */
   onOpenMenu: () => void;
   onSendAgain: () => void;
 }
 
-/** One message: one's own at the right, the others' at the left with a picture. */
+/** One message: the user's own on the right, those of others on the left with a picture. */
 export function MessageBubble({
   message,
   conversation,
@@ -95,6 +96,7 @@ export function MessageBubble({
 
 const PICTURE_TYPES = ['image/png', 'image/jpg', 'image/jpeg'];
 
+/** Returns a fetched file as the app's viewers expect it. */
 const createAttachment = (
   { text }: ChatMessageItem,
   loaded: { image: string; dataType: string },
@@ -104,6 +106,7 @@ const createAttachment = (
   content: loaded.image.slice(loaded.image.indexOf(',') + 1),
 });
 
+/** Shows a picture or PDF. Stores any other file in the device's downloads. */
 function openFile(message: ChatMessageItem, loaded: { image: string; dataType: string }) {
   const file = createAttachment(message, loaded);
   if (PICTURE_TYPES.includes(file.type)) navigation.push('NuvImagePreview', { title: file.name, file });
@@ -117,7 +120,7 @@ function openFile(message: ChatMessageItem, loaded: { image: string; dataType: s
   else void attachments.saveToDownloads(file);
 }
 
-/** Pictures come by themselves, other files when they are wanted. */
+/** The file of a message. Pictures are fetched at once, other files when the user taps them. */
 function ChatFileBubble({
   message,
   conversation,
@@ -130,6 +133,7 @@ function ChatFileBubble({
     : /\.(png|jpe?g)$/i.test(message.text);
   const [isLoading, setIsLoading] = useState(false);
 
+  /** Fetches the file and shows meanwhile that it is loading. Undefined without an answer. */
   async function fetchContent() {
     setIsLoading(true);
     const loaded = await conversation.fetchContent(message);
@@ -138,9 +142,10 @@ function ChatFileBubble({
   }
   useEffect(() => {
     if (isPicture && !isLoaded && message.sent) void fetchContent();
-    // Once: what failed is asked for again by a tap.
+    // Only once. After a failure the user taps the picture to try again.
   }, []);
 
+  /** Opens the file, fetched first if need be, or shows that this failed. Sends a failed message again instead. */
   async function openOrSendAgain() {
     if (isLoading) return;
     if (message.state === 'failed') return onSendAgain();

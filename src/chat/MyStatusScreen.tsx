@@ -12,12 +12,15 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { Portrait } from './Portrait';
 import { chatPresences, findPresence, PresenceDot } from './presence';
 
-/** How the others see the user: a card, and what it can be changed to. */
+/** Shows how others see the user in the chat, and lets him change it. */
 export function MyStatusScreen({ componentId }: { componentId: string }) {
   const [user, setUser] = useState(data.kullaniciDict ?? {});
   const status = findPresence(user.chat_durum || 0);
 
-  /** The card shows what the others see: it changes when the server has taken the change. */
+  /**
+   * Sends a change to the server and shows it once that is done. After a failure the old state stays, and the user is
+   * told.
+   */
   async function sendStatus(params: { chat_durum: string } | { chat_durum_mesaj: string }) {
     const outcome = await waitWithProgress(
       'Durum Gönderiliyor',
@@ -28,6 +31,7 @@ export function MyStatusScreen({ componentId }: { componentId: string }) {
     setUser(data.kullaniciDict);
   }
 
+  /** Asks for the text about the user, and sends it. "" deletes it. */
   async function askAndSendText() {
     const text = await askForText({
       title: 'Durumu Seç',

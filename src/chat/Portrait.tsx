@@ -8,6 +8,7 @@ interface Props {
   size: number;
 }
 
+/** A round picture of a person or group; an icon if there is none. */
 export const Portrait = ({ address, isGroup = false, size }: Props) => (
   <View style={[styles.round, { width: size, height: size, borderRadius: size / 2 }]}>
     {address ? (

@@ -19,6 +19,7 @@ import {
 } from './messages';
 import { unsentMessages } from './unsent';
 
+/** Whom the user writes to. */
 export interface ConversationProps {
   selfKey: Key;
   selfName: string;
@@ -33,56 +34,71 @@ export interface ConversationProps {
 interface NewMessage {
   text: string;
   file?: PickedFile;
+  /** The message that it answers. */
   answeredMessage?: ChatMessageItem;
 }
 
+/** How many messages the server sends at once. */
 export const PAGE_SIZE = 25;
 
-/** Texts are small: what isn't answered by then has met a bad line, and is looked for and sent again. */
+/** Texts are small: without an answer by then the connection is bad, and the message is looked for and sent again. */
 const TEXT_TIMEOUT_MS = 15_000;
-/** The server can be reached and still doesn't take it: those behind it go first. */
+/** After so many tries that the server can't find a message, it counts as failed, and later ones are sent. */
 const MAX_TRIES = 3;
 
+/** Returns the messages of a conversation that are in memory, the newest first. */
 export const messagesInMemory = (id: string): readonly ChatMessageItem[] =>
   chat.messagesOf(id) as ChatMessageItem[];
 
 let serial = 0;
 
+/** Waits this many milliseconds. */
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
 /**
- * By conversation, whichever time it was opened: one after the other, so that messages arrive in the order in which they
- * were written. A file can take minutes: what is written after it waits for it as long as for a text.
+ * What is being sent, by login and conversation, so that messages arrive in the order in which they were written. Later
+ * texts don't wait longer for a file than for a text.
  */
 const queues = new Map<string, { next?: Promise<unknown>; files?: Promise<unknown> }>();
 
-/** What an earlier run of the app has left goes out now, unless somebody has to do something about it first. */
+/**
+ * Returns a message that was left unsent when the app was closed, as waiting to be sent; as failed if the user has to
+ * do something about it.
+ */
 const messageOfEarlierRun = (message: ChatMessageItem): ChatMessageItem => ({
   ...message,
   state: message.reason || isContentLost(message) ? 'failed' : 'waiting',
 });
 
-/** The calls of one conversation. What it knows outlives the screen. */
+/**
+ * Creates the object that fetches, sends and deletes the messages of one conversation. The messages stay in memory and
+ * on the device after the screen is closed.
+ */
 export function createConversation(props: ConversationProps) {
   const { convoKey, selfKey } = props;
   const conversationId = chat.conversationId(convoKey, props.isGroup);
   const partner = props.isGroup
     ? { grupkey: convoKey, grupadi: props.channelName }
     : { alicikey: props.aliciKey };
-  /** All that is older has been read. Undefined: nothing has been read yet. */
+  /** All messages up to this one have been fetched. Undefined: none yet. */
   let newestFetchedKey: Key | undefined;
-  /** An answer that was under way may still bring them. */
+  /** Removed messages, which an answer that is still on its way could bring back. */
   const removedIds = new Set<string>();
-  /** Something has come that nobody has looked at yet. */
+  /** Messages have arrived that the user hasn't seen. */
   let hasNewMessages = false;
 
-  /** It ends with its login: what is still under way then changes nothing for the next one, and sends nothing. */
+  /** After another login nothing is changed or sent any more. */
   const login = data.loginNumber;
+  /** Returns whether the login has ended in which this object was created. */
   const isLoggedOut = () => login !== data.loginNumber;
   const queueName = `${login} ${conversationId}`;
 
+  /** Returns the messages in memory, the newest first; [] after the login has ended. */
   const currentMessages = () => (isLoggedOut() ? [] : messagesInMemory(conversationId));
-  /** Done when the device has what isn't sent: always all of it, so whichever is written last is right. */
+  /**
+   * Replaces the messages in memory, and those on the device that aren't sent yet. The promise resolves when they are
+   * stored there.
+   */
   const setMessages = async (newestFirst: readonly ChatMessageItem[]): Promise<void> => {
     if (isLoggedOut()) return;
     const messages = newestFirst.filter(({ _id }) => !removedIds.has(keyText(_id)));
@@ -91,13 +107,18 @@ export function createConversation(props: ConversationProps) {
     if (waited || messages.some(({ sent }) => !sent))
       await unsentMessages.write(conversationId, currentMessages());
   };
+  /** Returns the message with this id; undefined if it isn't in memory. */
   const findMessage = (id: Key) => currentMessages().find(message => sameKey(message._id, id));
+  /** Changes some fields of a message, also on the device. */
   const changeMessage = (id: Key, by: Partial<ChatMessageItem>) =>
     setMessages(
       currentMessages().map(message => (sameKey(message._id, id) ? { ...message, ...by } : message)),
     );
 
-  /** The messages behind a key, newest first, from the given place on. */
+  /**
+   * Fetches up to 25 messages that are newer than `key`, the newest first, leaving out the first `start`. Undefined
+   * without an answer. Shows no messages to the user.
+   */
   async function fetchPage(key: Key, start: number): Promise<ChatMessageItem[] | undefined> {
     const outcome = await webservice.call<Record<string, any>[]>(
       'sis_chatekran_guncelle',
@@ -121,6 +142,7 @@ export function createConversation(props: ConversationProps) {
     return (outcome.reply.result ?? []).map(row => convertChatMessage(row, selfKey));
   }
 
+  /** Tells the server that the user has read the conversation. */
   const sendRead = () =>
     webservice.call(
       'sis_okundu_isaretle',
@@ -128,16 +150,22 @@ export function createConversation(props: ConversationProps) {
       { silent: true },
     );
 
-  /** Brings back unsent messages of an earlier run of the app. */
+  /**
+   * Takes messages that were left unsent when the app was closed back into the conversation, and sends them. Doesn't
+   * wait until they have arrived.
+   */
   async function sendUnsentOfEarlierRun(): Promise<void> {
     const left = (await unsentMessages.read(conversationId)).filter(message => !findMessage(message._id));
     if (left.length) setMessages([...currentMessages(), ...left.map(messageOfEarlierRun)]);
-    // What was written first goes out first.
+    // The oldest is sent first.
     for (const { _id, state } of left.map(messageOfEarlierRun).reverse())
       if (state === 'waiting') void sendInTurn(_id);
   }
 
-  /** The latest page takes the place of what was held: others may have removed some of it. */
+  /**
+   * Fetches the latest messages in place of those in memory, because others may have deleted some. Unsent ones stay.
+   * Returns false without an answer.
+   */
   async function fetchLatestPage(): Promise<boolean> {
     await sendUnsentOfEarlierRun();
     const rows = await fetchPage(0, 0);
@@ -154,7 +182,10 @@ export function createConversation(props: ConversationProps) {
     return true;
   }
 
-  /** Everything since the last look, however much it is: all of it or nothing. */
+  /**
+   * Fetches all messages since the last time, or the latest page the first time. Returns false without an answer; then
+   * none of them is shown.
+   */
   async function fetchNewOnce(): Promise<boolean> {
     if (newestFetchedKey === undefined) return fetchLatestPage();
     const rows: ChatMessageItem[] = [];
@@ -173,12 +204,13 @@ export function createConversation(props: ConversationProps) {
   }
 
   let runningFetch: Promise<boolean> = Promise.resolve(true);
-  /** One look after the other: each begins when it is asked for, so it sees what was stored until then. */
+  /** Fetches new messages after all fetches before have ended. Returns false without an answer. */
   const fetchNew = (): Promise<boolean> => {
     runningFetch = runningFetch.then(fetchNewOnce);
     return runningFetch;
   };
 
+  /** Returns a message as the server expects it. */
   const createRequest = (message: ChatMessageItem) => ({
     tablo: 'sis_chat_mesaj',
     _key_sis_kullanici_gonderici: keyNumber(selfKey),
@@ -208,10 +240,13 @@ export function createConversation(props: ConversationProps) {
         }),
   });
 
-  /** 'over': it has arrived, was refused or taken back. 'missing': the server answers, and doesn't have it. */
+  /**
+   * Sends a message once, if it hasn't arrived by an earlier try. Returns 'over' if it has arrived, was refused or
+   * deleted, 'missing' if the server answers but doesn't have it, 'unreached' without a connection.
+   */
   async function trySending(id: Key): Promise<'over' | 'missing' | 'unreached'> {
     const doubtful = findMessage(id)?.after !== undefined;
-    // Without knowing what is there, a lost answer could not be told from a lost message.
+    // Only the present messages tell whether an earlier try has arrived.
     if ((doubtful || newestFetchedKey === undefined) && !(await fetchNew())) return 'unreached';
     const message = findMessage(id);
     if (!message) return 'over';
@@ -249,7 +284,10 @@ export function createConversation(props: ConversationProps) {
     return (await fetchNew()) ? (findMessage(id) ? 'missing' : 'over') : 'unreached';
   }
 
-  /** Until it has arrived or was refused: those written after it wait, and come in their order. */
+  /**
+   * Sends a message again and again until it has arrived or was refused. Waits for a connection if there is none. Later
+   * messages wait for it.
+   */
   async function sendUntilDone(id: Key): Promise<void> {
     for (let missing = 0; findMessage(id); ) {
       const fate = await trySending(id);
@@ -260,6 +298,10 @@ export function createConversation(props: ConversationProps) {
     }
   }
 
+  /**
+   * Sends a message after all that were written before it. `isReady`: when it may be sent at the earliest. Resolves
+   * when it has arrived or failed.
+   */
   const sendInTurn = (id: Key, isReady?: Promise<void>): Promise<void> => {
     const { next, files } = queues.get(queueName) ?? {};
     const isFile = !!findMessage(id)?.dosya;
@@ -270,7 +312,10 @@ export function createConversation(props: ConversationProps) {
   };
 
   return {
-    /** Called when somebody looks at the conversation: what has come counts as read. */
+    /**
+     * For an open conversation: fetches new messages and tells the server that they are read. Returns false without an
+     * answer.
+     */
     async fetchNewAndMarkRead(): Promise<boolean> {
       const isThere = await fetchNew();
       if (isThere && hasNewMessages) void sendRead();
@@ -279,10 +324,12 @@ export function createConversation(props: ConversationProps) {
     },
     sendUnsent: sendUnsentOfEarlierRun,
 
-    /** What lies before the oldest message held; false when there is nothing more, undefined when nobody knows. */
+    /**
+     * Fetches messages before the oldest in memory. Returns false if there are no more, undefined without an answer.
+     */
     async fetchOlder(): Promise<boolean | undefined> {
       const before = currentMessages().filter(({ sent }) => sent).length;
-      // Messages may have been removed meanwhile: the pages have to touch.
+      // Messages may have been deleted meanwhile, so the pages have to overlap.
       for (let start = Math.max(0, before - 1); ; start = Math.max(0, start - PAGE_SIZE + 1)) {
         const rows = await fetchPage(0, start);
         if (!rows) return undefined;
@@ -295,12 +342,16 @@ export function createConversation(props: ConversationProps) {
       }
     },
 
+    /**
+     * Shows a new message, stores it on the device and sends it. With a `file` the text is ignored. Resolves when it
+     * has arrived or failed; the message then says so itself.
+     */
     send({ text, file, answeredMessage }: NewMessage): Promise<void> {
       const now = currentTime();
       const id = `yeni-${now.getTime()}-${++serial}`;
       const message: ChatMessageItem = {
         _id: id,
-        // Messages are markup: what looks like a tag is somebody's text.
+        // Messages are markup, so what looks like a tag in a text is escaped.
         text: file ? file.name : escapeMarkup(text),
         createdAt: `${dayOf(now)} ${formatTimeWithSeconds(now)}`,
         own: true,
@@ -321,6 +372,7 @@ export function createConversation(props: ConversationProps) {
       return sendInTurn(id, file && isKept.then(() => changeMessage(id, { state: 'sending' })));
     },
 
+    /** Sends a failed message again. Does nothing for a file whose content is lost. */
     async sendAgain(id: Key): Promise<void> {
       const message = findMessage(id);
       if (!message || isContentLost(message)) return;
@@ -328,7 +380,10 @@ export function createConversation(props: ConversationProps) {
       await sendInTurn(id);
     },
 
-    /** Takes a message away once the server has done so; one that never got there, at once. */
+    /**
+     * Deletes a message on the server and then here. If the server refuses, it stays and the user is told. One that
+     * wasn't sent is deleted at once.
+     */
     async removeMessage(message: ChatMessageItem): Promise<void> {
       const drop = () => {
         removedIds.add(keyText(message._id));
@@ -345,7 +400,10 @@ export function createConversation(props: ConversationProps) {
       if (outcome.state === 'done') drop();
     },
 
-    /** Fetches the content of a file and keeps it with its message. */
+    /**
+     * Returns the content of a file as a data address, fetched if it isn't here yet. Undefined without an answer; the
+     * caller tells the user.
+     */
     async fetchContent(message: ChatMessageItem): Promise<{ image: string; dataType: string } | undefined> {
       if (message.image && message.image !== NOT_LOADED)
         return { image: message.image, dataType: message.dataType ?? '' };
@@ -372,7 +430,10 @@ export function createConversation(props: ConversationProps) {
 
 export type OpenConversation = ReturnType<typeof createConversation>;
 
-/** After a login: what earlier ones have left unsent, in all conversations. */
+/**
+ * Sends what earlier logins have left unsent, in all conversations. Call it after a login; it waits until there is a
+ * connection.
+ */
 export async function sendAllUnsent(): Promise<void> {
   const login = data.loginNumber;
   const left = (await unsentMessages.lockForThisTab()) ? await unsentMessages.conversationIds() : [];

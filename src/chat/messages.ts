@@ -3,40 +3,49 @@ import { isYes } from '@/core/flags';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { toPlainText } from '@/shell/messageText';
 
-/** Stands for the content of a file that hasn't been fetched. */
+/** Stands in `image` for the content of a file that hasn't been fetched. */
 export const NOT_LOADED = 'tempImageData';
 
 export interface ChatMessageItem extends ChatMessage {
-  /** A text of our own until the server has stored the message. */
+  /** The server's key, or a text of the app until the message is stored there. */
   _id: Key;
   text: string;
   /** "2026-03-01 09:05:00", local time */
   createdAt: string;
+  /** The user has written it, here or on another device. */
   own: boolean;
+  /** Login name of who has written it. */
   name: string;
-  /** Carries a file, whose name is the text. */
+  /** The message is a file, whose name is `text`. */
   dosya: boolean;
   /** The file as a data address. */
   image?: string;
   dataType?: string;
   /** In kilobytes. */
   dosyaboyutu?: number | string;
+  /** Key of the message that it answers, 0 if none. */
   yanitMesajkey: Key;
+  /** Text of that message. */
   cevaplananMesaj: string;
+  /** A notice of the server, such as that somebody has left the group. */
   system: boolean;
+  /** The server has it. */
   sent: boolean;
   /**
-   * State of a message that the server hasn't confirmed; 'waiting' goes out by itself when there is a connection. One that is
-   * 'new' isn't on the device yet, and so isn't shown: the app may be killed at any moment.
+   * State of a message that the server hasn't confirmed. 'new': isn't stored on the device yet, and so isn't shown;
+   * 'waiting': is sent as soon as there is a connection; 'failed': the user has to send it again.
    */
   state?: 'new' | 'sending' | 'waiting' | 'failed';
-  /** Why the server didn't take it. */
+  /** Why the server has refused it. */
   reason?: string;
-  /** Set if the message may have reached the server: there it is newer than the one with this key. */
+  /** Only if the message may have reached the server: the newest message there before it was sent. */
   after?: Key;
 }
 
-/** What somebody else has written, or we ourselves, here or on another device. */
+/**
+ * Returns a message of the server as the app has it. `selfKey`: key of the user, whose own messages may come from
+ * another device.
+ */
 export function convertChatMessage(row: Record<string, any>, selfKey: unknown): ChatMessageItem {
   const dosya = !!row.dosya && isYes(row.dosya, true);
   return {
@@ -55,15 +64,17 @@ export function convertChatMessage(row: Record<string, any>, selfKey: unknown): 
   };
 }
 
-/** A file of which only the name is left, since the device was full. */
+/** Returns whether only the name is left of a file that was to be sent, because the device was full. */
 export const isContentLost = ({ sent, dosya, image }: ChatMessageItem): boolean => dosya && !sent && !image;
 
+/** Returns whether a message has a higher key than another, and so was sent later. */
 const isNewer = (a: Key, b: Key): boolean => keyNumber(a) > keyNumber(b);
 
+/** Returns the highest key of the messages that the server has; `fallback` if there is none, or if that is higher. */
 export const newestStoredKey = (messages: readonly ChatMessageItem[], fallback: Key = 0): Key =>
   messages.reduce<Key>((key, { _id, sent }) => (sent && isNewer(_id, key) ? _id : key), fallback);
 
-/** Newest first, and before them what the server hasn't got yet. */
+/** Returns the messages sorted: first those that aren't sent, then the others, the newest first. */
 export const sortMessages = (messages: readonly ChatMessageItem[]): ChatMessageItem[] => [
   ...messages.filter(message => !message.sent),
   ...messages
@@ -71,6 +82,10 @@ export const sortMessages = (messages: readonly ChatMessageItem[]): ChatMessageI
     .sort((a, b) => (isNewer(a._id, b._id) ? -1 : isNewer(b._id, a._id) ? 1 : 0)),
 ];
 
+/**
+ * Returns whether a message of the server is the one that was sent without an answer: it is newer than the try, and has
+ * the same content.
+ */
 const isSameMessage = (unsent: ChatMessageItem, stored: ChatMessageItem) =>
   !unsent.sent &&
   unsent.after !== undefined &&
@@ -79,8 +94,8 @@ const isSameMessage = (unsent: ChatMessageItem, stored: ChatMessageItem) =>
   toPlainText(unsent.text) === toPlainText(stored.text);
 
 /**
- * Adds what the server has told. A message whose answer was lost on the way is recognised, so that it neither stands
- * there twice nor is sent again.
+ * Returns all messages with those that have arrived from the server. An own message whose answer was lost is
+ * recognised, so that it is neither shown nor sent twice. Fetched contents of files stay.
  */
 export function mergeMessages(
   present: readonly ChatMessageItem[],
@@ -92,7 +107,7 @@ export function mergeMessages(
     const at =
       places.get(keyText(message._id)) ??
       (message.own ? all.findLastIndex(mine => isSameMessage(mine, message)) : -1);
-    // The server's own time and order count; only the content of a file needn't come again.
+    // Time and order are the server's. Only the content of a file is kept.
     const { image, dataType } = all[at] ?? message;
     const place = at < 0 ? all.length : at;
     all[place] = { ...message, image, dataType };
@@ -103,7 +118,10 @@ export function mergeMessages(
 
 const MINUTE = 60_000;
 
-/** Own messages for five minutes; who looks after a private group may take away any of it. */
+/**
+ * Returns whether the user may delete a message: his own for five minutes, if he has the right to (`mayOwn`);
+ * administrators of a private group any message of it.
+ */
 export function mayDelete(
   message: ChatMessageItem,
   of: { selfKey: unknown; turu?: string; yoneticiler?: readonly unknown[]; mayOwn: boolean; now: Date },
@@ -113,7 +131,7 @@ export function mayDelete(
   return message.own && of.mayOwn && age < 5 * MINUTE;
 }
 
-/** In a group that is only read, its administrators write. */
+/** Returns whether the user may write. In some groups only administrators may. */
 export const mayWrite = (of: {
   selfKey: unknown;
   readOnly?: unknown;

@@ -14,7 +14,7 @@ interface Props {
   channelInfo: Conversation;
 }
 
-/** Who somebody is, and whether they can be reached now. */
+/** Shows name, picture and state of a person in the chat. */
 export function PersonScreen({ componentId, channelInfo: person }: Props) {
   const { width, height } = useWindowDimensions();
   return (
@@ -41,7 +41,7 @@ export function PersonScreen({ componentId, channelInfo: person }: Props) {
   );
 }
 
-/** What a group is for, and who reads what is written there. */
+/** Shows what a group is for, and who its members are. */
 export function GroupScreen({ componentId, channelInfo: group }: Props) {
   const people = useObservable(chat.state, state => state.conversations) ?? [];
   const members = people.filter(row => !row.turu && group.kullanicikeys?.some(key => sameKey(key, row._key)));

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
 
-/** The server's numbers, for what one chooses and for what the others see. */
+/** The states in which users can be, by the server's number. */
 export const chatPresences = [
   { text: 'Çevrimiçi', color: colors.CHATONL },
   { text: 'Görünmez', color: colors.CHATOFFL },
@@ -10,8 +10,10 @@ export const chatPresences = [
   { text: 'Meşgul', color: colors.CHATBUSYSTATUS },
 ] as const;
 
+/** Returns text and colour of a state. Undefined for an unknown number. */
 export const findPresence = (value: unknown) => chatPresences[Number.parseInt(String(value ?? ''), 10)];
 
+/** A coloured dot for a person's state; nothing for groups. */
 export function PresenceDot({ value, size = 12 }: { value: unknown; size?: number }) {
   const presence = findPresence(value);
   return presence ? (

@@ -11,7 +11,10 @@ export const screens: ScreenTable = withRequiredData(userRecord, {
   NuvSideMenu: () => import('./MyStatusScreen').then(m => m.MyStatusScreen),
 });
 
-/** What an earlier login has left unsent goes out, whether or not anybody opens its conversation. */
+/**
+ * Sends what earlier logins have left unsent, also if nobody opens the conversation. Does nothing if the user may not
+ * chat.
+ */
 export const atLogin = async (): Promise<void> => {
   if (zxcommon.getAuth('gen.sis.sis5500.01')) await (await import('./conversation')).sendAllUnsent();
 };

@@ -30,12 +30,13 @@ interface Props extends Recipient {
   _key_shy_servisformu?: Key;
 }
 
+/** Fetches what a method returns, up to 500 rows. Undefined without an answer, after telling the user. */
 async function fetchResult<T>(method: string): Promise<T | undefined> {
   const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
   return resultOf(await webservice.call<T>(method, query));
 }
 
-/** One SMS, sent by the ERP server. */
+/** Sends one SMS through the ERP server. */
 export function SmsScreen({ componentId, _key_shy_servisformu, ...props }: Props) {
   const [senders, setSenders] = useState<string[]>();
   const [credit, setCredit] = useState('');
@@ -47,14 +48,16 @@ export function SmsScreen({ componentId, _key_shy_servisformu, ...props }: Props
   });
   const [message, setMessage] = useState('');
   const [isSending, setIsSending] = useState(false);
-  /** Whom an earlier try may have reached whose answer got lost. */
+  /** The number that an earlier try without an answer may have reached. */
   const maybeReachedNumber = useRef('');
   const isLoaded = useRef(false);
-  /** What was written to one customer is never offered to another: many have no number yet, some share one. */
+  /**
+   * The text is stored for each recipient and company, because many customers have no number yet, and some share one.
+   */
   const draftName = `sms ${numberOfRecipient(props)} ${props.firmaAdi ?? ''}`;
   const leave = useLeaveWithConfirmation(
     componentId,
-    // On its way it is kept, and whoever leaves is told what came of it.
+    // While the message is being sent it stays stored, and the user is told the outcome wherever he is.
     () => !isSending && message.trim() !== '',
     async () => {
       const drops = await confirmDiscard(
@@ -67,18 +70,23 @@ export function SmsScreen({ componentId, _key_shy_servisformu, ...props }: Props
     },
   );
 
+  /** Sets the text and stores it on the device. */
   function changeMessage(text: string) {
     setMessage(text);
     void messageDrafts.save(draftName, text, maybeReachedNumber.current);
   }
 
+  /**
+   * Fetches the senders and what is left of the credit, and restores a text that wasn't sent. Does nothing if an
+   * earlier try has succeeded meanwhile.
+   */
   async function fetchAndShow() {
     const [rows, account, left] = await Promise.all([
       fetchResult<{ originator?: string }[]>('msj_params_listele'),
       fetchResult<{ smskontor?: unknown }>('msj_params_getir'),
       messageDrafts.get(draftName),
     ]);
-    // Answers of another try come too late: somebody writes already.
+    // An earlier try has succeeded meanwhile, and the user may be writing already.
     if (isLoaded.current) return;
     isLoaded.current = !!rows;
     const written = rows?.[0]?.originator;
@@ -92,6 +100,7 @@ export function SmsScreen({ componentId, _key_shy_servisformu, ...props }: Props
   }
   useEffect(() => void fetchAndShow(), []);
 
+  /** Lets the user pick the recipient from the phone book. */
   async function pickFromPhoneBook() {
     const card = await navigation.openScreen<PhoneBookRow>('Sis4800', {
       screenName: 'Sis4800',
@@ -102,6 +111,10 @@ export function SmsScreen({ componentId, _key_shy_servisformu, ...props }: Props
       setRecipient({ number: formatSmsNumber(card.ceptelno), company: data.firma_adi, card: card._key });
   }
 
+  /**
+   * Sends the message and shows the outcome. Closes the screen once it is sent. Asks first if an earlier try may have
+   * reached the same number.
+   */
   async function confirmAndSend() {
     if (
       maybeReachedNumber.current &&

@@ -5,7 +5,7 @@ import { pushScreen } from '@/framework/list/openRecord';
 import { standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** People and their numbers. Whoever opens it with a filter of their own sees cards of every kind. */
+/** People and their phone numbers. A tap opens an SMS to them. */
 export const PhoneBookList = defineList<PhoneBookRow>({
   code: 'Sis4800',
   title: 'Rehber Kart Listesi',

@@ -23,24 +23,29 @@ import { RoomFilterMenu } from './RoomFilterMenu';
 import { RoomTile, TILE_HEIGHT } from './RoomTile';
 import { filterValue, type RoomFilter, withFilterValue } from './roomFilter';
 
+/** On wider screens the filter stands beside the rooms, on others in a dialog. */
 const SIDE_PANEL_WIDTH = 420;
 
-/** What a housekeeper's day begins with. */
+/** The field with a room's state, and its value for dirty rooms. */
 const [STATE_FIELD, DIRTY] = ['odadurum', 'K'];
 
+/** Shows all rooms with their guests and states. Housekeeping looks here for dirty ones. */
 export function RoomBoardScreen({ componentId }: { componentId: string }) {
   const { width } = useWindowDimensions();
   const hasSidePanel = width > SIDE_PANEL_WIDTH;
   const [rooms, setRooms] = useState<HousekeepingRoomRow[] | 'failed'>();
   const [choices, setChoices] = useState<Record<string, string[]>>({});
   const [roomFilter, setRoomFilter] = useState<RoomFilter>([]);
-  /** What the rooms in view were asked for by. */
+  /** The filter by which the shown rooms were fetched. */
   const [appliedFilter, setAppliedFilter] = useState<RoomFilter>([]);
   const [isRefreshing, setIsRefreshing] = useState(false);
   const [isPanelOpen, setIsPanelOpen] = useState(true);
   const takeLatest = useTakeLatest();
 
-  /** The rooms in view stay until the new ones are there. What is then still missing doesn't look chosen. */
+  /**
+   * Fetches the rooms again and shows them. The present rooms stay until then. Without an answer the filter goes back
+   * to the one that the shown rooms match. The room's state isn't sent: it is filtered here.
+   */
   function fetchAndShow(newFilter = roomFilter) {
     setIsRefreshing(true);
     return takeLatest(fetchRooms(withFilterValue(newFilter, STATE_FIELD, '')), found => {
@@ -57,23 +62,28 @@ export function RoomBoardScreen({ componentId }: { componentId: string }) {
   useEffect(() => void onOpen(), []);
   useOnReappear(componentId, () => void fetchAndShow());
   useOnNewDay(() => void fetchAndShow());
-  // A room that was left at once is stored when the board is back already.
+  // A room's new state may be stored only after the user has come back to this screen.
   const onChange = useEffectEvent(() => void fetchAndShow());
   useEffect(() => savedChanges.watch(() => onChange()), []);
 
+  /** Filters the rooms anew, at once by state and by all else when the server has answered. */
   function applyFilter(newFilter: RoomFilter) {
     setRoomFilter(newFilter);
     void fetchAndShow(newFilter);
   }
   const state = filterValue(roomFilter, STATE_FIELD);
   const showsOnlyDirty = state === DIRTY;
-  // Each room tells its state: in a corridor without a network, too.
+  // The state is filtered on the device, because corridors often have no network.
   const shownRooms = Array.isArray(rooms) ? rooms.filter(room => !state || room.odadurum === state) : [];
   const openRoom = useCallback(
     (item: HousekeepingRoomRow) => navigation.push('Ote1050Detay', { screenName: 'Ote1050Detay', item }),
     [],
   );
 
+  /**
+   * Shows or hides the filter beside the rooms. On narrow screens opens it as a dialog and applies what the user
+   * chooses.
+   */
   async function openFilter() {
     if (hasSidePanel) return setIsPanelOpen(!isPanelOpen);
     const newFilter = await openSheet<RoomFilter>('Filtreler', close => (

@@ -10,18 +10,18 @@ import { filterFields, filterValue, optionsOfTexts, type RoomFilter, withFilterV
 
 interface Props {
   filter: RoomFilter;
-  /** What the server's records offer, by field. */
+  /** Choices that come from the server, by field. */
   choices: Record<string, readonly string[]>;
   onApply: (selection: RoomFilter) => void;
 }
 
 const ROOM_NUMBER = 'odano';
 
-/** Beside the board or above it: nothing happens until one of its buttons is pressed. */
+/** The fields by which rooms can be filtered. Only its two buttons call `onApply`, with the filter or an empty one. */
 export function RoomFilterMenu({ filter, choices, onApply }: Props) {
   const [draft, setDraft] = useState(filter);
   const [knownFilter, setKnownFilter] = useState(filter);
-  // It was changed beside this menu, or couldn't be applied.
+  // The filter was changed outside of this menu, or couldn't be applied.
   if (knownFilter !== filter) {
     setKnownFilter(filter);
     setDraft(filter);

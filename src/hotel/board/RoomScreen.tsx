@@ -17,10 +17,10 @@ import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { fetchRoom } from './fetchRooms';
 import { findRoomState, OCCUPIED, type RoomStateCode, roomStates } from './roomStates';
 
-/** Nobody stands before a room longer than that, and a state that is set twice does no harm. */
+/** The user stands before the room and waits. Setting the same state twice does no harm. */
 const TIMEOUT_MS = 15_000;
 
-/** One room: a tap says that it is clean. */
+/** Shows one room. A tap on a state, such as "Temiz" (clean), stores it at once. */
 export function RoomScreen({ componentId, item }: { componentId: string; item: HousekeepingRoomRow }) {
   const [room, setRoom] = useState(item);
   const { _key, odano } = room;
@@ -31,7 +31,7 @@ export function RoomScreen({ componentId, item }: { componentId: string; item: H
   const isSending = useRef(false);
   const mayChangeState = zxcommon.getAuth('ote.ote9000.03');
 
-  /** The board may have been read long ago. */
+  /** Fetches the room again and shows it, unless a new state is being sent. Without an answer nothing changes. */
   async function refresh() {
     const now = await fetchRoom(item);
     if (now && !isSending.current) setRoom(now);
@@ -40,7 +40,10 @@ export function RoomScreen({ componentId, item }: { componentId: string; item: H
   useEffect(() => void onOpen(), []);
   useOnReappear(componentId, () => void refresh());
 
-  /** What a colleague has just said of the room isn't taken back unseen. */
+  /**
+   * Fetches the room's state. If a colleague has set another one meanwhile, shows it and asks whether to replace it.
+   * Returns true without asking if not, or without an answer.
+   */
   async function confirmIfChangedMeanwhile(odadurum: RoomStateCode): Promise<boolean> {
     const now = await fetchRoom(item);
     if (!now || now.odadurum === stateCode || now.odadurum === odadurum) return true;
@@ -52,6 +55,10 @@ export function RoomScreen({ componentId, item }: { componentId: string; item: H
     return (await askUser({ type: 'Warning', title: 'Uyarı', text, choices })) === 'Değiştir';
   }
 
+  /**
+   * Sends a new state of the room and shows the outcome. Asks first if a colleague has changed it meanwhile. For "out
+   * of order" also offers the form for a fault.
+   */
   async function changeState(odadurum: RoomStateCode) {
     if (isSending.current) return;
     isSending.current = true;
@@ -67,7 +74,7 @@ export function RoomScreen({ componentId, item }: { componentId: string; item: H
     const answer = await webservice.call('ote_oda_durumtarihcesi_guncelle', { kart }, { ms: TIMEOUT_MS });
     isSending.current = false;
     setIsBusy(false);
-    // Without an answer the board tells whether it was done.
+    // Without an answer the list of rooms shows whether it was stored.
     if (answer.state !== 'refused') savedChanges.reloadLists();
     if (answer.state === 'done') {
       setRoom(now => ({ ...now, odadurum }));
@@ -76,6 +83,7 @@ export function RoomScreen({ componentId, item }: { componentId: string; item: H
     }
   }
 
+  /** Asks whether to report a fault for this room, and opens the form if so. */
   async function offerFaultForm() {
     const answer = await askUser({ text: 'Arıza-bakım formu açılsın mı ?', choices: ['Tamam', 'Vazgeç'] });
     if (answer !== 'Tamam') return;

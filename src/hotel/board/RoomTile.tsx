@@ -16,7 +16,7 @@ interface Props {
   onPress: (room: HousekeepingRoomRow) => void;
 }
 
-/** One room: who lives there and until when, or where it lies; its state at the edge, as everywhere. */
+/** A room in the list: its number and state, and who stays there until when or, if it is free, where it is. */
 export const RoomTile = memo(function RoomTile({ room, onPress }: Props) {
   const state = findRoomState(room.odadurum);
   const isOccupied = room.bosdolu === OCCUPIED;
@@ -54,6 +54,7 @@ export const RoomTile = memo(function RoomTile({ room, onPress }: Props) {
   );
 });
 
+/** Where a free room is. */
 function VacantRoom({ room }: { room: HousekeepingRoomRow }) {
   return (
     <>
@@ -68,9 +69,11 @@ function VacantRoom({ room }: { room: HousekeepingRoomRow }) {
   );
 }
 
+/** Returns a list with one entry for each icon to draw, at most six: 3 gives [0, 1, 2]. */
 const iconIndexes = (count: unknown): number[] =>
   Array.from({ length: Math.min(6, Number(count) || 0) }, (_, i) => i);
 
+/** Who stays in a room, how many they are, and from when to when. */
 function OccupiedRoom({ room }: { room: HousekeepingRoomRow }) {
   const hasRoomForWords = isDesktopWidth(useWindowDimensions().width);
   const nights = Math.trunc(Number(room.geceleme) || 0);

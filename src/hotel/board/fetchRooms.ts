@@ -8,6 +8,10 @@ import { findRoomState } from './roomStates';
 
 const ALL_ROWS = { sorts: [], params: {}, limit: 500, offset: 0 };
 
+/**
+ * Fetches all rooms that match the filter, up to 500, with their guests and states. Undefined without an answer, after
+ * telling the user.
+ */
 export async function fetchRooms(filter: RoomFilter): Promise<HousekeepingRoomRow[] | undefined> {
   const filters = filter.map(([field, value]) => ({ field, operator: '=' as const, value }));
   return rowsOf(
@@ -18,7 +22,10 @@ export async function fetchRooms(filter: RoomFilter): Promise<HousekeepingRoomRo
   );
 }
 
-/** One room as it stands now, if that is known soon. */
+/**
+ * Fetches one room as it is now, without messages. Undefined if there is no answer within five seconds, or no such
+ * room.
+ */
 export async function fetchRoom({
   _key,
   odano,
@@ -32,7 +39,10 @@ export async function fetchRoom({
   return rowsOf(answer)?.find(room => sameKey(room._key, _key));
 }
 
-/** What housekeeping says against a guest who moves in now. */
+/**
+ * Asks the server for the state of a room into which a guest shall move now, and returns a warning if it isn't clean:
+ * "105 numaralı oda arızalı!". Nothing if it is clean, if no room is given, or without an answer in five seconds.
+ */
 export async function fetchRoomWarning({
   _key,
   odano,
@@ -43,7 +53,10 @@ export async function fetchRoomWarning({
   return word && warning(translate._('%s numaralı oda: %s', { r: [odano, translate._(word)] }));
 }
 
-/** What each picker offers, by its field. One that can't be read offers nothing. */
+/**
+ * Fetches the choices of the filter's fields, as texts by field. [] for a field whose choices aren't on the server, or
+ * couldn't be read. Shows no messages.
+ */
 export async function fetchFilterChoices(): Promise<Record<string, string[]>> {
   const lists = await Promise.all(
     filterFields.map(async ({ field, source }): Promise<[string, string[]]> => {

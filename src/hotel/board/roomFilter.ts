@@ -1,26 +1,29 @@
 import type { HousekeepingRoomRow } from '@/core/records/hotel';
 import { roomStates } from './roomStates';
 
-/** What the board is restricted to: one value for each field of a room, in the order of choosing. */
+/** By which values the rooms are filtered: at most one for each field, the one that was chosen last at the end. */
 export type RoomFilter = readonly (readonly [field: string, value: string])[];
 
-/** A field chosen again moves to the end; an empty value lets it go. */
+/** Returns the filter with this value for a field, in place of its present one. "" removes the field. */
 export const withFilterValue = (filter: RoomFilter, field: string, value: string): RoomFilter => [
   ...filter.filter(([name]) => name !== field),
   ...(value ? [[field, value] as const] : []),
 ];
 
+/** Returns the value that a field is filtered by, "" if it isn't. */
 export const filterValue = (filter: RoomFilter, field: string): string =>
   filter.find(([name]) => name === field)?.[1] ?? '';
 
 const floors = Array.from({ length: 33 }, (_, at) => String(at - 2));
+/** Returns choices whose values are shown as they are. */
 export const optionsOfTexts = (values: readonly string[]) => values.map(value => [value, value] as const);
 
+/** A field by which rooms can be filtered. */
 interface FilterField {
   field: keyof HousekeepingRoomRow | 'sorumlupersonel';
   /** Shown while nothing is chosen. */
   emptyText: string;
-  /** Method that lists the records, and the column that names them. */
+  /** The method that lists the choices, and the column with their texts. */
   source?: [method: string, name: string];
   choices?: readonly (readonly [value: string, text: string])[];
 }

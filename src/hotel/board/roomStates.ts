@@ -1,4 +1,4 @@
-/** What housekeeping says of a room: letter, word, picture and its colour. */
+/** The states that housekeeping gives a room, by the server's code: text, icon and colour. */
 export const roomStates = {
   T: { word: 'Temiz', icon: 'leaf', color: '#1F6FB2' },
   K: { word: 'Kirli', icon: 'trash', color: '#C2570C' },
@@ -8,7 +8,9 @@ export const roomStates = {
 } as const;
 export type RoomStateCode = keyof typeof roomStates;
 
+/** Returns text, icon and colour of a room's state. Undefined for an unknown code. */
 export const findRoomState = (code: unknown) =>
   (roomStates as Record<string, (typeof roomStates)[RoomStateCode] | undefined>)[String(code)];
 
+/** The code in `bosdolu` for a room in which somebody stays. */
 export const OCCUPIED = 'D';

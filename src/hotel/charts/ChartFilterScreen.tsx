@@ -14,7 +14,10 @@ import { Columns } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import type { ChartFilters } from './chartKinds';
 
-/** Whoever leaves without "Kaydet" finds the choices again, not yet applied. */
+/**
+ * What the screen hands back. `applies` is false if the user has left without "Kaydet": then his choices are only kept
+ * for the next time.
+ */
 export interface ChartFilterAnswer {
   filters: ChartFilters;
   applies: boolean;
@@ -68,7 +71,10 @@ const states: [label: string, key: string, on: boolean][] = [
 
 const RESERVATION_DAYS = { rezbaslangic: '2000-01-01', rezbitis: '2099-12-31' };
 
-/** A month begins on its first day; "..." takes its condition away. */
+/**
+ * Returns the filters with this choice. "0" removes it. A month also sets the first day, to the month's first in the
+ * year that is shown.
+ */
 export function withChoice(
   filters: ChartFilters,
   key: string,
@@ -84,6 +90,10 @@ export function withChoice(
   return { ...others, [key]: key === 'pax' ? Number(value) : value };
 }
 
+/**
+ * The filters of the hotel's charts, such as agencies and states of reservations. Hands back a `ChartFilterAnswer`;
+ * fetches nothing.
+ */
 export function ChartFilterScreen({ componentId, selectedFilters, programTarihi }: Props) {
   const [filters, set] = useState(selectedFilters);
   const answer = (changed: ChartFilterAnswer) => navigation.closeWithAnswer(componentId, changed);

@@ -31,15 +31,18 @@ import { describeChart } from './describeChart';
 type ChartDays = readonly [from: Day, to: Day];
 
 const NONE = '0';
+/** Returns the name under which the server stores, for each company, in which currency the user compares income. */
 const currencyPreference = () => `${session.firma_kodu}.ote1900.secilikdovizi`;
+/** Returns first and last day of a chart of this kind. */
 const chartDaysFrom = (day: Day, { daysAfterFirst }: ChartKind): ChartDays => [
   day,
   addDays(day, daysAfterFirst),
 ];
+/** Returns the sum of all that a bar shows. */
 const totalOfBar = (row: HotelChartBar, kind: ChartKind): number =>
   kind.series.reduce((all, key) => all + (Number(row[key]) || 0), 0);
 
-/** How full the house is, who comes, and what it earns. */
+/** Charts of the hotel by day, week or month: sold rooms, guests, and income. */
 export function HotelChartScreen({ componentId }: { componentId: string }) {
   const [kind, setKind] = useState(chartKinds[0]!);
   const [hotelDay, setHotelDay] = useState<Day>(today());
@@ -47,12 +50,15 @@ export function HotelChartScreen({ componentId }: { componentId: string }) {
   const [currencies, setCurrencies] = useState<CurrencyRow[]>([]);
   const [data, setData] = useState<HotelChart | 'failed'>();
   const [filters, setFilters] = useState<ChartFilters>({});
-  /** Key of the stored choice of the currency that income is compared in. */
+  /** Key of the stored currency for comparisons, 0 if there is none. */
   const storedPreferenceKey = useRef<Key>(0);
-  /** The first day as it was last chosen: until another one is, the days stay that the user went to. */
+  /**
+   * The first day that was chosen last in the filters. While that stays the same, applying them doesn't move the chart.
+   */
   const chosenFirstDay = useRef<unknown>(undefined);
   const takeLatest = useTakeLatest();
 
+  /** Fetches the chart and shows it, or an offer to try again. */
   function fetchAndShow(wanted = { kind, chartDays, filters }) {
     setData(undefined);
     const asked = webservice.call<HotelChart>(methods.otelGrafik, {
@@ -82,13 +88,14 @@ export function HotelChartScreen({ componentId }: { componentId: string }) {
     setHotelDay(start);
     showFirstChart(start, first);
   });
-  /** What was chosen until then stays. */
+  /** Shows the first chart once the hotel's day is known. What the user has chosen until then stays. */
   const showFirstChart = useEffectEvent((start: Day, first: ChartFilters) => {
     const days = chartDays[0] === hotelDay ? chartDaysFrom(start, kind) : chartDays;
     void change({ chartDays: days, filters: { ...first, ...filters } });
   });
   useEffect(() => void onOpen(), []);
 
+  /** Sets what is given, of kind, days and filters, and fetches the chart again. */
   function change(next: { kind?: ChartKind; chartDays?: ChartDays; filters?: ChartFilters }) {
     const wanted = { kind, chartDays, filters, ...next };
     setKind(wanted.kind);
@@ -97,11 +104,16 @@ export function HotelChartScreen({ componentId }: { componentId: string }) {
     return fetchAndShow(wanted);
   }
 
+  /**
+   * Returns the days to show for a kind of chart: from the first day in the filters or, if there is none, the hotel's
+   * day.
+   */
   function chartDaysOfFilters(chosen: ChartFilters, next: ChartKind): ChartDays {
     chosenFirstDay.current = chosen.baslangic;
     return chartDaysFrom((chosen.baslangic as Day | undefined) ?? hotelDay, next);
   }
 
+  /** Goes ahead (1) or back (-1) by as many days as the chart shows, and fetches the chart again. */
   const move = (way: 1 | -1) =>
     change({
       chartDays: [
@@ -110,6 +122,7 @@ export function HotelChartScreen({ componentId }: { componentId: string }) {
       ],
     });
 
+  /** Opens the filters and waits. Fetches the chart again if the user applies them. */
   async function openFilters() {
     const props = { selectedFilters: filters, programTarihi: hotelDay };
     const answer = await navigation.openScreen<ChartFilterAnswer>('FilterMenu', props);
@@ -122,7 +135,10 @@ export function HotelChartScreen({ componentId }: { componentId: string }) {
     });
   }
 
-  /** The choice is kept for the next time, for this company. */
+  /**
+   * Shows income also in this currency, by its key ("0" for none), and stores the choice on the server for the next
+   * time.
+   */
   async function chooseComparedCurrency(key: string) {
     const other = currencies.find(one => keyText(one._key) === key);
     await change({
@@ -150,6 +166,7 @@ export function HotelChartScreen({ componentId }: { componentId: string }) {
     if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
   }
 
+  /** Returns the choices for a currency, with `none` as text for no currency. */
   const currencyOptions = (none: string) => [
     [NONE, none] as const,
     ...currencies.map(one => [keyText(one._key), one.adi] as const),
@@ -242,6 +259,7 @@ export function HotelChartScreen({ componentId }: { componentId: string }) {
 const CHART = 320;
 const FONT = { fontFamily: 'sans-serif' };
 
+/** The bars with their numbers. Charts of rooms and guests also have a line for what the hotel has room for. */
 function Chart({ kind, data }: { kind: ChartKind; data: HotelChart }) {
   const capacity = Number(kind.code === '0' ? data.otelOdaSayisi : data.otelKisiKapasitesi) || 0;
   const showsCapacity = kind.code === '0' || kind.code === '1';
@@ -279,6 +297,7 @@ function Chart({ kind, data }: { kind: ChartKind; data: HotelChart }) {
   );
 }
 
+/** A line at the number of rooms or guests that the hotel has room for. */
 const CapacityLine = ({ capacity, scales }: { capacity: number; scales: BarScales }) => (
   <>
     <Line
@@ -302,7 +321,7 @@ const CapacityLine = ({ capacity, scales }: { capacity: number; scales: BarScale
   </>
 );
 
-/** What a day brought in, above its highest bar. */
+/** The income of a day, above its highest bar. */
 function IncomeLabel({
   row,
   at,
@@ -330,7 +349,9 @@ function IncomeLabel({
   );
 }
 
-/** Above a day's bar its total, in each part its own count, and under the line of the house what is still free. */
+/**
+ * The numbers at a day's bar: above it the total, in each part its own count, and below the line what is still free.
+ */
 function CountLabels({
   row,
   at,

@@ -1,9 +1,10 @@
 import { addDays, type Day, dateOf, dayOf } from '@/core/days';
 import type { HotelChartBar } from '@/core/records/hotel';
 
-/** What the charts are narrowed by, as the server reads it. */
+/** What the charts are filtered by, under the server's names, such as `acentakeys`. */
 export type ChartFilters = Record<string, unknown>;
 
+/** A switch that shows or hides some of the counted things. */
 interface SeriesSwitch {
   key: string;
   label: string;
@@ -11,20 +12,28 @@ interface SeriesSwitch {
   isOffAtFirst?: true;
 }
 
+/** A kind of chart, such as rooms by day. */
 export interface ChartKind {
   code: string;
   label: string;
-  /** Days behind the first one. */
+  /** How many days it shows after the first one. */
   daysAfterFirst: number;
-  /** Moves a day of the window; `end` is the window's last day. */
+  /**
+   * Returns the day after a step ahead (1) or back (-1). Called for the first and the last shown day; `end` is the last
+   * one.
+   */
   moveDay: (day: Day, way: 1 | -1, end: Day) => Day;
+  /** The fields of a bar that are drawn, from the bottom up. */
   series: readonly (keyof HotelChartBar)[];
   colors: readonly string[];
   switches: readonly SeriesSwitch[];
+  /** The fields are drawn side by side, not one upon the other. */
   isGrouped?: true;
 }
 
-/** The same day of another month, or that month's last one. */
+/**
+ * Returns the same day in another month, or that month's last day if it is shorter: 31 January and 1 give 28 February.
+ */
 export function addMonths(day: Day, count: number): Day {
   const date = dateOf(day);
   if (!date) return day;
@@ -32,6 +41,7 @@ export function addMonths(day: Day, count: number): Day {
   return dayOf(new Date(last.getFullYear(), last.getMonth(), Math.min(date.getDate(), last.getDate()), 12));
 }
 
+/** Returns a step by this many days, for `moveDay`. */
 const moveByDays = (count: number) => (day: Day, way: 1 | -1) => addDays(day, way * count);
 const [SOLD, HELD, EXPECTED] = ['#adcbe3', '#63ace5', '#f9f1ab'];
 const [ADULT, PAYING, FREE, BABY] = ['#f6a5b2', '#ccade1', '#8db6c6', '#e1ab02'];

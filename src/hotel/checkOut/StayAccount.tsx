@@ -8,12 +8,13 @@ import type { LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
 import { balancesIn, type CheckOut, changeToGive, totalOpen, totalPaid } from './balances';
 
-/** A sum is never broken. */
+/** Keeps amount and currency on one line. */
 const NO_BREAK_SPACE = '\u00a0';
+/** Returns an amount with two decimals and its currency, by default the main one: "120,00 TL". */
 const formatMoney = (value: unknown, currency = data.anadovizadi) =>
   `${formatNumber(value, 2)}${NO_BREAK_SPACE}${currency}`;
 
-/** What is still open and what was paid, on every page: nobody who owes leaves unseen. */
+/** Shows on every page what is still open, what was paid, and the change to give. */
 export function OpenBalanceBar({ form }: { form: LiveForm<CheckOut> }) {
   const [open, change, paid] = useForm(form, f => [totalOpen(f), changeToGive(f), totalPaid(f)] as const);
   return (
@@ -38,7 +39,7 @@ export function OpenBalanceBar({ form }: { form: LiveForm<CheckOut> }) {
   );
 }
 
-/** The stay's account as the desk reads it to the guest. */
+/** Room, guests and balances of the stay, for the desk to read out. */
 export function StayAccount({ form }: { form: LiveForm<CheckOut> }) {
   const { odano, misafir, coutnotu } = form.record;
   const { extras, extra, agency, total } = useForm(form, balancesIn);

@@ -9,14 +9,15 @@ import type { Decimal, Linked } from '@/core/records/values';
 import type { Form, NewValues } from '@/framework/form/types';
 import type { Payer } from '@/framework/records/hotelStay';
 
-/** What a stay owes when it comes to the desk. */
+/** What a stay owes at the check-out. Amounts below 0 are owed to the guest or the agency. */
 export interface Balances {
-  /** By currency, what the guest has consumed; below 0 what he is owed. So with the agency. */
+  /** What the guest owes, by currency. */
   extras: { name: string; amount: string }[];
-  /** In the main currency. */
+  /** The same in all, in the main currency. */
   extra: string;
+  /** What the agency owes, with the name of the currency. */
   agency: { name: string; amount: string };
-  /** Both together, in the main currency. */
+  /** What guest and agency owe together, in the main currency. */
   total: string;
 }
 
@@ -77,6 +78,7 @@ export interface CheckOut {
   _key_scf_kasa?: Linked<CashBox>;
   m_odemeler: CheckOutPayment[];
 }
+/** The open check-out form, as rules and checks see it. */
 export type OpenCheckOut = Form<CheckOut>;
 type PaymentValues = NewValues<CheckOutPayment>;
 
@@ -100,40 +102,56 @@ export interface CheckOutMovement {
   yereltutar: Decimal;
 }
 
+/** The field that holds the payments. */
 export const PAYMENTS = 'm_odemeler';
+/** Returns what the stay owes before the payments in the form. */
 export const balancesIn = (form: OpenCheckOut): Balances => form.record.balances!;
 
-/** What there is to settle, in words: it is another one when somebody has posted to the room, or has taken money for it. */
+/** Returns the balances as one text. Another text means that somebody has charged or collected something. */
 export const balancesText = ({ extra, agency }: Balances): string =>
   [extra, agency.amount, toBigOrZero(agency.amount).eq(0) ? '' : agency.name].join(' ').trim();
 
-/** Both balances go with the check-out: those that somebody has seen when he agreed to that. */
+/**
+ * Returns whether the check-out closes both balances without a payment. False again if the balances have changed since
+ * the user has agreed to that.
+ */
 export const closesBalances = (form: OpenCheckOut): boolean =>
   (form.values.$closes ?? form.record.closes) === form.values.hesap;
+/** Returns the sum of the payments in the form, in the main currency. */
 export const totalPaid = (form: OpenCheckOut): Big => sumField(form.lines(PAYMENTS), 'yereltutar');
 
+/** "E": the guest, "A": his agency. */
 export const PAYERS = ['E', 'A'] as const;
-/** The payments of one of them; a guest's own don't say so in older copies. */
+/** Returns the payments of the guest ("E") or of his agency ("A"). Payments that name nobody are the guest's. */
 export const paymentsOf = <P extends Pick<PaymentValues, 'odemeturu'>>(
   payer: Payer,
   payments: readonly P[],
 ): P[] => payments.filter(({ odemeturu = 'E' }) => odemeturu === payer);
 
+/** Returns the amount, 0 if it is below that. */
 const positiveOrZero = (sum: Big): Big => (sum.gt(0) ? sum : new Big(0));
+/** Returns what the guest ("E") or his agency ("A") owes before any payment, in the main currency. */
 const balanceOf = (payer: Payer, { extra, total }: Balances): Big =>
   payer === 'E' ? toBigOrZero(extra) : toBigOrZero(total).minus(toBigOrZero(extra));
 
-/** What the payments leave open of the guest's balance, or of his agency's. Nobody pays for the other. */
+/**
+ * Returns what is still open of the guest's balance ("E") or his agency's ("A") after the payments, in the main
+ * currency. 0 if too much is paid; below 0 only if he was owed money before. Nobody pays for the other.
+ */
 export function openBalance(payer: Payer, payments: readonly PaymentValues[], balances: Balances): Big {
   const owed = balanceOf(payer, balances);
   return owed.gt(0) ? positiveOrZero(owed.minus(sumField(paymentsOf(payer, payments), 'yereltutar'))) : owed;
 }
-/** The same of the agency's, in its own currency: what it owes in euros is worth what they were charged at. */
+/** Returns what is still open of the agency's balance, in the balance's own currency with three decimals. */
 export const openAgencyAmount = (payments: readonly PaymentValues[], balances: Balances): Big =>
   divideOrZero(
     toBigOrZero(balances.agency.amount).times(openBalance('A', payments, balances)),
     balanceOf('A', balances),
   ).round(3);
+/**
+ * Returns what guest and agency still have to pay, in the main currency. 0 if the check-out closes the balances. Below
+ * 0 if nobody owes anything and somebody gets money back.
+ */
 export function totalOpen(form: OpenCheckOut): Big {
   if (closesBalances(form)) return new Big(0);
   const open = PAYERS.map(payer => openBalance(payer, form.lines(PAYMENTS), balancesIn(form)));
@@ -141,19 +159,27 @@ export function totalOpen(form: OpenCheckOut): Big {
   return (owed.length ? owed : open).reduce((all, sum) => all.plus(sum));
 }
 
-/** What is given back of the payments. Credit that was there before isn't change. */
+/**
+ * Returns the change for payments that exceed what is owed, in the main currency. `payers`: whose payments count, by
+ * default both. Money that was owed to a guest before isn't change.
+ */
 export const changeToGive = (form: OpenCheckOut, payers: readonly Payer[] = PAYERS): Big =>
   payers.reduce((all, payer) => {
     const paid = sumField(paymentsOf(payer, form.lines(PAYMENTS)), 'yereltutar');
     return all.plus(positiveOrZero(paid.minus(positiveOrZero(balanceOf(payer, balancesIn(form))))));
   }, new Big(0));
 
+/** Returns debit less credit of a row, 0 without one. */
 const balanceOfRow = (row: CurrencyBalance | undefined): Big =>
   toBigOrZero(row?.alt_borc).minus(toBigOrZero(row?.alt_alacak));
 
-/** Nothing while a summary says nothing: an unread balance is not a balance of 0. */
+/** What is owed in one currency. */
 type CurrencyBalance = Pick<StayBalance, 'dovizadi' | 'alt_borc' | 'alt_alacak'>;
 
+/**
+ * Returns the balances made from the server's three answers. Undefined if one of them is missing or has no sums,
+ * because an unread balance isn't a balance of 0.
+ */
 export function parseBalances(
   extras: CurrencyBalance[] | undefined,
   totals: StayTotals[] | undefined,
@@ -174,7 +200,7 @@ export function parseBalances(
   };
 }
 
-/** What is left when the guest's balance ("E") or the agency's ("A") was closed. */
+/** Returns what is owed after the guest's balance ("E") or the agency's ("A") was closed. */
 export const withoutBalance = (balances: Balances, payer: 'E' | 'A'): Balances =>
   payer === 'E'
     ? {
@@ -185,10 +211,14 @@ export const withoutBalance = (balances: Balances, payer: 'E' | 'A'): Balances =
       }
     : { ...balances, agency: { ...balances.agency, amount: '0' }, total: balances.extra };
 
+/** Returns `all` plus what has been added between `before` and `now`. */
 const addDifference = (all: unknown, before: unknown, now: unknown): string =>
   toBigOrZero(all).plus(toBigOrZero(now)).minus(toBigOrZero(before)).toFixed();
 
-/** All that was owed, with what has come since the server told `before` of it. */
+/**
+ * Returns all that was owed, with what has been charged since. The server no longer counts balances that were closed:
+ * `before` is what it told then, `now` what it tells now.
+ */
 export function addNewCharges(all: Balances, before: Balances, now: Balances): Balances {
   const of = ({ extras }: Balances, name: string) => extras.find(extra => extra.name === name)?.amount;
   const extra = addDifference(all.extra, before.extra, now.extra);
@@ -212,29 +242,34 @@ export function addNewCharges(all: Balances, before: Balances, now: Balances): B
   };
 }
 
-/** A collection, as a cash slip calls it. */
+/** The code for money that comes into a cash box, `fisturu` of a movement. */
 export const COLLECTION = 'OTAH';
-/** What most of them don't have. */
+/** Fields that most movements don't fill. */
 const EMPTY_FIELDS = {
   _key: 0,
   _key_ote_rezervasyonkarti_misafir: 0,
   _key_scf_banka_odeme_plani: null,
   _key_scf_odeme_plani: null,
 } as const;
+/** Returns a movement with all fields that the server expects. */
 const createMovement = (
   values: Omit<CheckOutMovement, keyof typeof EMPTY_FIELDS> & Partial<CheckOutMovement>,
 ): CheckOutMovement => ({ ...EMPTY_FIELDS, ...values });
 
+/** How the rest of the balances is booked. */
 interface ClosingOptions {
-  /** The currency of the agency's balance. Where nobody knows its key, that is closed in the main one. */
+  /** Key of the currency in which the agency's balance is closed; "" for the main one. */
   agencyCurrency: string;
-  /** The guest's own balance is closed, too. */
+  /** The rest of the guest's balance is closed as if he had paid it. */
   closesGuestBalance: boolean;
-  /** The cash box for what is closed. */
+  /** The cash box for what is closed, 0 for none. */
   _key_scf_kasa: Key;
 }
 
-/** All that a check-out books: the payments as they were entered, then what closes the rest of the two balances. */
+/**
+ * Returns all that a check-out books: the payments, what closes the rest of the agency's balance (always, even if that
+ * is 0), and of the guest's if `closesGuestBalance`.
+ */
 export function createMovements(
   payments: readonly PaymentValues[],
   balances: Balances,

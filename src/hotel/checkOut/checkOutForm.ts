@@ -53,6 +53,7 @@ import { currencyNames, findChoiceText, isCash, payerName, userCashBoxKey } from
 import { askForTotalOwed, closeAndCheckOut, pendingCheckOuts } from './pendingCheckOuts';
 import { OpenBalanceBar, StayAccount } from './StayAccount';
 
+/** Returns an outcome as if the server had refused for this reason. */
 const refuse = (text: string): CallOutcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
 const ALREADY_LEFT = 'Bu konaklama için check-out daha önce yapılmış.';
 const MAYBE_NOT_BOOKED = 'Burada girilen tutarlar kasaya işlenmemiş olabilir, kontrol edin.';
@@ -60,11 +61,17 @@ const BALANCES_UNREAD = 'Bakiyeler okunamadı. Tekrar deneyin.';
 const TOTAL_NOT_CHOSEN = 'Odanın toplam borcu seçilmedi. Bu ekranı yeniden açın.';
 const BALANCE_CHANGED = 'Bu odanın hesabı az önce değişti. Yeni bakiyeyi kontrol edip tekrar deneyin.';
 
+/** Fetches what the guest ("E") or the agency ("A") owes, a row for each currency. */
 const fetchAccount = (send: ServerCall, _key: unknown, odemeturu: string) =>
   send('ote_rezervasyonkarti_bakiye_ozet', { params: { tableWhere: [], _key, odemeturu } });
 
+/** Returns the first outcome that isn't "done"; undefined if all are. */
 const findFailure = (answers: readonly CallOutcome[]) => answers.find(answer => answer.state !== 'done');
 
+/**
+ * Fetches what guest and agency owe. The result has `owed`, the balances, and `accounts`, the server's rows for both.
+ * Not done if any of the answers is missing.
+ */
 async function fetchBalances(key: unknown, send: ServerCall): Promise<CallOutcome> {
   const answers = await Promise.all([
     fetchAccount(send, key, 'E'),
@@ -81,7 +88,10 @@ async function fetchBalances(key: unknown, send: ServerCall): Promise<CallOutcom
   return owed ? createDoneOutcome({ owed, accounts: { E: extras, A: agency } }) : refuse(BALANCES_UNREAD);
 }
 
-/** What was charged to the room; undefined where the user may not see that. */
+/**
+ * Fetches all charges to a room without messages; payments and refunds aren't among them. Undefined without an answer,
+ * or if the user may not see them.
+ */
 async function fetchCharges(_key: unknown, send: ServerCall): Promise<FolioMovement[] | undefined> {
   const args = { filters: '', sorts: '', params: { _key }, limit: 500, offset: 0 };
   const rows = resultOf(
@@ -90,14 +100,20 @@ async function fetchCharges(_key: unknown, send: ServerCall): Promise<FolioMovem
   return Array.isArray(rows) ? rows.filter(row => toBigOrZero(row.yerelborc).gt(0)) : undefined;
 }
 
-/** Who isn't given one of the company's lists lets guests go all the same. */
+/**
+ * Fetches up to 500 rows of a list that isn't needed for a check-out. If the user may not see the list, the outcome is
+ * "done" with [].
+ */
 async function fetchListIfAllowed(method: string, send: ServerCall): Promise<CallOutcome> {
   const args = { filters: '', sorts: '', params: '', limit: 500, offset: 0 };
   const rows = await send(method, args, { silent: true });
   return rows.state === 'refused' && !rows.isLoginLost ? createDoneOutcome([]) : rows;
 }
 
-/** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
+/**
+ * Fetches the stay with all that it owes, as a `CheckOut`. Refuses if the guest has left already. If balances can't be
+ * read the outcome isn't "done", and the form offers another try.
+ */
 async function fetchCheckOut({ key }: Pick<FormTarget, 'key'>, send: ServerCall): Promise<CallOutcome> {
   const [charges, deposits, box, ...answers] = await Promise.all([
     fetchCharges(key, send),
@@ -137,7 +153,10 @@ async function fetchCheckOut({ key }: Pick<FormTarget, 'key'>, send: ServerCall)
   return createDoneOutcome(checkOut);
 }
 
-/** What stays in the box of each payment: the change comes out of the last notes. For foreign ones it is booked nowhere. */
+/**
+ * Returns the payments as they are booked: the change is subtracted from the last payment in cash that is large enough,
+ * in the main currency. Change for foreign notes isn't booked.
+ */
 function paymentsWithoutChange(form: OpenCheckOut): FormValues<CheckOutPayment>[] {
   const payments = [...form.lines(PAYMENTS)];
   for (const payer of PAYERS) {
@@ -155,11 +174,12 @@ function paymentsWithoutChange(form: OpenCheckOut): FormValues<CheckOutPayment>[
   return payments;
 }
 
+/** Returns all that the check-out books: the payments without change, and what closes the balances. */
 function movementsToBook(form: OpenCheckOut): CheckOutMovement[] {
   const payments = paymentsWithoutChange(form);
   const [agencyCurrency = ''] =
     currencyNames(form).find(([, name]) => name === balancesIn(form).agency.name) ?? [];
-  // What is closed goes where this user takes his money.
+  // The user's own cash box comes first, then that of the last payment, then the chosen one.
   const boxes = [userCashBoxKey(), payments.at(-1)?._key_scf_kasa, form.values._key_scf_kasa].map(keyOf);
   return createMovements(payments, balancesIn(form), {
     agencyCurrency,
@@ -168,20 +188,26 @@ function movementsToBook(form: OpenCheckOut): CheckOutMovement[] {
   });
 }
 
-/** Nobody can tell into which cash box goes what is closed without a payment: who has none is asked. */
+/**
+ * Returns whether the user has to choose a cash box: he has none, enters no payment, and the guest's balance is closed.
+ */
 const needsCashBox = (form: OpenCheckOut): boolean =>
   !userCashBoxKey() &&
   !form.lines(PAYMENTS).length &&
   closesBalances(form) &&
   openBalance('E', [], balancesIn(form)).gt(0);
 
+/** Closes the balances if the user has agreed to that, and sends the check-out with its movements. */
 const sendCheckOut: WriteCall = (_, form, send) => {
   const owed = balancesIn(form);
   const read = { owed, closes: closesBalances(form), shown: form.record.shown };
   return closeAndCheckOut(form.record._key, read, movementsToBook(form), send);
 };
 
-/** A guest leaves once. Whoever was still here after his check-out had got lost may have left by way of another desk. */
+/**
+ * Asks the server whether a check-out without an answer was carried out. Finds it only if this device has sent it and
+ * the guest has left since; he may also have left at another desk. Undefined without an answer.
+ */
 const findSentCheckOut: FormApi['findSent'] = async ({ key }, send) => {
   const [left, leaving] = await Promise.all([fetchHasCheckedOut(key, send), pendingCheckOuts.get(key)]);
   if (left === undefined) return undefined;
@@ -190,13 +216,17 @@ const findSentCheckOut: FormApi['findSent'] = async ({ key }, send) => {
   return { matches: isOurs ? [{ _key: key }] : [] };
 };
 
+/**
+ * Returns why the guest can't leave yet: his balance isn't known for sure, or isn't 0 where the company insists on
+ * that.
+ */
 function findBalanceProblem(form: OpenCheckOut): SaveBlocker {
   if (form.record.isUnsure) return TOTAL_NOT_CHOSEN;
   if (isYes(form.parameter('ote.cout.alacakbakiyeuyari')) && totalOpen(form).gt(0))
     return form.values.$closes ? BALANCE_CHANGED : 'Kalan bakiye 0 olmadan cout yapamazsınız!';
 }
 
-/** The cash box that a sum goes into, if it does. */
+/** Returns the name of the cash box that a movement goes into. "" if it isn't cash, or if the name isn't known. */
 function cashBoxName(
   form: OpenCheckOut,
   { fisturu, _key_scf_kasa, _key_scf_odeme_plani }: CheckOutMovement,
@@ -210,7 +240,10 @@ function cashBoxName(
   return known.find(box => box?.adi && sameKey(keyOf(box), _key_scf_kasa))?.adi ?? '';
 }
 
-/** As it is counted or charged at the desk, and in the main currency. */
+/**
+ * Returns the amount of a movement. In a foreign currency it has the amount in the main one behind it: "100,00 USD
+ * (4.120,00 TL)".
+ */
 function formatMovementAmount(
   form: OpenCheckOut,
   { _key_sis_doviz, tutar, yereltutar }: CheckOutMovement,
@@ -220,6 +253,7 @@ function formatMovementAmount(
   return !name || name === data.anadovizadi ? worth : `${formatNumber(tutar, 2)} ${name} (${worth})`;
 }
 
+/** Returns a large line for each movement whose amount isn't 0: amount, what for, and into which cash box. */
 const describeMovements = (form: OpenCheckOut): RuleAnswer[] =>
   movementsToBook(form)
     .filter(move => !toBigOrZero(move.yereltutar).eq(0))
@@ -235,27 +269,29 @@ const describeMovements = (form: OpenCheckOut): RuleAnswer[] =>
 const AGENCY_MISSING =
   'Misafirin acentesi yok, acente bakiyesi tahsil edilmeden kapanacak. Misafir ödeyecekse önce folyo işleminde ödeme türünü "Ekstra" yapın.';
 
-/** What was charged to an agency by mistake: the desk collects only what the guest owes himself. */
+/** Returns whether something was charged to an agency although the guest has none. Nobody collects that at the desk. */
 const owesWithoutAgency = (form: OpenCheckOut): boolean =>
   form.record.agency !== undefined &&
   !hasKey(keyOf(form.record.agency)) &&
   openBalance('A', form.lines(PAYMENTS), balancesIn(form)).gt(0);
 
+/** Returns name and amount: "Kalan bakiye: 120,00 TL". False if the amount is 0 or below. */
 const describePositiveAmount = (name: string, sum: Big) =>
   sum.gt(0) && `${translate._(name)}: ${formatInMainCurrency(sum.toFixed())}`;
 
+/** Returns number, guests and room of the stay, for questions. */
 const labelOfStay = ({ rezno, misafir, odano }: OpenCheckOut['record']): string =>
   stayLabel({ rezno: rezno!, misafiradisoyadi: misafir!, odano: odano! });
 
-/** The last look at what is going to be booked. */
+/** What the user reads before the check-out: whose stay it is, all that is booked, and what is unusual. */
 const confirmationRules: readonly ConfirmationRule<OpenCheckOut>[] = [
   ({ record }) => large(labelOfStay(record)),
   describeMovements,
   form => large(changeToGive(form).gt(0) && formatInMainCurrency(changeToGive(form).toFixed()), 'Para üstü'),
   form => warning(describePositiveAmount('Kalan bakiye', totalOpen(form))),
-  // Who has paid in advance and leaves early gets the rest back.
+  // A guest who has paid in advance and leaves early gets the rest back.
   form => warning(describePositiveAmount('Misafirin alacağı', toBigOrZero(balancesIn(form).extra).times(-1))),
-  // It may be the guest's own money, booked on the wrong account: he would pay the same twice.
+  // The guest's own money may have been booked on the agency's account. Then he would pay twice.
   form =>
     warning(
       describePositiveAmount(
@@ -270,11 +306,14 @@ const confirmationRules: readonly ConfirmationRule<OpenCheckOut>[] = [
 const CHARGED_DURING_CHECK_OUT =
   'Hesap kapanırken odaya işlem girilmiş. Misafir ödememiş, tutar kasaya işlenmemiş olabilir, kontrol edin:';
 
-/** What a colleague posts between the last look at the account and its closing is closed with it, and nobody has paid. */
+/**
+ * Shows what colleagues have charged to the room while the check-out was being made. It was closed along with the rest,
+ * so nobody has paid it. Does nothing if there is none, or if the charges couldn't be read.
+ */
 async function warnAboutLateCharges({ record }: OpenCheckOut, app: AppServices): Promise<void> {
   const known: unknown[] | undefined = record.charges?.map(row => row.fisno);
   const charges = known && (await fetchCharges(record._key, app.callServer));
-  // What the check-out itself has posted is this user's.
+  // What this user has entered is part of the check-out.
   const late = charges?.filter(row => !known!.includes(row.fisno) && !isStoredByUser(row));
   if (!late?.length) return;
   const sums = late.map(row => `${row.fisno}: ${formatInMainCurrency(row.yerelborc)}`);
@@ -293,6 +332,7 @@ const paymentCard = rowDesign(
   ['aciklama black 14 left 5'],
 );
 
+/** Returns a field of the check-out for the form's pages. */
 const paymentField = (name: string, title: string, kind: string, more = {}) =>
   field(`ote_cout.${name}`, title, kind, more);
 const cashBoxField = paymentField('_key_scf_kasa', 'Kasa', 'lookup', {
@@ -302,12 +342,16 @@ const cashBoxField = paymentField('_key_scf_kasa', 'Kasa', 'lookup', {
   infofields: ['adi'],
 });
 
+/**
+ * Lets a guest leave: shows what he and his agency owe, takes payments, and closes the balances. Nothing is booked
+ * before the check-out itself.
+ */
 export const CheckOutForm = defineForm<CheckOut>({
   code: 'Ote1000Cout',
   title: 'Check Out',
   listScreen: 'Ote1000',
   template: [
-    // What it comes to is a value of the form: when others change it, the desk is asked again.
+    // The balances are a hidden value, so that the form notices and tells when somebody changes them.
     page('Bakiye', [paymentField('hesap', 'Hesap', 'text', { show: false })]),
     page('Kasa', [cashBoxField]),
     {
@@ -352,7 +396,7 @@ export const CheckOutForm = defineForm<CheckOut>({
   ],
   rules: [
     {
-      // Nothing is closed before the check-out: whoever gives it up, or leaves it to another desk, loses no money.
+      // The balances are closed only with the check-out, so that nothing is lost if the user leaves the form.
       on: 'press:kapat',
       async run(form, app) {
         const [payments, owed] = [form.lines(PAYMENTS), balancesIn(form)];
@@ -379,7 +423,7 @@ export const CheckOutForm = defineForm<CheckOut>({
   async afterSave({ refused }, form, app) {
     await pendingCheckOuts.save(form.record._key);
     app.showMessage('Checkout işlemi başarılı', 'Success');
-    // The network has sent the call twice, or another desk was faster: only the cash box tells which.
+    // The call was sent twice, or another desk was faster. Only the cash box tells whether the money was booked.
     if (refused)
       await app.askUser(
         'Check Out',

@@ -9,7 +9,10 @@ import { describeDeposit } from '@/hotel/folio/depositSlips';
 import { balancesIn, closesBalances, type OpenCheckOut, openBalance, PAYMENTS } from './balances';
 import { isCash } from './paymentForm';
 
-/** What a guest has left for towels or keys and hasn't got back; undefined when nobody can say. */
+/**
+ * Fetches what a guest has left as deposits and hasn't got back, without messages. [] if there is nothing or the user
+ * may not see deposits, undefined without an answer.
+ */
 export async function fetchDeposits(key: unknown, send: ServerCall): Promise<DepositSlipRow[] | undefined> {
   const filters = [
     { field: '_key_ote_rezervasyonkarti', operator: '=', value: key },
@@ -17,20 +20,26 @@ export async function fetchDeposits(key: unknown, send: ServerCall): Promise<Dep
   ];
   const query = listArguments({ filters, sorts: [], params: {}, limit: 25, offset: 0 });
   const answer = await send<DepositSlipRow[]>('ote_depozito_fisi_listele', query, { silent: true });
-  // Who may not see any doesn't give them back either.
+  // A user who may not see deposits doesn't give them back either.
   if (answer.state !== 'done') return answer.state === 'refused' ? [] : undefined;
   const rows = answer.reply.result ?? [];
   return rows.filter(({ _key_ote_rezervasyonkarti: stay = key }) => sameKey(keyOf(stay), key));
 }
 
-/** Closing his account books as cash what a guest owes himself, though nobody has given it. */
+/**
+ * Returns a warning if the guest still owes something: closing the balance books the money as if he had paid it. False
+ * if he owes nothing.
+ */
 export function warnAboutUnpaidBalance(form: OpenCheckOut): RuleAnswer {
   const open = openBalance('E', form.lines(PAYMENTS), balancesIn(form));
   const text = 'Misafir %s ödemedi: kasaya girmiş sayılacak';
   return open.gt(0) && warning(translate._(text, { r: [formatInMainCurrency(open.toFixed())] }));
 }
 
-/** What the last question before a check-out says beside what is booked. */
+/**
+ * Warnings in the question before a check-out: a closed balance that nobody has paid, deposits that weren't given back,
+ * and cash in another currency than its cash box.
+ */
 export const checkOutWarnings: readonly ConfirmationRule<OpenCheckOut>[] = [
   form => closesBalances(form) && warnAboutUnpaidBalance(form),
   ({ record: { deposits } }) =>

@@ -35,9 +35,13 @@ type Choice = [key: string, name: string];
 type OpenPayment = Form<CheckOutPayment, CheckOut>;
 /** The check-out, or one of its payments. */
 type CheckOutOrPayment = OpenCheckOut | OpenPayment;
+/** Returns the check-out that the form is, or that the payment belongs to. */
 const checkOutOf = (form: CheckOutOrPayment) => (form.parentForm ?? form) as OpenCheckOut;
 
-/** All currencies of the company, the main one first. The day's rates name them, too, if there are any. */
+/**
+ * Returns key and name of all currencies, the main one first. If the user may not list them, those for which there are
+ * rates today.
+ */
 export function currencyNames(form: CheckOutOrPayment): Choice[] {
   const { currencies } = checkOutOf(form).record;
   const others: Pick<Currency, '_key' | 'adi'>[] = currencies?.length ? currencies : data.dovizKurList;
@@ -49,23 +53,30 @@ export function currencyNames(form: CheckOutOrPayment): Choice[] {
   ];
 }
 
+/** Returns the text of the choice with this key; undefined if there is none. */
 export const findChoiceText = (choices: readonly (readonly [string, string])[], key: unknown) =>
   choices.find(([one]) => sameKey(one, key))?.[1];
 
+/** Returns what the company calls guest ("E") or agency ("A"), for the user. */
 export const payerName = (form: CheckOutOrPayment, payer: Payer) => findChoiceText(payerChoices(form), payer);
 
+/** Returns the key of the user's own cash box, "" if he has none. */
 export const userCashBoxKey = () => keyText(data.ontanimli__key_scf_kasakart);
 
-/** A card's money goes to the bank, and nothing is given back of it. What nobody can see the plan of is cash. */
+/**
+ * Returns whether money is paid in cash with this payment plan. True if the plan isn't known, or the user may not see
+ * the plans.
+ */
 export function isCash(form: CheckOutOrPayment, plan: unknown): boolean {
   const plans: PaymentPlanRow[] | null | undefined = checkOutOf(form).record.plans;
   const { ilksatirodemetipi = 'N' } = plans?.find(one => sameKey(one._key, keyOf(plan))) ?? {};
   return ilksatirodemetipi === 'N';
 }
 
-/** Without a plan a payment is cash: nothing else says that it isn't in the box. */
+/** The only choice if the user may not see the payment plans. */
 const CASH_WITHOUT_PLAN: Choice = ['0', 'Nakit (ödeme planı görünmüyor)'];
 
+/** Returns the payment plans to choose from; only `CASH_WITHOUT_PLAN` if the user may not see them. */
 function planChoices(form: OpenPayment): Choice[] {
   const plans: PaymentPlanRow[] | null | undefined = form.parentForm?.record.plans;
   return plans?.length
@@ -73,9 +84,9 @@ function planChoices(form: OpenPayment): Choice[] {
     : [CASH_WITHOUT_PLAN];
 }
 
-/** What is taken at the desk beside the main currency. */
+/** Currencies that a desk always takes. */
 const USUAL_CURRENCIES = ['TL', 'TRY', 'USD', 'EUR'];
-/** Also what somebody owes, or what the chosen box holds. */
+/** Returns the currencies to choose from: the usual ones, those in which something is owed, and the chosen one. */
 function currencyChoices(form: OpenPayment): Choice[] {
   const { extras, agency } = balancesIn(form.parentForm!);
   const owed = [...extras, agency].filter(one => !toBigOrZero(one.amount).eq(0)).map(({ name }) => name);
@@ -85,13 +96,17 @@ function currencyChoices(form: OpenPayment): Choice[] {
   );
 }
 
-/** The payments beside this one. */
+/** Returns the payments of the check-out, except the one in this form. */
 const otherPayments = (form: OpenPayment): FormValues<CheckOutPayment>[] =>
   form.parentForm!.lines(PAYMENTS).filter((_, at) => at !== form.lineIndex);
+/** Returns what the payer still owes if this payment is left out, in the main currency. */
 const openWithoutPayment = (form: OpenPayment, payer: Payer) =>
   openBalance(payer, otherPayments(form), balancesIn(form.parentForm!));
 
-/** What this payment counts as: what others have paid of the same account isn't owed any more. */
+/**
+ * Returns the rates for this payment. Charges in its currency are paid at the rate at which they were made, the rest at
+ * the day's rate. Other payments of the same payer are taken into account. `given`: as in `LinkedFields.compute`.
+ */
 function paymentRates(form: OpenPayment, given: readonly string[]) {
   const { accounts } = form.parentForm!.record;
   const payer = form.values.odemeturu!;
@@ -113,7 +128,10 @@ function paymentRates(form: OpenPayment, given: readonly string[]) {
   );
 }
 
-/** What is owed is owed in the main currency: until an amount is typed, another currency pays the same. */
+/**
+ * The amount in the payment's currency and in the main one. Until the user types one, the payment is all that is still
+ * open.
+ */
 const linkedAmounts: LinkedFields<CheckOutPayment, CheckOut> = {
   fields: ['tutar', 'yereltutar', ...RATE_FIELDS],
   dependsOn: ['odemeturu'],
@@ -134,15 +152,15 @@ const linkedAmounts: LinkedFields<CheckOutPayment, CheckOut> = {
   },
 };
 
-/** All that is open of the payer's share. */
+/** Returns all that the payer still owes, with two decimals; null if he owes nothing, or isn't chosen. */
 function proposedAmount(form: OpenPayment, payer: Payer | null): string | null {
   const open = payer && openWithoutPayment(form, payer);
   return open?.gt(0) ? open.toFixed(2) : null;
 }
 
 /**
- * Whose bill is paid. Notes for a guest's own can come to a little more: nearer to it than to two of them, to his agency's, or to both.
- * All else only the desk can tell.
+ * Returns whose balance a payment of this amount (in the main currency) surely settles. Null if it may be either's:
+ * then the user chooses. Cash may exceed the guest's balance a little, because he gets change.
  */
 function findCertainPayer(form: OpenPayment, amount: Big): Payer | null {
   const { _key_scf_odeme_plani, dovizkuru } = form.values;
@@ -156,6 +174,7 @@ function findCertainPayer(form: OpenPayment, amount: Big): Payer | null {
   return isHis ? 'E' : null;
 }
 
+/** Who pays follows from the amount until the user chooses. */
 const linkedPayer: LinkedFields<CheckOutPayment, CheckOut> = {
   fields: ['odemeturu'],
   dependsOn: ['yereltutar', '_key_scf_odeme_plani'],
@@ -163,7 +182,7 @@ const linkedPayer: LinkedFields<CheckOutPayment, CheckOut> = {
     said ? undefined : { odemeturu: findCertainPayer(form, toBigOrZero(form.values.yereltutar)) },
 };
 
-/** What one has paid too much is neither the other's, nor does a card give it back. */
+/** Returns why the payment can't be saved if it isn't cash and exceeds what the payer owes: only cash gives change. */
 function refuseCardOverpayment(form: OpenPayment): SaveBlocker {
   const { _key_scf_odeme_plani, yereltutar, dovizkuru, odemeturu } = form.values;
   const open = openWithoutPayment(form, odemeturu!);
@@ -173,7 +192,7 @@ function refuseCardOverpayment(form: OpenPayment): SaveBlocker {
   return `${translate._('Nakit dışında para üstü verilmez. En çok:')} ${most} (${payerName(form, odemeturu!)})`;
 }
 
-/** A payment starts as what is still open. */
+/** A payment at the check-out. It begins with what is still open. */
 export const CheckOutPaymentForm = defineLineForm<CheckOutPayment, CheckOut>({
   code: 'Ote1000CoutOdeme',
   title: 'Ödeme',
@@ -197,7 +216,7 @@ export const CheckOutPaymentForm = defineLineForm<CheckOutPayment, CheckOut>({
       locked: isInMainCurrency(form) || toBigOrZero(form.values.$dovizkuru).eq(1),
     },
     yereltutar: { title: `${translate._('Toplam')} ${data.anadovizadi}` },
-    // Where the agency owes nothing there is nothing to say.
+    // Without a debt of the agency there is nothing to choose.
     odemeturu: {
       choices: payerChoices(form),
       shown: openWithoutPayment(form, 'A').gt(0) || form.values.odemeturu === 'A',
@@ -217,7 +236,7 @@ export const CheckOutPaymentForm = defineLineForm<CheckOutPayment, CheckOut>({
       }),
     },
   ],
-  // What is paid is what is shown; for the card, the choices are the company's, not the template's.
+  // The amounts are stored as they are shown. The card shows texts that the template doesn't have.
   prepareBody: (body, form) => ({
     ...body,
     tutar: toBigOrZero(body.tutar).toFixed(2),

@@ -16,28 +16,36 @@ import {
   withoutBalance,
 } from './balances';
 
-/** A check-out that somebody has agreed to. The server forgets a balance that is closed, and only the check-out books it. */
+/**
+ * A check-out that has begun, as the device stores it. The server forgets a balance once it is closed, and only the
+ * check-out books its money.
+ */
 export interface PendingCheckOut extends PendingRequest {
-  /** All that the room owed. */
+  /** All that the stay owed when the check-out began. */
   owed: Balances;
-  /** What of it the server still tells: one of two, as long as nobody has heard whether a balance was closed. */
+  /** What of it the server still counts. Two possibilities while nobody knows whether a balance was closed. */
   open: readonly Balances[];
-  /** The check-out also closes the guest's and the agency's balance. */
+  /** The check-out also closes both balances. */
   closes: boolean;
-  /** The check-out itself went out, and the guest wasn't seen here since. */
+  /** The check-out itself was sent, and the guest wasn't seen in the hotel since. */
   isOut?: true;
 }
 
-/** Some guests go home without a check-out for weeks. */
+/** Never expires, because a guest can be here for weeks after a failed check-out. */
 const storedCheckOuts = new PendingRequests<PendingCheckOut>(
   'checkout',
   'Check-out',
   Number.POSITIVE_INFINITY,
 );
 
+/** The check-outs that this device has begun and that aren't finished, by the key of the stay. */
 export const pendingCheckOuts = {
+  /** Returns the check-out that was begun for a stay; undefined if there is none. */
   get: (stay: unknown): Promise<PendingCheckOut | undefined> => storedCheckOuts.read(keyText(stay)),
-  /** False: the device has no room for it. */
+  /**
+   * Stores the check-out of a stay, or deletes it if none is given. Returns false if the device is full; the caller
+   * tells the user.
+   */
   save: (stay: unknown, leaving?: PendingCheckOut): Promise<boolean> =>
     storedCheckOuts.set(keyText(stay), leaving),
 };
@@ -45,7 +53,10 @@ export const pendingCheckOuts = {
 const WHICH_TOTAL =
   'Önceki denemede bakiye kapatılırken yanıt gelmedi, oda hesabı da o sırada değişti. Odanın toplam borcu hangisi?';
 
-/** What a room owes by now, with what was closed for it here. Undefined: only the user can tell, and he doesn't. */
+/**
+ * Returns all that a stay owes now, with balances that an earlier try has closed. If it isn't known whether one was
+ * closed, asks the user which total is right; undefined if he leaves.
+ */
 export async function askForTotalOwed(
   pending: PendingCheckOut | undefined,
   { _key, shown: now }: Pick<CheckOut, '_key' | 'shown'>,
@@ -67,7 +78,10 @@ export async function askForTotalOwed(
 const MAYBE_NOT_BOOKED =
   'Başka yerden check-out yapılmış. Burada kapatılan bakiye kasaya işlenmemiş olabilir, kontrol edin:';
 
-/** Another desk sees nothing to book where a balance was closed here: whoever works here next has to hear of it. */
+/**
+ * Tells the user of balances that this device has closed for guests who have left at another desk since: their money
+ * may be missing in the cash box. Does so until he has confirmed it.
+ */
 export async function showUnbookedBalances(app: Pick<AppServices, 'askUser' | 'callServer'>): Promise<void> {
   for (const [_key, { owed, open, closes, isOut }] of Object.entries(await storedCheckOuts.readAll())) {
     const stay = resultOf<Reservation>(
@@ -80,9 +94,13 @@ export async function showUnbookedBalances(app: Pick<AppServices, 'askUser' | 'c
   }
 }
 
+/** The guest's balance is closed first, then the agency's. */
 const PAYERS_IN_ORDER = ['E', 'A'] as const;
 
-/** True when nothing is left to close: where the answer is lost, or the server refuses, the balance itself tells. */
+/**
+ * Closes the guest's balance ("E") or the agency's ("A") on the server. Returns true if it is closed, also if only a
+ * second look shows that after a refusal or a lost answer. Else returns the failure.
+ */
 async function closeBalance(
   _key: unknown,
   odemeturu: 'E' | 'A',
@@ -101,10 +119,14 @@ const DEVICE_FULL = 'Cihazda yer kalmadığı için tutarlar saklanamıyor. Chec
 const BALANCES_STORED =
   'Kapatılan bakiyeler check-out yapılana kadar kasaya işlenmez; tutarlar bu cihazda duruyor.';
 
+/** Returns the outcome with one more reason if it is a refusal. Others stay as they are. */
 const withReason = (outcome: CallOutcome, text: string): CallOutcome =>
   outcome.state === 'refused' ? { ...outcome, reasons: [...outcome.reasons, translate._(text)] } : outcome;
 
-/** Keeps what is booked, closes both balances where that was agreed to, and sends the check-out. */
+/**
+ * Stores the check-out on the device, closes both balances if the user has agreed to that, and sends the check-out.
+ * Stops at the first failure and returns it. Refuses without sending anything if the device is full.
+ */
 export async function closeAndCheckOut(
   _key: unknown,
   { shown, ...agreed }: Omit<PendingCheckOut, 'at' | 'open'> & { shown: Balances },

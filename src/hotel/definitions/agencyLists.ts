@@ -4,6 +4,7 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction, reportAction } from '@/framework/list/standardActions';
 import { hotelRowDesign, viewRights } from '@/hotel/hotelRowDesign';
 
+/** The cards with which guests who are staying charge things to their rooms. Only to be picked. */
 export const GuestCardList = defineList<GuestCardRow>({
   code: 'Ote1060',
   title: 'Pos Kartları',
@@ -23,12 +24,13 @@ export const GuestCardList = defineList<GuestCardRow>({
   tapAction: null,
 });
 
-/** An agency owes and pays through its current account. Some reports ask for it by a name of its own. */
+/** Returns the agency's account as a parameter for reports, under both names by which reports ask for it. */
 const accountParameters = (row: AgencyRow) => {
   const linked = { _key: row._key_scf_carikart, carikartkodu: row.baglicarikodu };
   return { baglicarikodu: linked, carikartkodu: linked };
 };
 
+/** Travel agencies, with reports about their accounts. */
 export const AgencyList = defineList<AgencyRow>({
   code: 'Ote2000',
   title: 'Acente Listesi',
@@ -52,6 +54,7 @@ export const AgencyList = defineList<AgencyRow>({
       : [],
 });
 
+/** Contracts with travel agencies: their days, currency and number. Only to be looked at and printed. */
 export const AgencyContractList = defineList<AgencyContractRow>({
   code: 'Ote2100',
   title: 'Acente Kontratları',

@@ -11,9 +11,12 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { hotelRowDesign, viewRights } from '@/hotel/hotelRowDesign';
 
+/** A tap does nothing, and the menu has only the design of rows: these records are looked at and picked. */
 const pickOnly = { tapAction: null, rowMenu: [designAction] };
+/** Rows that show a code and its description. */
 const codeAndDescription = { nameField: 'kodu', design: hotelRowDesign(['kodu'], ['aciklama']) } as const;
 
+/** Which meals can be included, such as half board. */
 export const MealPlanList = defineList<MealPlan>({
   ...pickOnly,
   code: 'Ote9070',
@@ -24,6 +27,7 @@ export const MealPlanList = defineList<MealPlan>({
   row: { nameField: 'pansiyonkodu', design: hotelRowDesign(['pansiyonkodu'], ['aciklama']) },
 });
 
+/** Markets from which guests come, such as Europe. */
 export const MarketList = defineList<HotelCode>({
   ...pickOnly,
   code: 'Ote9080',
@@ -34,6 +38,7 @@ export const MarketList = defineList<HotelCode>({
   row: codeAndDescription,
 });
 
+/** What a room can have, such as a balcony. */
 export const RoomFeatureList = defineList<RoomFeature>({
   ...pickOnly,
   code: 'Ote9090',
@@ -44,6 +49,7 @@ export const RoomFeatureList = defineList<RoomFeature>({
   row: { nameField: 'ozellikkodu', design: hotelRowDesign(['ozellikkodu'], ['aciklama']) },
 });
 
+/** Departments that earn money, such as the bar, with their tax rates. */
 export const HotelDepartmentList = defineList<HotelDepartment>({
   ...pickOnly,
   code: 'Ote9100',
@@ -58,6 +64,7 @@ export const HotelDepartmentList = defineList<HotelDepartment>({
   },
 });
 
+/** Ways by which reservations come in, such as the phone. */
 export const BookingSourceList = defineList<HotelCode>({
   ...pickOnly,
   code: 'Ote9130',
@@ -68,6 +75,7 @@ export const BookingSourceList = defineList<HotelCode>({
   row: codeAndDescription,
 });
 
+/** Reasons why a guest is treated as very important. */
 export const VipCodeList = defineList<HotelCode>({
   ...pickOnly,
   code: 'Ote9140',
@@ -79,6 +87,7 @@ export const VipCodeList = defineList<HotelCode>({
   functional: { title: 'VIP Listesi', searchFields: ['kodu'] },
 });
 
+/** Newspapers that guests can have in the morning. */
 export const NewspaperList = defineList<HotelCode>({
   ...pickOnly,
   code: 'Ote9150',
@@ -90,6 +99,7 @@ export const NewspaperList = defineList<HotelCode>({
   row: codeAndDescription,
 });
 
+/** Things that are lent to guests for a deposit, such as towels. */
 export const DepositItemList = defineList<HotelCode>({
   ...pickOnly,
   code: 'Ote9160',
@@ -107,6 +117,7 @@ export const DepositItemList = defineList<HotelCode>({
   functional: { rights: viewRights('ote9160'), searchFields: ['kodu', 'aciklama', 'ekleyenkullaniciadi'] },
 });
 
+/** Codes for faults in rooms, such as "Elektrik". */
 export const FaultCodeList = defineList<HotelCode>({
   ...pickOnly,
   code: 'Ote3210',
@@ -118,6 +129,7 @@ export const FaultCodeList = defineList<HotelCode>({
   functional: { rights: { list: true } },
 });
 
+/** Who works in the hotel, and what he does. */
 export const HotelEmployeeList = defineList<HotelEmployee>({
   ...pickOnly,
   code: 'Ote3500',
@@ -132,6 +144,7 @@ export const HotelEmployeeList = defineList<HotelEmployee>({
   },
 });
 
+/** Services that guests have booked, such as a boat trip. */
 export const HotelServiceBookingList = defineList<HotelServiceBooking>({
   ...pickOnly,
   code: 'Ote4010',

@@ -13,13 +13,14 @@ const ROOM_STATES: Choice[] = [
   ['R', 'Rahatsız Etmeyin'],
 ];
 
+/** Rooms with their state, to be picked. Rooms of the type that the opening screen names come first. */
 export const RoomList = defineList<RoomRow>({
   code: 'Ote9000',
   title: 'Oda Listesi',
   method: 'ote_oda_listele',
   rights: viewRights('ote9000'),
   searchFields: ['odano'],
-  // Who moves first looks for a room like his own.
+  // Somebody who moves gets the rooms of his type first.
   exactMatch: (text, { screenParams: { parameters } }) =>
     !text && parameters?.odatipi ? ['odatipi', '=', parameters.odatipi] : undefined,
   options: [
@@ -62,6 +63,7 @@ export const RoomList = defineList<RoomRow>({
   rowMenu: [designAction],
 });
 
+/** Types of rooms, such as family rooms. */
 export const RoomTypeList = defineList<RoomType>({
   code: 'Ote9040',
   title: 'Oda Tipleri Listesi',
@@ -74,7 +76,7 @@ export const RoomTypeList = defineList<RoomType>({
   rowMenu: [designAction],
 });
 
-/** Where a room lies. Whoever may see the guests may see these. */
+/** Defines a list of codes that say where a room is. Who may see the guests may see it. */
 const definePlaceList = (code: string, title: string, method: string) =>
   defineList<HotelCode>({
     code,
@@ -87,6 +89,9 @@ const definePlaceList = (code: string, title: string, method: string) =>
     rowMenu: [designAction],
   });
 
+/** Parts of the building, such as the upper floors. */
 export const RoomLocationList = definePlaceList('Ote9020', 'Oda Konumları', 'ote_oda_konum_listele');
+/** Views from rooms, such as the sea. */
 export const RoomViewList = definePlaceList('Ote9030', 'Oda Manzaraları', 'ote_oda_manzara_listele');
+/** Buildings of the hotel. */
 export const BuildingList = definePlaceList('Ote9050', 'Oda Blokları', 'ote_otel_blok_listele');

@@ -33,9 +33,11 @@ interface Props {
   componentId: string;
   _key: Key;
   odano: string;
+  /** The stays to which charges can be moved. */
   hedefFolyo: [key: Key, label: string][];
+  /** The hotel's day. */
   programtarihi: string;
-  /** The first day whose charges go along. */
+  /** The first day whose charges are moved, until the user chooses another. */
   baslangic: string;
 }
 
@@ -44,7 +46,10 @@ const PAYERS = [
   ['E', 'Ekstra'],
 ] as const;
 
-/** Why nothing goes from one folio to another: either guest may have paid and left since the screen was opened. */
+/**
+ * Asks the server whether one of the two guests has left since the screen was opened. Returns why nothing can be moved,
+ * as a text that the caller shows; undefined if all is well. If the target can't be read nothing can be moved either.
+ */
 export async function fetchTransferProblem(
   call: ServerCall,
   sourceStay: unknown,
@@ -61,8 +66,9 @@ export async function fetchTransferProblem(
 }
 
 /**
- * What goes along, by department: whoever wants to move one dinner sees that the bar's bill goes, too. Undefined when nobody can
- * say.
+ * Fetches what would be moved from a stay: the charges of the guest ("E") or agency ("A") in these days, less payments,
+ * as one text for each department: "Bar: 250,00". Undefined without an answer; [] if there is nothing. Shows no
+ * messages.
  */
 export async function fetchChargesToMove(
   call: ServerCall,
@@ -84,7 +90,7 @@ export async function fetchChargesToMove(
   );
 }
 
-/** Moves what one stay owes to another folio: the parents pay for the children's room. */
+/** Moves charges from one stay to another, such as from the children's room to their parents'. */
 export function FolioTransferScreen(props: Props) {
   const { componentId, _key, odano, hedefFolyo, programtarihi, baslangic } = props;
   const [kart, setKart] = useState({
@@ -98,7 +104,10 @@ export function FolioTransferScreen(props: Props) {
   const [isBusy, setIsBusy] = useState(false);
   const change = (part: Partial<typeof kart>) => setKart(now => ({ ...now, ...part }));
 
-  /** Once they are in the other folio, nobody tells them from its own. */
+  /**
+   * Fetches what would be moved, and returns it for the question. Undefined if it couldn't be read, after telling the
+   * user: then he isn't asked.
+   */
   async function fetchConfirmationLines(): Promise<RuleAnswer> {
     const [, target] = hedefFolyo.find(([key]) => sameKey(key, kart.hedefrezkey)) ?? [];
     const kind = PAYERS.find(([code]) => code === kart.odemeturu)?.[1];
@@ -109,6 +118,10 @@ export function FolioTransferScreen(props: Props) {
     return charges && [large(`Oda ${odano} (${translate._(kind ?? '')}) → ${target}`), charges];
   }
 
+  /**
+   * Asks the user, checks that both guests are still there, moves the charges on the server and closes the screen.
+   * After a failure the screen stays open and the user reads why.
+   */
   async function confirmAndTransfer() {
     const text = 'Folyo hareketleri aktarılacak. Devam edilsin mi?';
     const question = ['Folyo Transfer', text, 'Transfer Et'] as const;

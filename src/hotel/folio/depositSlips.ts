@@ -36,7 +36,10 @@ type DepositAmount = {
   [F in 'adet' | 'tutar' | '_key_sis_doviz']?: DepositSlip[F] | DepositSlipRow[F] | null;
 };
 
-/** Two towels for 250 together, or for 250 each: whoever takes the money or gives it back reads which. */
+/**
+ * Returns the deposit's amount with its currency, if that is a foreign one: "250,00". For several things it says that
+ * this is their total: "toplam 250,00".
+ */
 const describeAmount = ({ adet, ...row }: DepositAmount): string =>
   [
     toBigOrZero(adet).gt(1) && translate._('toplam'),
@@ -46,19 +49,22 @@ const describeAmount = ({ adet, ...row }: DepositAmount): string =>
     .filter(Boolean)
     .join(' ');
 
-/** For what, and how much the guest has paid: the list doesn't show that. */
+/**
+ * Returns what was lent and for how much, because the list doesn't show the amount: "Plaj Havlusu 2 · toplam 250,00".
+ */
 export const describeDeposit = (row: DepositSlipRow): string =>
   [`${row.depozitoadi ?? ''} ${formatNumber(row.adet)}`, row.tutar && describeAmount(row)]
     .filter(Boolean)
     .join(' · ');
 
+/** Gives the deposit back to the guest, after a question that names guest and amount. */
 const returnDepositAction = changeAction<DepositSlipRow>(
   'depozito_iade_et',
   'Depozito İade Et',
   'ote_depozito_fisi_iade_et',
   {
     right: true,
-    // Nothing brings the slip back to those that wait.
+    // This can't be undone.
     question: row =>
       [
         [row.fisno, row.rezmisafiradi, describeDeposit(row)].filter(Boolean).join(' · '),
@@ -68,6 +74,7 @@ const returnDepositAction = changeAction<DepositSlipRow>(
   },
 );
 
+/** Deposits of guests for things such as towels; at first those that wait to be given back. */
 export const DepositSlipList = defineList<DepositSlipRow>({
   code: 'Ote1070',
   title: 'Depozito Fişi Listesi',
@@ -85,7 +92,7 @@ export const DepositSlipList = defineList<DepositSlipRow>({
     valueTexts: { durum: Object.fromEntries(DEPOSIT_STATES) },
   },
   record: recordForm('Ote1071', title),
-  // Only what is still held can be given back.
+  // Only a deposit that was neither returned nor cancelled can be given back.
   rowMenu: row => defaultMenu(...(row.durum === 'B' ? [returnDepositAction] : [])),
   remove: { method: 'ote_depozito_fisi_sil', entityName: title, describeContents: describeDeposit },
   reports: [
@@ -100,6 +107,7 @@ export const DepositSlipList = defineList<DepositSlipRow>({
 
 const { rate, ...lira } = createTotalParts('tutar');
 
+/** A deposit that a guest leaves for something that is lent to him. */
 export const DepositSlipForm = defineForm<DepositSlip>({
   ...lira,
   code: 'Ote1071',
@@ -121,7 +129,7 @@ export const DepositSlipForm = defineForm<DepositSlip>({
   }),
   rules: [
     rate,
-    // Also a copy of one that was given back is money that the desk has just taken.
+    // The desk has just taken the money for a copy, even if the other deposit was given back.
     { on: 'open', run: form => (form.isCopy ? { set: { durum: 'B' } } : undefined) },
     {
       on: 'open',

@@ -49,14 +49,19 @@ interface FolioEntryValues extends FolioEntry {
 
 const CASH_BOX = 'kasa_key_scf_kasa';
 
+/** Returns the kind of the entry: a charge if nothing else was chosen. */
 const entryKind = (form: Form<FolioEntryValues>): string =>
   String(form.values.turu ?? form.screenParams.selectedMenuItem ?? folioKinds.charge);
+/** Returns whether the guest pays the charge at once, into a cash box. */
 const isCashSale = (form: Form<FolioEntryValues>): boolean =>
   !!form.screenParams.type || hasKey(keyOf(form.record[CASH_BOX]));
-/** Guests owe what they consume; all else is to their credit. */
+/**
+ * Returns the field that holds the amount of this kind of entry: "borc" (debit) for charges, "alacak" (credit) for all
+ * others.
+ */
 const amountFieldFor = (kind: unknown): 'borc' | 'alacak' => (kind === folioKinds.charge ? 'borc' : 'alacak');
 
-/** The tax within an amount that includes it. */
+/** Returns the tax within an amount that includes it, with two decimals: 120 at 20 percent gives "20.00". */
 export function includedTax(amount: unknown, percent: unknown): string {
   const whole = toBigOrZero(amount);
   return whole
@@ -65,7 +70,7 @@ export function includedTax(amount: unknown, percent: unknown): string {
     .toFixed(2);
 }
 
-/** What is typed, what it is in lira, and the tax within that. */
+/** The amount, the same in the main currency, and the tax within it. */
 const linkedAmounts: LinkedFields<FolioEntryValues>[] = [
   {
     fields: ['borc', 'alacak', 'yereltutar'],
@@ -82,7 +87,10 @@ const linkedAmounts: LinkedFields<FolioEntryValues>[] = [
   },
 ];
 
-/** The chosen department brings its tax, also when the departments come after the choice. */
+/**
+ * Sets the tax rate to that of the chosen department. Departments that come later than the choice change it only in new
+ * entries.
+ */
 const taxRateFromDepartment: FieldRule<FolioEntryValues> = {
   on: ['_key_ote_departman', '$departments'],
   alsoRunsFor: 'form',
@@ -94,9 +102,13 @@ const taxRateFromDepartment: FieldRule<FolioEntryValues> = {
   },
 };
 
-/** Nobody knows yet whether there is an agency. */
+/** The stay couldn't be read, so nobody knows whether it has an agency. */
 const AGENCY_UNKNOWN = 'unread';
 
+/**
+ * Fetches a stay and returns what the form needs of it: its guests, a text about it, and its agency. {} if no stay is
+ * chosen; without an answer, after telling the user, only that the agency isn't known.
+ */
 async function fetchStayValues(app: AppServices, stay: unknown): Promise<NewValues<FolioEntryValues>> {
   if (!hasKey(keyOf(stay))) return {};
   const booking = resultOf(
@@ -111,9 +123,9 @@ async function fetchStayValues(app: AppServices, stay: unknown): Promise<NewValu
 }
 
 /**
- * A guest who has come without an agency pays himself: what is charged to an agency is never collected at the desk. While
- * that can't be read, the desk is asked; also whose account a payment or a refund belongs to, as a guest who has paid on
- * his agency's is asked for the same money again when he leaves.
+ * Returns who pays: the guest if his stay has no agency, else the one that the hotel's form begins with. Null, so that
+ * the user has to choose, if the agency isn't known, or for payments and refunds. {} if the user has chosen, or for
+ * stored entries.
  */
 function payerOfNewEntry(
   form: Form<FolioEntryValues>,
@@ -128,9 +140,13 @@ function payerOfNewEntry(
   return { odemeturu: isUnsure && form.values.$payer !== 'E' ? null : form.values.$payer };
 }
 
+/** Returns the day of the entry, "" if there is none. */
 const entryDay = (form: Form<FolioEntryValues>): string => String(form.values.tarih ?? '').slice(0, 10);
 
-/** Some hotels take no posting of tomorrow. */
+/**
+ * Returns why the entry can't be saved if its day is later than the hotel's, unless the company allows that. May ask
+ * the server for the hotel's day; without it nothing is refused.
+ */
 async function refuseFutureDay(form: Form<FolioEntryValues>, app: AppServices): Promise<SaveBlocker> {
   const hotelDay = await fetchHotelDayOnce(form, app);
   const isAhead = hotelDay && entryDay(form) > hotelDay;
@@ -140,7 +156,7 @@ async function refuseFutureDay(form: Form<FolioEntryValues>, app: AppServices): 
 }
 
 const STAY = '_key_ote_rezervasyonkarti';
-/** What changes an account. */
+/** Fields whose change also changes what a guest owes. */
 const FIELDS_OF_ACCOUNT: (keyof FolioEntry)[] = [
   STAY,
   'borc',
@@ -151,7 +167,10 @@ const FIELDS_OF_ACCOUNT: (keyof FolioEntry)[] = [
   'odemeturu',
 ];
 
-/** Also who had a charge before may have paid for it and left: nobody would give him his money back. */
+/**
+ * Asks whether to save although the guest has left and nobody may collect the money. For an entry that was moved, asks
+ * about both stays. Returns true without asking if nobody has left, or if no amount has changed.
+ */
 async function confirmIfCheckedOut(form: Form<FolioEntryValues>, app: AppServices): Promise<boolean> {
   const isStored = form.mode === 'Modify' && !form.isCopy;
   if (isStored && !form.lastSetByUser(...FIELDS_OF_ACCOUNT)) return true;
@@ -162,9 +181,12 @@ async function confirmIfCheckedOut(form: Form<FolioEntryValues>, app: AppService
   );
 }
 
+/**
+ * A charge to a guest's room, a refund, or what is settled on credit. With a cash box it is a sale that the guest pays
+ * at once.
+ */
 export const FolioEntryForm = defineForm<FolioEntryValues>({
   code: 'Ote1201',
-  // Whose folio, whether money is charged or given back, how much, whether the guest or his agency pays, and into which box.
   leadingFields: ['_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak', 'odemeturu', CASH_BOX],
   confirmationRules: [
     ({ values }) =>
@@ -175,7 +197,7 @@ export const FolioEntryForm = defineForm<FolioEntryValues>({
   api: 'ote_folyoislem',
   emptiedInCopy: ['fisno'],
   adaptPages(pages, form) {
-    // Its box is on a page of its own, also when it is corrected or copied.
+    // The cash box is on the second page, which other entries don't have.
     if (!isCashSale(form)) pages.splice(1);
     for (const { alanlar } of pagesWithField(pages, '_key_ote_rezervasyonkarti')) {
       const payer = alanlar.find(one => valueName(one.fieldname) === 'odemeturu');
@@ -194,19 +216,19 @@ export const FolioEntryForm = defineForm<FolioEntryValues>({
         field('ote_rezervasyonkarti.misafirAciklama', 'Konaklama', 'note', { readonly: true }),
       );
       own.splice(after('dovizkuru') || own.length, 0, number('yereltutar', 'Yerel Tutar'));
-      // What is typed each time comes before all that is right by itself.
+      // What is typed each time stands before what is mostly right already.
       own.splice(after('tarih'), 0, number('borc', 'Tutar'), number('alacak', 'Tutar'));
       alanlar.splice(0, alanlar.length, ...own);
     }
   },
   initialValues: form => ({
     turu: String(form.screenParams.selectedMenuItem ?? folioKinds.charge),
-    // Not the phone's: the hotel's day comes, or somebody says another.
+    // The hotel's day is fetched. The device's may be another one.
     tarih: null,
     ...mainCurrencyValues(form),
     ...stayOfOpeningScreen(form),
     _key_ote_rezervasyonkarti_misafir: 0,
-    // Of a cash sale: what the guest pays at once is no matter of his agency.
+    // A guest who pays at once pays himself, not his agency.
     ...(form.screenParams.type && { odemeturu: 'E' }),
     kasa_key_sis_sube: branchChoices()[0]?.[0],
   }),
@@ -236,7 +258,7 @@ export const FolioEntryForm = defineForm<FolioEntryValues>({
     };
   },
   linkedFields: linkedAmounts,
-  // A guest and his card are of his stay.
+  // Guest and card belong to the stay.
   mergeTogether: [
     CURRENCY_AND_RATE,
     REPORTING_CURRENCY_AND_RATE,
@@ -259,7 +281,7 @@ export const FolioEntryForm = defineForm<FolioEntryValues>({
     }),
     rateRule('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: fetchHotelDayOnce }),
     {
-      // The guests of another stay are gone at once.
+      // The guests of the earlier stay must not be chosen any more.
       on: '_key_ote_rezervasyonkarti',
       alsoRunsFor: 'load',
       run: (form, app, { value, by }) => ({
@@ -277,7 +299,7 @@ export const FolioEntryForm = defineForm<FolioEntryValues>({
       skipRuleIf(rule, form => !isCashSale(form)),
     ),
     {
-      // What comes into a box is its branch's, and of its currency.
+      // Branch and currency follow the cash box.
       on: CASH_BOX,
       alsoRunsFor: 'form',
       run(form, _, { row, value }) {
@@ -297,7 +319,7 @@ export const FolioEntryForm = defineForm<FolioEntryValues>({
       run(form, _, { value, row }) {
         const card = row ?? value;
         const stay = keyOf(card?._key_ote_rezervasyonkarti);
-        // The guest goes with the card that has brought him.
+        // Without the card nobody knows the guest.
         if (!hasKey(keyOf(card)))
           return { set: { _key_ote_rezervasyonkarti: null, ...stayOfOpeningScreen(form) } };
         if (!hasKey(stay)) return undefined;

@@ -9,20 +9,26 @@ import { fetchCheckedOutWarning } from '@/framework/records/hotelStay';
 import { hotelRowDesign } from '@/hotel/hotelRowDesign';
 
 const title = 'Folyo İşlemi';
+/** Names of the kinds of entries: charge, refund, settled on credit. */
 export const folioKindNames = {
   [folioKinds.charge]: 'Folyo İşlem',
   [folioKinds.refund]: 'Folyo İade',
   [folioKinds.credit]: 'Kredi Kapatma',
 };
-/** Right to add a charge, a refund or a credit. */
+/** The right to add an entry, by its kind. */
 export const addRightByKind: Record<string, string> = {
   [folioKinds.charge]: 'ote.ote1200.02.01',
   [folioKinds.refund]: 'ote.ote1200.02.02',
   [folioKinds.credit]: 'ote.ote1200.02.03',
 };
+/** Returns a menu entry that opens the form for a new entry of this kind. */
 const newEntryAction = (key: string, text: string, selectedMenuItem: string) =>
   newRecordAction(key, text, { selectedMenuItem }, { right: addRightByKind[selectedMenuItem] });
 
+/**
+ * Charges to rooms, refunds, and what was settled on credit. Before one is deleted the user reads its amount, and
+ * whether the guest has left.
+ */
 export const FolioEntryList = defineList<FolioEntryRow>({
   code: 'Ote1200',
   title: 'Folyo İşlemleri',

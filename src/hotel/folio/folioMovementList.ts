@@ -7,7 +7,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { stayParameter } from '@/hotel/reservations/reports';
 import { folioKindNames } from './folioEntryList';
 
-/** What was posted to one stay. Its button prints, since nothing is posted from here. */
+/** All charges and payments of one stay. Nothing is entered here: the add button opens reports. */
 export const FolioMovementList = defineList<FolioMovement>({
   code: 'Ote1010',
   title: 'Folyo Hareketleri',
@@ -28,14 +28,14 @@ export const FolioMovementList = defineList<FolioMovement>({
       [
         'departmanadi black 12 left 5',
         'yerelborc black 12 center 2',
-        // What was paid or given back.
+        // What was paid or refunded.
         '"Alacak:"+yerelalacak #1B7446 12 right 4',
       ],
     ),
   },
   tapAction: null,
   rowMenu: [designAction],
-  // Only a slip has a slip to print.
+  // This report is about a single row.
   reports: [reportAction('ote1201a', 'Folyo İşlem Fişi', slipParameter)],
   addMenu: (_, list) =>
     actionsOnRecord(

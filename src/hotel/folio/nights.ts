@@ -1,15 +1,20 @@
 import { addDays, type Day, dateOf, daysBetween } from '@/core/days';
 import type { LinkedFields } from '@/framework/form/types';
 
+/** Returns the day this many nights later. Undefined without a first day, or if the number isn't 0 or more. */
 export const departureAfter = (from: Day | undefined, nights: unknown): Day | undefined =>
   from && dateOf(from) && Number(nights) >= 0 ? addDays(from, Math.trunc(Number(nights))) : undefined;
 
+/** Returns the number of nights between two days as text: "3". Null if a day is missing. */
 export const nightsBetween = (from: Day | undefined, to: Day | undefined): string | null => {
   const count = daysBetween(from, to);
   return count === undefined ? null : String(count);
 };
 
-/** How long a guest stays, and until when: whichever was given last stays, also when the first day comes late or moves. */
+/**
+ * Keeps the last day and the number of nights (`geceleme`) in step: whichever was set last stays, also if the first day
+ * changes. A last day that nobody has typed is emptied if the first one moves behind it.
+ */
 export const linkDaysAndNights = (firstDayField: string, lastDayField: string): LinkedFields => ({
   fields: [lastDayField, 'geceleme'],
   dependsOn: [firstDayField],
@@ -19,7 +24,7 @@ export const linkDaysAndNights = (firstDayField: string, lastDayField: string): 
       const day = departureAfter(values[firstDayField], values.geceleme);
       return day ? { [lastDayField]: day } : undefined;
     }
-    // Nobody has typed the departure that the form began with: it isn't that of a guest who comes later.
+    // The last day is only the one that the form began with, so it doesn't hold for a later arrival.
     if (values[lastDayField] < values[firstDayField] && !form.lastSetByUser(lastDayField))
       return { [lastDayField]: null, geceleme: null };
     const geceleme = nightsBetween(values[firstDayField], values[lastDayField]);

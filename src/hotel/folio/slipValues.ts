@@ -14,7 +14,7 @@ import {
 import { field, type Page, pagesWithField } from '@/framework/form/template';
 import type { FieldRule, FieldStates, Form, FormDefinition, LinkedFields } from '@/framework/form/types';
 
-/** The reservation that the opener stands on: `keyNo`, its number, and whose it is. */
+/** Returns the value for the field "stay" if the form was opened for one, else {}. */
 export const stayOfOpeningScreen = ({
   screenParams,
 }: Form): { _key_ote_rezervasyonkarti?: Linked<LinkedReservation> } =>
@@ -28,16 +28,22 @@ export const stayOfOpeningScreen = ({
       }
     : {};
 
-/** Rates give a third decimal: it is kept, and only shown where there is one. */
+/**
+ * How many decimals amounts in the main currency have: a third one, which comes from exchange rates, is only shown if
+ * it isn't 0.
+ */
 export const MAIN_CURRENCY_DECIMALS = { precision: 3, leastprecision: 2 };
 
-/** An amount in some currency, its rate, and what it is in lira. The server's form has no field for the last. */
+/**
+ * Returns a function for `adaptPages` that adds a field for the total in the main currency, which the server's template
+ * lacks. `table`: the slip's table on the server.
+ */
 export const addTotalField = (table: string) => (pages: Page[]) => {
   for (const one of pagesWithField(pages, 'dovizkuru'))
     one.alanlar.push(field(`${table}.toplamtutar`, 'Toplam Tutar', 'numeric', MAIN_CURRENCY_DECIMALS));
 };
 
-/** The hotel's day gives a rate below 2: nobody agrees on another one at the desk. */
+/** Returns whether the exchange rate can't be changed: in the main currency, and where the day's rate is below 2. */
 export const isRateFixed = (
   form: Form,
   currencyField = '_key_sis_doviz',
@@ -47,11 +53,16 @@ export const isRateFixed = (
   return isInMainCurrency(form, currencyField) || (fetched.gt(0) && fetched.lt(2));
 };
 
+/** Returns the state of the exchange rate: required, and locked if `isRateFixed`. */
 export const rateFieldState = (form: Form): FieldStates<Pick<DepositSlip, 'dovizkuru'>> => ({
   dovizkuru: { required: true, locked: isRateFixed(form) },
 });
 
-/** The slip's currency brings its rate of the hotel's day; whichever of the amount and its worth in lira is typed gives the other. */
+/**
+ * Returns parts of a slip's definition that keep its amount and its total in the main currency in step: whichever is
+ * typed sets the other. `rate` is the rule that fetches the exchange rate of the hotel's day. `amountField`: the field
+ * with the amount.
+ */
 export const createTotalParts = (
   amountField: 'tutar' | 'gunluktutar',
 ): Pick<FormDefinition, 'convertRecord' | 'mergeTogether'> & {
@@ -67,11 +78,12 @@ export const createTotalParts = (
   rate: rateRule('_key_sis_doviz', 'dovizkuru', { day: fetchHotelDayOnce }),
 });
 
-/** A new slip is in the company's currency, at its rate. */
+/** Returns currency and rate for a new slip in the company's main currency. */
 export const mainCurrencyValues = (form: Form): { _key_sis_doviz: Key; dovizkuru: Decimal } => ({
   _key_sis_doviz: form.defaults.currency,
   dovizkuru: '1',
 });
 
+/** Returns the branches that the user may see, as choices. */
 export const branchChoices = (): [unknown, string][] =>
   data.subeler.map(row => [keyText(row._key), row.subeadi]);

@@ -18,7 +18,7 @@ import {
 
 const title = 'Sanal Oda Fişi';
 
-/** What a stay pays by the day without a room of the house. */
+/** Charges for days on which a stay has no room of the hotel, such as a day guest's. */
 export const VirtualRoomSlipList = defineList<VirtualRoomSlipRow>({
   code: 'Ote1080',
   title: 'Sanal Oda Fişi Listesi',
@@ -39,7 +39,10 @@ export const VirtualRoomSlipList = defineList<VirtualRoomSlipRow>({
 
 const { rate, linkedFields, ...lira } = createTotalParts('gunluktutar');
 
-/** The price of one day looks like that of all of them. */
+/**
+ * Returns days, price for a day and total, so that one price isn't taken for the other: "3 gün × 100,00 = 300,00".
+ * False for a single day.
+ */
 function describeTotal({ values }: Form<VirtualRoomSlip>) {
   const days = Number(values.geceleme);
   const [one, all] = [1, days].map(count => {
@@ -49,6 +52,7 @@ function describeTotal({ values }: Form<VirtualRoomSlip>) {
   return days > 1 && `${days} ${translate._('gün')} × ${one} = ${all}`;
 }
 
+/** A charge by the day to a stay without a room of the hotel. */
 export const VirtualRoomSlipForm = defineForm<VirtualRoomSlip>({
   ...lira,
   code: 'Ote1081',
@@ -70,7 +74,7 @@ export const VirtualRoomSlipForm = defineForm<VirtualRoomSlip>({
   rules: [
     rate,
     {
-      // It began with the days of the stay that it was opened for: they go with it.
+      // The form began with the days of the stay. They change with it, unless the user has typed others.
       on: '_key_ote_rezervasyonkarti',
       run(form, _, { row }: { row?: Partial<ReservationRow> }) {
         const followsStay =

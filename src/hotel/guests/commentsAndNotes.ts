@@ -18,6 +18,7 @@ import { stayOfOpeningScreen } from '@/hotel/folio/slipValues';
 import { hotelRowDesign } from '@/hotel/hotelRowDesign';
 import { roomOfOpeningScreen } from '@/hotel/rooms/newReport';
 
+/** What guests have said about the hotel, with their points. */
 export const GuestCommentList = defineList<GuestCommentRow>({
   code: 'Ote1120',
   title: 'Misafir Yorumları Listesi',
@@ -37,6 +38,7 @@ export const GuestCommentList = defineList<GuestCommentRow>({
   reports: [reportAction('ote1120a', 'Misafir Yorumları', () => ({}), 'ote.ote1120.00')],
 });
 
+/** A guest's comment about a department, with one to five points. */
 export const GuestCommentForm = defineForm<GuestComment>({
   code: 'Ote1121',
   title: 'Misafir Yorumu',
@@ -65,6 +67,7 @@ export const GuestCommentForm = defineForm<GuestComment>({
   ],
 });
 
+/** Notes of the staff about stays and rooms. */
 export const HotelNoteList = defineList<HotelNoteRow>({
   code: 'Ote1700',
   title: 'Not Listesi',
@@ -84,6 +87,7 @@ export const HotelNoteList = defineList<HotelNoteRow>({
   reports: [reportAction('ote1700a', 'Not Listesi', () => ({}), 'ote.ote1700.00')],
 });
 
+/** A note about a stay or a room. Choosing another stay also sets its room. */
 export const HotelNoteForm = defineForm<HotelNote>({
   code: 'Ote1701',
   title: 'Misafir Notu',

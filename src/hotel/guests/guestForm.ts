@@ -14,13 +14,17 @@ import type { FieldRule, Values } from '@/framework/form/types';
 import { lockedWhen, statesFor } from '@/framework/form/vouchers';
 import { fetchNamedRecords } from './keySets';
 
+/** Returns the parts with a space between, without those that are empty. "" if all are. */
 const joinTexts = (...parts: unknown[]) => parts.filter(Boolean).join(' ').trim();
 
-/** What the registry doesn't say stays as it was typed. */
+/** Returns the values that aren't empty, so that the others stay as they were typed. */
 const withoutEmptyValues = (values: Values): Values =>
   Object.fromEntries(Object.entries(values).filter(([, value]) => value));
 
-/** A person, by national id. */
+/**
+ * Returns name, father's name and address of a person that the taxpayer registry has found by identity number. Leaves
+ * out what the registry doesn't know.
+ */
 export const guestFromRegistry = (found: Values): Partial<Guest> =>
   withoutEmptyValues({
     _key_sis_sehirler: hasKey(found._key_sis_sehir) && taxpayerCity(found),
@@ -33,7 +37,10 @@ export const guestFromRegistry = (found: Values): Partial<Guest> =>
     babaadi: joinTexts(found.BabaAdi),
   });
 
-/** Who pays for him, by tax number. */
+/**
+ * Returns name, address and tax office for the guest's invoices, of a taxpayer that the registry has found by tax
+ * number. Leaves out what the registry doesn't know.
+ */
 export const payerFromRegistry = (found: Values): Partial<Guest> =>
   withoutEmptyValues({
     faturaunvani: joinTexts(found.Unvan),
@@ -42,7 +49,10 @@ export const payerFromRegistry = (found: Values): Partial<Guest> =>
     _key_sis_vergidairesi: taxpayerOffice(found),
   });
 
-/** Whoever has been here before needs no second card. */
+/**
+ * Once a new guest has first and last name, asks the server for guests with both and shows a message if there are any.
+ * Only if the company wants that; nothing is prevented.
+ */
 const warnAboutSimilarGuest: FieldRule<Guest> = {
   on: 'soyadi',
   alsoRunsFor: 'form',
@@ -60,13 +70,14 @@ const warnAboutSimilarGuest: FieldRule<Guest> = {
   },
 };
 
+/** A guest: who he is, his address on invoices, and whether he is blacklisted. */
 export const GuestForm = defineForm<Guest>({
   code: 'Ote1101',
   leadingFields: ['adi', 'soyadi'],
   title: 'Misafir Kartı',
   template: ['ote1101', 'SHS'],
   api: 'ote_misafirkarti',
-  // A copy is another member of the family.
+  // A copy is made for another member of the family.
   emptiedInCopy: ['kodu', 'tckimlikno'],
   initialValues: () => ({ _key_sis_ulkeler: homeCountry() }),
   convertRecord: async (card, app) => ({

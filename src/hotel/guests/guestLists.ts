@@ -7,6 +7,7 @@ import { stateNames } from '@/hotel/reservations/reservationStates';
 
 const title = 'Misafir Kartı';
 
+/** Everybody who has ever stayed or booked, with the last stay. Guests can be added, changed and deleted. */
 export const GuestList = defineList<GuestRow>({
   code: 'Ote1100',
   title: 'Misafir Kartları Listesi',
@@ -28,7 +29,7 @@ export const GuestList = defineList<GuestRow>({
   remove: { method: 'ote_misafirkarti_sil', entityName: title },
 });
 
-/** Reservations that travel together. */
+/** Groups of reservations that belong together, such as a tour. Only to be looked at and picked. */
 export const ReservationGroupList = defineList<ReservationGroupRow>({
   code: 'Ote1400',
   title: 'Grup Kartları Listesi',
@@ -48,6 +49,7 @@ export const ReservationGroupList = defineList<ReservationGroupRow>({
   rowMenu: [],
 });
 
+/** Packages of services with their days. Only to be looked at and picked. */
 export const HotelPackageList = defineList<HotelPackageRow>({
   code: 'Ote1300',
   title: 'Paket Listesi',

@@ -1,6 +1,6 @@
 import type { Values } from '@/framework/form/types';
 
-/** The server keeps a set of records as a text: "{12,7}". */
+/** Returns the keys in a set as the server writes it: "{12,7}" gives ["12", "7"]. [] for anything but a text. */
 export const parseKeySet = (text: unknown): string[] =>
   typeof text === 'string'
     ? text
@@ -9,7 +9,10 @@ export const parseKeySet = (text: unknown): string[] =>
         .filter(Boolean)
     : [];
 
-/** Each with the name it is known by; one that can't be read is shown by its key. */
+/**
+ * Returns a record with key and name for each key in a set such as "{12,7}", to be shown in a field for several
+ * records. `fetchRecord` reads each of them; where that fails the name is the key.
+ */
 export const fetchNamedRecords = (
   keySet: unknown,
   nameField: string,

@@ -9,7 +9,10 @@ import type { LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
 import { isPriceCurrent } from './stayPrice';
 
-/** What the guest at the desk asks first, on every page: how many nights, and what they cost. */
+/**
+ * Shows on every page how many nights the stay has, and what it costs. Says so if the price hasn't been computed for
+ * the present values.
+ */
 export function PriceBar({ form }: { form: LiveForm<Reservation> }) {
   const [nights, total, isPriceKnown] = useForm(form, f => [
     Number(f.values.geceleme) || 0,

@@ -5,20 +5,22 @@ import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import type { FieldRule, Form, NewValues } from '@/framework/form/types';
 
+/** A contract to choose for a reservation. */
 interface ContractChoice {
   key: string;
   label: string;
   currency: Key;
 }
 
-/** Both prices without a contract are 0 to the server; the form keeps apart what the user has chosen. */
+/** The choice of a price that is typed. The server knows it as 0, like the one before. */
 const PRICE_BY_HAND = 'elle';
+/** The two ways to set a price without a contract. */
 const CHOICES_WITHOUT_CONTRACT: [string | number, string][] = [
   [0, 'Manuel Fiyat (Sabit)'],
   [PRICE_BY_HAND, 'Manuel Fiyat (Elle)'],
 ];
 
-/** The contract's key, 0 without one. */
+/** Returns the key of the reservation's contract, 0 if it has none. */
 export const contractKey = (values: Pick<NewValues<Reservation>, '_key_ote_acenta_kontrat'>): Key | 0 => {
   const key = keyOf(values._key_ote_acenta_kontrat);
   return hasKey(key) && key !== PRICE_BY_HAND ? key : 0;
@@ -29,14 +31,16 @@ type ListedContract = Partial<
   Pick<AgencyContractRow, '_key' | 'baslangictarihi' | 'bitistarihi' | 'kontratno' | 'dovizadi'>
 > & { _key_sis_doviz?: Linked | Key | null };
 
+/** Returns the day of a date with or without a time. */
 const day = (text: unknown) => String(text ?? '').slice(0, 10);
+/** Returns a contract as a choice: "2026-01-01 - 2026-12-31 (KNT-1)/USD". */
 const createContractChoice = (row: ListedContract): ContractChoice => ({
   key: keyText(row._key),
   label: `${day(row.baslangictarihi)} - ${day(row.bitistarihi)} (${row.kontratno})/${row.dovizadi ?? ''}`,
   currency: keyOf(row._key_sis_doviz),
 });
 
-/** A stored reservation keeps its contract, also when that has ended since. */
+/** Returns the contract that the stored reservation has, also if it has ended since. Undefined if it has none. */
 function storedContract(form: Form<Reservation>): ContractChoice | undefined {
   const stored = form.record._key_ote_acenta_kontrat;
   return hasKey(keyOf(stored))
@@ -48,6 +52,10 @@ function storedContract(form: Form<Reservation>): ContractChoice | undefined {
     : undefined;
 }
 
+/**
+ * Returns the contracts of the chosen agency: the active ones and, if the agency is still the stored one, the
+ * reservation's own.
+ */
 const knownContracts = (form: Form<Reservation>): ContractChoice[] => {
   const active: ContractChoice[] = form.values.$contracts ?? [];
   const stored =
@@ -55,11 +63,15 @@ const knownContracts = (form: Form<Reservation>): ContractChoice[] => {
   return stored && !active.some(one => one.key === stored.key) ? [...active, stored] : active;
 };
 
+/** Returns the choices for the contract: two without one, and the agency's contracts. */
 export const contractChoices = (form: Form<Reservation>): [string | number, string][] => [
   ...CHOICES_WITHOUT_CONTRACT,
   ...knownContracts(form).map(({ key, label }): [string, string] => [key, label]),
 ];
 
+/**
+ * Fetches the active contracts of an agency. [] if none is chosen, undefined without an answer, after telling the user.
+ */
 async function fetchContracts(agency: unknown, app: AppServices): Promise<ContractChoice[] | undefined> {
   if (!hasKey(agency)) return [];
   const filterDefault = [
@@ -72,9 +84,13 @@ async function fetchContracts(agency: unknown, app: AppServices): Promise<Contra
   return rows?.filter(row => sameKey(keyOf(row._key_ote_acenta), agency)).map(createContractChoice);
 }
 
+/** Fields that the user sets to agree on a price. */
 const PRICE_FIELDS = ['_key_ote_acenta_kontrat', '_key_sis_doviz', 'odafiyati'];
 
-/** An agency brings its contracts, the newest is taken, and that brings its currency. */
+/**
+ * When an agency is chosen, its newest contract is taken, and the contract's currency. Without a contract the currency
+ * from before comes back.
+ */
 export const contractRules: FieldRule<Reservation>[] = [
   {
     on: 'open',
@@ -88,7 +104,7 @@ export const contractRules: FieldRule<Reservation>[] = [
     run(form, app, { value }) {
       const found = async () => {
         const $contracts = await fetchContracts(keyOf(value), app);
-        // Who has set a price or a currency meanwhile goes on without a contract: it would replace both.
+        // If the user has set a price or currency meanwhile, no contract is taken, because it would replace both.
         const isAgencyNewest = form.lastSetByUser('_key_ote_acenta', ...PRICE_FIELDS) === '_key_ote_acenta';
         const newest = isAgencyNewest ? $contracts?.at(-1) : undefined;
         return { set: { $contracts, ...(newest && { _key_ote_acenta_kontrat: newest.key }) } };
@@ -101,7 +117,7 @@ export const contractRules: FieldRule<Reservation>[] = [
     alsoRunsFor: 'form',
     run(form) {
       const key = contractKey(form.values);
-      // The price that was agreed without a contract is still there, and in its own currency.
+      // The price without a contract is still there, so its currency has to be, too.
       const { _key_sis_doviz, $uncontracted = _key_sis_doviz } = form.values;
       if (!hasKey(key)) return { set: { _key_sis_doviz: $uncontracted, $uncontracted: undefined } };
       const chosen = knownContracts(form).find(one => sameKey(one.key, key));

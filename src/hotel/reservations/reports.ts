@@ -1,13 +1,13 @@
 import type { ReservationRow } from '@/core/records/hotel';
 import { reportAction } from '@/framework/list/standardActions';
 
-/** For `report`: the stay that it is about. */
+/** Returns the stay as a parameter for reports. */
 export const stayParameter = ({ _key, rezno }: Pick<ReservationRow, '_key' | 'rezno'>) => ({
   rezno: { _key, rezno },
 });
 const RESERVATIONS_RIGHT = 'ote.ote1000.00';
 
-/** What the desk prints. Money and papers of other screens are only for those who may see them there. */
+/** Reports about reservations and stays. Those about money need the right to it. */
 export const reports = (
   [
     ['ote1001a', 'Konaklama Belgesi'],

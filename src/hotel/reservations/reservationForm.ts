@@ -40,13 +40,14 @@ import {
   totalsBeforeDiscounts,
 } from './stayPrice';
 
-/** A reservation with the price that its form shows. */
+/** A reservation with the totals before discounts, which only its form shows. */
 interface ReservationWithPrice
   extends Reservation,
     Partial<Pick<StayPrice, 'hesaplananToplam' | 'hesaplananToplamDoviz'>> {}
 
-/** Where the page of prices gets its two totals. */
+/** Where the two totals before discounts stand on the page of prices. */
 const TOTALS_INDEX = 25;
+/** Returns a field for a total in the form, which nobody can change. */
 const createTotalField = (name: string, title: string) =>
   field(`ote_rezervasyonkarti.${name}`, title, 'numeric', {
     default: '0.0',
@@ -55,12 +56,16 @@ const createTotalField = (name: string, title: string) =>
   });
 const TOTAL_FIELDS: string[] = ['toplamodafiyatiyerel', 'toplamodafiyatidvz'];
 
+/** Returns whether the form changes a stored reservation, and not a copy. */
 const isStored = (form: Form<ReservationWithPrice>): boolean => form.mode !== 'New' && !form.isCopy;
 const FLOOR_CHOICES: [string, string][] = ['', ...Array.from({ length: 20 }, (_, i) => String(i + 1))].map(
   one => [one, one],
 );
 
-/** Other reservations that carry the same text in a field. */
+/**
+ * Asks the server whether another reservation has the same number (`rezno`) or voucher. False if the field is empty, or
+ * without an answer.
+ */
 async function isUsedElsewhere(
   form: Form<ReservationWithPrice>,
   app: AppServices,
@@ -79,10 +84,14 @@ async function isUsedElsewhere(
   const same = (row: ReservationRow) => String(row[fieldName]) === String(value);
   return !!rows?.some(row => same(row) && !(isStored(form) && sameKey(row._key, form.record._key)));
 }
+/** Returns whether the company wants this check. `parameter`: its key. */
 const isCheckedOnSave = (form: Form<ReservationWithPrice>, parameter: string) =>
   Number(form.parameter(parameter)) === 2;
 
-/** Two desks are given the same number: whoever saves later gets the next one. */
+/**
+ * Before a save, fetches another number for a new reservation if a colleague has used this one meanwhile. Leaves a
+ * number that the user has typed.
+ */
 const freeNumberRule: FieldRule<ReservationWithPrice> = {
   on: 'press:rezno',
   async run(form, app) {
@@ -95,6 +104,10 @@ const freeNumberRule: FieldRule<ReservationWithPrice> = {
   },
 };
 
+/**
+ * Asks whether to save although another reservation has the same number, if the company wants that check. Stops the
+ * save if the user says no.
+ */
 async function confirmUsedNumber(form: Form<ReservationWithPrice>, app: AppServices): Promise<SaveBlocker> {
   const asks =
     isCheckedOnSave(form, 'ote.rezkart.rezervasyonnokontrol') && form.values.rezno !== form.values.$free;
@@ -103,6 +116,10 @@ async function confirmUsedNumber(form: Form<ReservationWithPrice>, app: AppServi
   return (await app.askUser('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam' || undefined;
 }
 
+/**
+ * Shows a message if another reservation has the same voucher number and the company wants that check. Doesn't stop the
+ * save.
+ */
 async function warnAboutUsedVoucher(
   form: Form<ReservationWithPrice>,
   app: AppServices,
@@ -114,22 +131,25 @@ async function warnAboutUsedVoucher(
     app.showMessage('Voucher numarası daha önce bir rezervasyonda kullanılmıştır.');
 }
 
-/** Before a save the price is asked for where it is missing or no longer holds. */
+/** A save computes the price first, if it is missing or outdated. */
 const COMPUTE_IF_OUTDATED = 'press:eksikfiyat';
 
-/** The server prices the stay; without its answer the totals stay as they are. */
+/**
+ * Fetches the price of every night, after a press of the button or before a save. Without an answer the totals stay as
+ * they are.
+ */
 const priceRule: FieldRule<ReservationWithPrice> = {
   on: ['press:fiyat', COMPUTE_IF_OUTDATED],
   async run(form, app, { field }) {
-    // What was agreed stays as long as nothing has changed that it follows from, whatever the prices are today.
+    // An agreed price stays until something changes on which it depends, whatever the prices are today.
     if (field === COMPUTE_IF_OUTDATED && isPriceCurrent(form)) return undefined;
     for (;;) {
       const kart = priceRequest(form);
       const found = resultOf(await app.callServer('ote_rezervasyonkarti_fiyat_hesapla', { kart }))?.__data;
       if (!found) return undefined;
-      // What was changed meanwhile has another price.
+      // Something was changed meanwhile, so the price is fetched again.
       if (!isSameFieldValue(kart, priceRequest(form))) continue;
-      // A single night can come without a list.
+      // The server may send a single night without a list.
       const $nights: NightPrice[] = [found].flat();
       return { set: { $nights, $priced: priceBasis(form, $nights) } };
     }
@@ -150,17 +170,20 @@ const linkedFields: LinkedFields<ReservationWithPrice>[] = [
   },
 ];
 
-/** A child has birthdays between the booking and the summer: the price goes by the age at the arrival. */
+/** Returns the guest's age on the day of arrival, as a value for the form. {} if one of the two days is missing. */
 function ageOnArrival(birth: unknown, arrival: unknown): Pick<ReservationGuest, 'yasi'> {
   const yasi = ageOn(birth, arrival);
   return yasi === undefined ? {} : { yasi };
 }
 
 type StayDays = Pick<FormValues<Reservation>, 'gelistarihi' | 'ayrilistarihi'>;
-/** Returns arrival and departure only, to be compared or set. */
+/** Returns only arrival and departure, to be compared or set. */
 const stayDays = ({ gelistarihi, ayrilistarihi }: StayDays): StayDays => ({ gelistarihi, ayrilistarihi });
 
-/** Guests may come later or leave earlier than the reservation says: they are asked about once. */
+/**
+ * When the days of the stay change, asks whether the guests get them, too. Having agreed once, the user isn't asked
+ * again.
+ */
 const guestDaysRule: FieldRule<ReservationWithPrice> = {
   on: '$stay',
   alsoRunsFor: 'form',
@@ -182,6 +205,7 @@ const guestDaysRule: FieldRule<ReservationWithPrice> = {
   },
 };
 
+/** Fields of a new reservation that the hotel's settings fill. */
 const HOTEL_DEFAULTS: (keyof Reservation)[] = [
   '_key_sis_uyruk',
   '_key_ote_oda_tipi',
@@ -192,11 +216,17 @@ const HOTEL_DEFAULTS: (keyof Reservation)[] = [
   'ayrilissaati',
 ];
 
-/** Whether the server gives all guests the card's dates: only so it changes those whom it has, and nobody then has his own. */
+/**
+ * Returns whether the server gives all guests the days of the reservation. Only then can it change those of stored
+ * guests, and nobody can have days of his own.
+ */
 const areGuestDaysReplaced = (form: Form<ReservationWithPrice>): boolean =>
   !!form.values.tarihGuncelle && form.lines(GUESTS).some(guest => hasKey(guest._key));
 
-/** A new reservation starts as the hotel usually has them; a copy in the state that was asked for, for the same stay. */
+/**
+ * A new reservation begins with the hotel's day and settings. A copy has the days of its source and the state that the
+ * user has chosen.
+ */
 const initialValueRules: FieldRule<ReservationWithPrice>[] = [
   startOnHotelDay('reztarihi'),
   skipRuleIf(startOnHotelDay('gelistarihi', 'ayrilistarihi'), form => form.isCopy),
@@ -214,6 +244,7 @@ const initialValueRules: FieldRule<ReservationWithPrice>[] = [
   },
 ];
 
+/** A reservation or stay: days, room, guests, agency and price. */
 export const ReservationForm = defineForm<ReservationWithPrice>({
   code: 'Ote1001',
   leadingFields: ['_key_ote_oda'],
@@ -273,7 +304,7 @@ export const ReservationForm = defineForm<ReservationWithPrice>({
       lineForm: 'Ote1001Misafirler',
       removedMessage: 'Misafir silindi.',
       card: ['adi', 'soyadi', 'turu', 'dogumtarihi', 'gelistarihi', 'ayrilistarihi'],
-      // The server takes new guests and the keys of those who don't come.
+      // The server only takes new guests, and the keys of removed ones.
       isLocked: guest => hasKey(guest._key),
       isNotSent: guest => hasKey(guest._key),
     },
@@ -286,7 +317,7 @@ export const ReservationForm = defineForm<ReservationWithPrice>({
     },
     ({ values }) => values._key_ote_oda?.odano && `${translate._('Oda')}: ${values._key_ote_oda.odano}`,
     form => !isStored(form) && form.values.durum === 'K' && fetchRoomWarning(form.values._key_ote_oda ?? {}),
-    // A new one begins without a night: whoever forgets that gives the room away for nothing.
+    // A new reservation begins without a night, and would cost nothing.
     ({ values }) => {
       const nights = Number(values.geceleme) || 0;
       const days = `${formatDay(values.gelistarihi)} - ${formatDay(values.ayrilistarihi)} (${nights} ${translate._('gece')})`;
@@ -301,7 +332,7 @@ export const ReservationForm = defineForm<ReservationWithPrice>({
   ],
   prepareBody(body, form) {
     const counts = ['ucretsizgun', 'ucretlicocuksayisi', 'ucretsizcocuksayisi', 'bebeksayisi'] as const;
-    // Also those that the hotel doesn't have in its form: they are part of the price.
+    // The server needs them for the price, also if the hotel's template lacks them.
     const all = { ...form.record, ...body };
     return {
       ...body,
@@ -312,6 +343,7 @@ export const ReservationForm = defineForm<ReservationWithPrice>({
   },
 });
 
+/** A guest of a reservation. Choosing somebody who has been here before fills in what is known of him. */
 export const ReservationGuestForm = defineLineForm<ReservationGuest, ReservationWithPrice>({
   code: 'Ote1001Misafirler',
   title: 'Misafir',
@@ -324,7 +356,8 @@ export const ReservationGuestForm = defineLineForm<ReservationGuest, Reservation
     statesFor('gelistarihi ayrilistarihi', { locked: !!parentForm && areGuestDaysReplaced(parentForm) }),
   rules: [
     {
-      // Whoever was here before has a card. What it doesn't say isn't what that of another guest has said.
+      // What the chosen guest's record lacks is emptied, because it was that of the guest chosen before. What the user
+      // has typed stays.
       on: '_key_ote_misafirkarti',
       run(form, _, { row }: { row?: Partial<GuestRow> }) {
         if (!row) return undefined;

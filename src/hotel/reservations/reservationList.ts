@@ -23,7 +23,7 @@ import { roomChangeOf, roomChangeOfList } from './roomChange';
 import { fetchOpenBalances, stateChangeActions } from './stateChanges';
 import { stayActionsOf } from './stayActions';
 
-/** The kind that the list was opened as changes places with the first one. */
+/** Returns the kinds of lists to choose from. The one that was opened stands first. */
 function listKindChoices(list: ListContext): Choice[] {
   const choices = listKinds.map(({ title, optionText = title }): Choice => [title, optionText]);
   const openedIndex = listKinds.indexOf(openedKind(list));
@@ -31,7 +31,7 @@ function listKindChoices(list: ListContext): Choice[] {
   return choices;
 }
 
-/** A copy can begin in another state than its source is in. */
+/** Copies a reservation after asking in which state the copy begins. */
 const copyInChosenState: ListAction<ReservationRow> = {
   ...copyAction,
   async run(row, list) {
@@ -40,6 +40,7 @@ const copyInChosenState: ListAction<ReservationRow> = {
   },
 };
 
+/** Opens the check-out of a stay. */
 const checkOutAction = screenAction<ReservationRow>(
   'Ote1000Cout',
   'Check Out Yap',
@@ -50,6 +51,7 @@ const checkOutAction = screenAction<ReservationRow>(
   },
 );
 
+/** Opens all charges and payments of a stay. */
 const folioAction = screenAction<ReservationRow>(
   'Ote1010',
   'Folyo Hareketleri',
@@ -57,9 +59,12 @@ const folioAction = screenAction<ReservationRow>(
   { key: 'folyohareketler', right: 'ote.ote1200.00' },
 );
 
+/** Shown to users who may not change guests. Finding lost property needs the same right. */
 const NO_GUESTS = 'Misafirleri değiştirme yetkiniz yok: Kayıp Bulundu Listesi (ote.ote3100.00)';
 
-/** Who comes, who is here, who has left: one list, told apart by state. */
+/**
+ * Reservations and stays: who is expected, who is here, and who has left. The user chooses the states that it shows.
+ */
 export const ReservationList = defineList<ReservationRow>({
   code: 'Ote1000',
   title: (list: ListContext) => shownKind(list).title,
@@ -78,7 +83,7 @@ export const ReservationList = defineList<ReservationRow>({
     },
   ],
   searchFields: ['misafiradsoyadlari', 'rezno', 'reztarihi'],
-  // Who arrives today, or leaves? When that was booked nobody asks.
+  // A typed day finds arrivals or, in lists of those who are here or have left, departures.
   interpretText(text, list) {
     const day = /\D/.test(text) && parseTypedDay(text, today());
     if (!day) return undefined;
@@ -89,7 +94,7 @@ export const ReservationList = defineList<ReservationRow>({
       [field, '<', addDays(day, 1)],
     ];
   },
-  // At a reception a number is first of all a room.
+  // At a reception a short number mostly is that of a room.
   exactMatch: text => (/^\d{1,5}$/.test(text) ? ['odano', '=', text] : undefined),
   row: {
     nameField: 'rezno',
@@ -115,7 +120,7 @@ export const ReservationList = defineList<ReservationRow>({
         pageName: shownKind(list).title,
       }),
       changeApprovedRight: 'ote.ote3100.00',
-      // Who may not see what guests have left behind may not change the guests either.
+      // The right to the list of lost items is also the right to change guests.
       locks: [(_, may) => !may.canChangeApproved && [NO_GUESTS, 'lines']],
     }),
   rowMenu: (row, list) => [

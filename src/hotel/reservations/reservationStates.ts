@@ -2,7 +2,7 @@ import type { ReservationRow } from '@/core/records/hotel';
 import type { Condition, ListContext } from '@/framework/list/types';
 import { pickOption } from '@/ui/dialogs/dialogs';
 
-/** What state a reservation is in, by its `durum`. */
+/** Names of the states of a reservation, by its `durum`. */
 export const stateNames: Record<string, string> = {
   R: 'Rezervasyon',
   K: 'Konaklama',
@@ -12,14 +12,18 @@ export const stateNames: Record<string, string> = {
   N: 'No Show',
 };
 
+/** What the list of reservations can show. */
 interface ListKind {
   title: string;
+  /** The text of the choice, if it isn't the title. */
   optionText?: string;
+  /** Which reservations it has. */
   condition: Condition;
-  /** The state of all its rows; none where it mixes several: nothing can be done to them there. */
+  /** The state of all its rows. Missing where several states are mixed: then the menu can't change them. */
   state?: string;
 }
 
+/** Returns the kind of list that has only reservations in this state. */
 const kindOfState = (title: string, state: string): ListKind => ({
   title,
   state,
@@ -43,15 +47,16 @@ export const listKinds: readonly ListKind[] = [
 ];
 const CURRENT_STAYS = listKinds[2]!;
 
+/** Returns the kind with this title; that of the present stays if there is none. */
 const findListKind = (title: unknown): ListKind =>
   listKinds.find(kind => kind.title === title) ?? CURRENT_STAYS;
-/** The kind that the list was opened as, by its title. */
+/** Returns the kind that the list was opened as, which its title tells. */
 export const openedKind = (list: ListContext): ListKind => findListKind(list.screenParams.props.title);
-/** The kind that it shows now. */
+/** Returns the kind that the list shows now: the one that the user has chosen, or else the one it was opened as. */
 export const shownKind = (list: ListContext): ListKind =>
   list.optionValues.gosterim ? findListKind(list.optionValues.gosterim) : openedKind(list);
 
-/** The states in which a new reservation can begin. */
+/** The states in which a new reservation can begin, with text and icon. */
 export const initialStates: [state: string, text: string, icon: string][] = [
   ['B', 'Beklemede', 'hand-right-outline'],
   ['R', 'Rezervasyon', 'calendar-outline'],
@@ -59,10 +64,14 @@ export const initialStates: [state: string, text: string, icon: string][] = [
   ['N', 'No Show', 'book-outline'],
 ];
 
+/** Asks the user in which state a reservation begins, and returns its code. Undefined if he leaves. */
 export const askForInitialState = (title: string): Promise<string | undefined> =>
   pickOption({ title, options: initialStates.map(([state, text]) => [state, text] as const) });
 
-/** Who it is about, for questions that can't be taken back: several guests wait at the desk. */
+/**
+ * Returns number, guest and room of a stay, for questions and messages: "10001 · Yılmaz Ayşe · Oda 101". Leaves out
+ * what isn't given.
+ */
 export const stayLabel = ({
   rezno,
   misafirsoyadiadi,

@@ -11,15 +11,19 @@ import type { ListAction, ListContext, Params } from '@/framework/list/types';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { openedKind, stayLabel } from './reservationStates';
 
-/** Guests who are expected or live here; nobody else has a room to change. */
+/** Guests who are expected, are here, or wait for a room. Others have no room to change. */
 const STATES_WITH_ROOM = ['R', 'K', 'B'];
+/** The state "clean" of a room. */
 const CLEAN = 'T';
 
-/** Which rooms a guest may move to. Rooms of other types come behind those of his own, where the hotel gives them out at all. */
+/**
+ * Returns what the list of rooms is opened with, to pick another room for a stay. It has rooms of other types only if
+ * the company allows that, after those of the stay's own. For a guest who is here it has only free rooms.
+ */
 export function roomListParams({ odatipi, durum }: Pick<ReservationRow, 'odatipi' | 'durum'>): Params {
   const isOpen = [1, 2].includes(Number(parameter('ote.rezkart.odatipikontrol')));
   const own = { field: 'odatipi', operator: '=', value: odatipi };
-  // Whoever is here tonight needs a room that is free tonight.
+  // A guest who is here needs a room that is free tonight.
   const free = { field: 'bosdolu', operator: '=', value: 'B' };
   return {
     isLookup: true,
@@ -28,20 +32,21 @@ export function roomListParams({ odatipi, durum }: Pick<ReservationRow, 'odatipi
   };
 }
 
+/** Asks whether to take a room that isn't clean. Returns true without asking if it is. */
 async function confirmUncleanRoom(room: RoomRow): Promise<boolean> {
   if (room.odadurum === CLEAN) return true;
   const text = `${room.odano} numaralı oda Temiz değildir, yine de devam edecekmisiniz ?`;
   return (await askUser({ type: 'Warning', title: 'Uyarı', text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
 }
 
-/** Puts tries to move a guest, and what the user was told of them, into one order. */
+/** Counts tries to move a guest and messages about them, to know which came first. */
 let lastEvent = 0;
-/** When the user was told last that a guest was moved into a room. */
+/** For each stay and room, when the user was told last that the guest has moved there. */
 const reportedMoves = new Map<string, number>();
 
 /**
- * Whether the user still has to be told. If he has tried twice because the first answer took long, both tries find the guest
- * in his new room.
+ * Returns whether the user has yet to be told of this move, and notes that he is. If he tries twice because the first
+ * answer takes long, both tries find the guest in the new room. `begun`: when this try began.
  */
 function isFirstReport(stay: ReservationRow, room: RoomRow, begun: number): boolean {
   const move = [stay._key, room._key].map(keyText).join('>');
@@ -50,6 +55,7 @@ function isFirstReport(stay: ReservationRow, room: RoomRow, begun: number): bool
   return true;
 }
 
+/** Lets the user pick a stay from a list like this one. Undefined if he leaves. */
 async function pickStay(list: ListContext): Promise<ReservationRow | undefined> {
   infoPanel.updatePanel('Şimdi Seçim Yapınız !', 'Success');
   return navigation.openScreen<ReservationRow>('Ote1000', {
@@ -59,7 +65,10 @@ async function pickStay(list: ListContext): Promise<ReservationRow | undefined> 
   });
 }
 
-/** One road: who moves, into which room, and for a stay the record of it. Back at any step ends it unchanged. */
+/**
+ * Moves a guest to another room: lets the user pick the guest, if none is given, and the room, and stores the move. For
+ * a guest who is here it also opens the record of the move. Leaving at any step changes nothing.
+ */
 async function changeRoom(list: ListContext, givenStay?: ReservationRow): Promise<void> {
   const begun = ++lastEvent;
   const stay = givenStay ?? (await pickStay(list));
@@ -107,13 +116,16 @@ async function changeRoom(list: ListContext, givenStay?: ReservationRow): Promis
 
 const commonAction = { key: 'oda_degistir', text: 'Oda Değiştir', right: 'add' } as const;
 
-/** Beside the list, where the guest is still to be found. */
+/**
+ * Returns the button in the bar that moves a guest who is picked next. [] if the list only picks rows, or has no guests
+ * with rooms.
+ */
 export const roomChangeOfList = (list: ListContext): ListAction<void>[] =>
   list.screenParams.mode === 'list' && STATES_WITH_ROOM.includes(openedKind(list).state ?? '')
     ? [{ ...commonAction, icon: 'shuffle', run: () => changeRoom(list) }]
     : [];
 
-/** In the guest's own menu. */
+/** Returns the menu entry that moves this guest to another room. [] if he has none. */
 export const roomChangeOf = (row: ReservationRow): ListAction<ReservationRow>[] =>
   STATES_WITH_ROOM.includes(row.durum)
     ? [{ ...commonAction, run: (card, list) => changeRoom(list, card) }]

@@ -3,7 +3,7 @@ import type { RoomMove } from '@/core/records/hotel';
 import { defineForm } from '@/framework/form/defineForm';
 import { statesFor } from '@/framework/form/vouchers';
 
-/** Why a guest moved. The move itself has been made by then. */
+/** The record of a guest's move from one room to another, with the reason. The move itself is stored already. */
 export const RoomMoveForm = defineForm<RoomMove>({
   code: 'Ote1601',
   leadingFields: ['_key_ote_rezervasyonkarti', '_key_ote_oda_yeni'],

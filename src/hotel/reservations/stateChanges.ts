@@ -22,7 +22,9 @@ import { askForText, askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { shownKind, stateNames, stayLabel } from './reservationStates';
 
-/** What brings a reservation from one state into another. Checking out is a screen of its own. */
+/**
+ * How a reservation gets from one state into another, with the message afterwards. The check-out is a form of its own.
+ */
 const STATE_CHANGES: [key: string, text: string, from: string, to: string, done: string][] = [
   ['rez_cinyap', 'Check-in Yap', 'R', 'K', 'giriş yapıldı'],
   ['rez_iptalet', 'İptale Gönder', 'R', 'İ', 'iptal edildi'],
@@ -40,23 +42,30 @@ const STATE_CHANGES: [key: string, text: string, from: string, to: string, done:
 const CANCELLED = 'İ';
 const NO_SHOW = 'N';
 const STAYING = 'K';
-/** The reason typed last on each opened list: guests of one group are cancelled for the same one. */
+/**
+ * The reason for a cancellation that was typed last, by open list. It is offered again, because a group is often
+ * cancelled together.
+ */
 const lastReasons = new WeakMap<object, string>();
 
-/** "Seçilen kayıtlar için Rezervasyon -> Konaklama İşlemi yapılacaktır, Devam Edilsin mi?" */
+/**
+ * Returns the question before a change from one state to another: "Seçilen kayıtlar için Rezervasyon -> Konaklama
+ * İşlemi yapılacaktır, Devam Edilsin mi?"
+ */
 export const stateChangeQuestion = (from: string, to: string): string =>
   `${translate._('Seçilen kayıtlar için ')}${translate._(stateNames[from]!)} -> ${translate._(
     `${stateNames[to]} İşlemi`,
   )}${translate._(' yapılacaktır, Devam Edilsin mi?')}`;
 
+/** What the user reads if guest ("E") or agency ("A") owe money, and if they are owed money. */
 const ACCOUNTS = [
   ['E', 'Kalan Bakiye', 'Misafirin alacağı'],
   ['A', 'Acente Bakiye', 'Acentenin alacağı'],
 ] as const;
 
 /**
- * Nobody looks at the accounts of a stay that isn't to be: what the guest or his agency has paid for it, or still owes, would
- * just stay there.
+ * Fetches what guest and agency owe or are owed, without messages. Returns a line for each balance that isn't 0: "Kalan
+ * Bakiye: 120,00 TL". "" if there is none, or without an answer.
  */
 export async function fetchOpenBalances({ _key }: Pick<ReservationRow, '_key'>): Promise<string> {
   const accounts = ACCOUNTS.map(async ([kind, debt, credit]) => {
@@ -67,11 +76,14 @@ export async function fetchOpenBalances({ _key }: Pick<ReservationRow, '_key'>):
   return (await Promise.all(accounts)).filter(Boolean).join('\n');
 }
 
-/** Whose stay it is, and what speaks against the move. */
+/**
+ * What the question before a change of state says: whose stay it is, and for a check-in whether the room isn't clean or
+ * another day was booked. For a cancellation or a guest who hasn't come, also the open balances.
+ */
 const confirmationRules: readonly ConfirmationRule<{ row: ReservationRow; to: string }>[] = [
   ({ row }) => large(stayLabel(row)),
   ({ row, to }) => to === STAYING && fetchRoomWarning({ _key: row._key_ote_oda, odano: row.odano }),
-  // The stay begins on the day that was booked, whenever its guest has come.
+  // The stay begins on the booked day, even if the guest comes on another one.
   async ({ row, to }) => {
     const day = String(row.gelistarihi ?? '').slice(0, 10);
     if (to !== STAYING || !day) return undefined;
@@ -87,7 +99,10 @@ const confirmationRules: readonly ConfirmationRule<{ row: ReservationRow; to: st
       .map(text => warning(text)),
 ];
 
-/** What the user agreed to; nothing when he didn't. */
+/**
+ * Asks the user whether to change the state and, for a cancellation, why. Returns what is sent besides the state;
+ * undefined if he says no or leaves.
+ */
 async function askForStateChange(
   row: ReservationRow,
   list: ListContext,
@@ -112,7 +127,10 @@ async function askForStateChange(
   return { iptalnedeni };
 }
 
-/** A colleague may have moved the guest while the question stood: whoever hands out the key reads of which room. */
+/**
+ * Fetches the stay after a check-in. If a colleague has given it another room meanwhile, shows that to the user, who
+ * hands out the key.
+ */
 async function showChangedRoom(row: ReservationRow): Promise<void> {
   const args = { key: row._key };
   const stay = resultOf<Reservation>(
@@ -124,6 +142,10 @@ async function showChangedRoom(row: ReservationRow): Promise<void> {
   await askUser({ type: 'Warning', title: 'Bu Arada Değişmiş', text, choices: ['Tamam'] });
 }
 
+/**
+ * Changes the state of a reservation after asking the user. Shows the outcome, after a check-in a changed room, and the
+ * note for the check-in if the company wants that.
+ */
 async function changeState(
   row: ReservationRow,
   list: ListContext,
@@ -151,7 +173,7 @@ async function changeState(
     });
 }
 
-/** Those that the state of the listed rows allows. */
+/** Returns the menu entries that change the state of the listed reservations. [] if the list mixes several states. */
 export const stateChangeActions = (list: ListContext): ListAction<ReservationRow>[] =>
   STATE_CHANGES.filter(([, , from]) => from === shownKind(list).state).map(([key, text, from, to, done]) => ({
     key,

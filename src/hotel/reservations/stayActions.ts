@@ -11,9 +11,10 @@ import type { ListAction, ListContext, Params, RecordForm, Right } from '@/frame
 import { recordForms } from '@/framework/records/recordForms';
 import { shownKind, stayLabel } from './reservationStates';
 
-/** The lists, by the state of their rows, that offer an entry. */
+/** An entry in the menu of a stay. `states`: in lists of which states it is shown, such as "RK". */
 type StayAction = ListAction<ReservationRow> & { states: string };
 
+/** Returns the stay as forms get it from the screen that opens them. */
 const parametersOfStay = (row: ReservationRow): Params => ({
   keyNo: row._key,
   rezNo: row.rezno,
@@ -25,7 +26,7 @@ const parametersOfStay = (row: ReservationRow): Params => ({
   bitistarihi: row.ayrilistarihi,
 });
 
-/** A new record about the stay. */
+/** Returns a menu entry that opens the form for a new record about the stay, such as a note. */
 const newRecordOfStay = (
   states: string,
   key: string,
@@ -47,6 +48,10 @@ const newRecordOfStay = (
     ),
 });
 
+/**
+ * Returns a menu entry that opens the form for a charge, a refund or a credit of the stay. With a `type` it is a sale
+ * that is paid at once.
+ */
 const newFolioEntry = (
   key: string,
   text: string,
@@ -55,7 +60,7 @@ const newFolioEntry = (
   type?: string,
 ): StayAction => newRecordOfStay('RK', key, text, right, 'Ote1201', () => ({ selectedMenuItem, type }));
 
-/** A cash slip of the stay itself: it knows what is owed. */
+/** Returns a menu entry that opens a cash slip for the stay. The slip finds out itself what is owed. */
 const newCashSlipOfStay = (key: string, text: string, right: Right, fisTuru: string): StayAction => ({
   states: 'RK',
   key,
@@ -75,7 +80,7 @@ const newCashSlipOfStay = (key: string, text: string, right: Right, fisTuru: str
     ),
 });
 
-/** A slip of another area that the desk enters between two guests. */
+/** Returns a menu entry that opens the form for a slip that isn't about the stay, such as an exchange of currencies. */
 const newSlip = (
   key: string,
   text: string,
@@ -91,7 +96,10 @@ const newSlip = (
   run: (row, list) => openRecord({ ...record, title: text }, 'New', undefined, list, moreParameters?.(row)),
 });
 
-/** The other stays of today, whoever lives there. */
+/**
+ * Fetches the other stays and the hotel's day, and opens the screen that moves charges to one of them. Shows why if
+ * there is no other stay, or something couldn't be read.
+ */
 async function openFolioTransfer(row: ReservationRow, list: ListContext): Promise<void> {
   const living = [{ field: 'durum', operator: '=' as const, value: 'K' }];
   const stays = await fetchRows('ote_rezervasyonkarti_listele', {
@@ -109,7 +117,7 @@ async function openFolioTransfer(row: ReservationRow, list: ListContext): Promis
   if (!hedefFolyo.length) return infoPanel.updatePanel('Aktarılacak başka folyo yok.', 'Warning');
   const programtarihi = await showWhileWaiting(fetchHotelDay(appServices.callServer));
   if (!programtarihi) return infoPanel.updatePanel('Program tarihi okunamadı.', 'Warning');
-  // Over New Year a stay has charges from before the books that are open.
+  // A stay can have charges from before the fiscal period, which can't be moved.
   const baslangic = [row.gelistarihi, firstDayOfPeriod()].filter(Boolean).sort()[0];
   const { _key, odano } = row;
   pushScreen('Ote1200Transfer', { _key, odano, hedefFolyo, programtarihi, baslangic }, list);
@@ -143,7 +151,7 @@ const stayActions: StayAction[] = [
   ),
   newSlip('gelen_havale', 'Gelen Havale (Banka)', 'bcs.bcs1100.02.02', recordForms.bankSlip, row => ({
     fisTur: 'GEHVL',
-    // No value of its own, by which its copy on the device would belong to this stay alone.
+    // Not a value of the form, because the draft would then belong to this stay alone.
     folyo: { adi: stayLabel(row) },
   })),
   {
@@ -156,5 +164,6 @@ const stayActions: StayAction[] = [
   },
 ];
 
+/** Returns the menu entries for the stays that the list shows now. [] if it mixes several states. */
 export const stayActionsOf = (list: ListContext): ListAction<ReservationRow>[] =>
   stayActions.filter(({ states }) => states.includes(shownKind(list).state ?? '-'));

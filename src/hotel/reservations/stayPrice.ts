@@ -7,6 +7,7 @@ import { isSameFieldValue } from '@/framework/form/template';
 import type { Form, FormValues, Values } from '@/framework/form/types';
 import { contractKey } from './contractChoices';
 
+/** The field that holds the guests. */
 export const GUESTS = 'm_misafirler';
 
 /** The price of all nights together, as the reservation's form shows it. */
@@ -21,9 +22,10 @@ export interface StayPrice {
   toplamodafiyatidvz: Decimal;
 }
 
+/** Returns a value as a number without decimals, 0 if it is none. */
 const toInteger = (value: unknown): number => Math.trunc(Number(value) || 0);
 
-/** What the price of a stay depends on. */
+/** Fields on which the price of a night depends, sent as they are. */
 const PRICE_FIELDS: (keyof Reservation)[] = [
   'gelistarihi',
   'ayrilistarihi',
@@ -46,7 +48,9 @@ const PRICE_FIELDS: (keyof Reservation)[] = [
   'ozelindirim3uygulanabilir',
   'ozelindirim4uygulanabilir',
 ];
+/** Those that hold a linked record. Its key is sent. */
 const KEY_FIELDS: (keyof Reservation)[] = ['_key_ote_pansiyon', '_key_ote_oda_tipi', '_key_sis_doviz'];
+/** Those that hold a number. */
 const COUNT_FIELDS: (keyof Reservation)[] = [
   'kisisayisi',
   'ucretlicocuksayisi',
@@ -56,10 +60,14 @@ const COUNT_FIELDS: (keyof Reservation)[] = [
   'aksiyonfiyattipi',
 ];
 
+/** Returns an object with the value that `read` gives for each name. */
 const valuesByName = <Name extends string>(names: readonly Name[], read: (name: Name) => unknown) =>
   Object.fromEntries(names.map(name => [name, read(name)]));
 
-/** The question for the price of every night. */
+/**
+ * Returns the request for the price of every night, made from the reservation and the ages of its guests. Ages that
+ * aren't known are left out.
+ */
 export const priceRequest = ({ values, lines }: Pick<Form<Reservation>, 'values' | 'lines'>): Values => ({
   ...valuesByName(PRICE_FIELDS, name => values[name]),
   ...valuesByName(KEY_FIELDS, name => keyOf(values[name])),
@@ -73,7 +81,7 @@ export const priceRequest = ({ values, lines }: Pick<Form<Reservation>, 'values'
     .map(toInteger),
 });
 
-/** What the totals follow from once the nights are priced. */
+/** Fields from which the totals are computed once the price of each night is known. */
 export const TOTAL_SOURCES: (keyof Reservation)[] = [
   'dovizkuru',
   'altindirim1',
@@ -82,7 +90,10 @@ export const TOTAL_SOURCES: (keyof Reservation)[] = [
   'altindirim4',
 ];
 
-/** All that the shown totals hold for, in whatever state the stay is. What single nights of a stored one cost isn't known. */
+/**
+ * Returns all values on which the shown totals depend. Comparing two of them tells whether the price has to be computed
+ * again. `nights`: the prices of single nights; without them the rate and the discounts count, too.
+ */
 export const priceBasis = (
   form: Pick<Form<Reservation>, 'values' | 'lines'>,
   nights = form.values.$nights,
@@ -92,7 +103,10 @@ export const priceBasis = (
   ...(!nights && valuesByName(TOTAL_SOURCES, name => form.values[name])),
 });
 
-/** Until a stay is priced here its totals are those that were stored, by whoever agreed on them, and hold for what was stored with them. */
+/**
+ * Returns whether the shown price was computed, or stored, for the present values. False for a new reservation until
+ * its price is computed.
+ */
 export function isPriceCurrent(form: Form<Reservation>): boolean {
   const { values, record, mode }: Form = form;
   const stored = valuesByName(
@@ -104,7 +118,7 @@ export function isPriceCurrent(form: Form<Reservation>): boolean {
   return isSameFieldValue(values.$priced ?? before, priceBasis(form));
 }
 
-/** Whole years on a day, by the calendar: the price depends on a birthday. */
+/** Returns the age in whole years on a day. Undefined if one of the two days is missing. */
 export function ageOn(birth: unknown, day: unknown): number | undefined {
   const [born, now] = [birth, day].map(one => dateOf(String(one ?? '')));
   if (!born || !now) return undefined;
@@ -112,13 +126,16 @@ export function ageOn(birth: unknown, day: unknown): number | undefined {
   return now.getFullYear() - born.getFullYear() - (ahead < 0 ? 1 : 0);
 }
 
+/** Returns the total less this percentage of it. */
 const subtractPercent = (total: Big, percent: unknown) =>
   total.minus(total.times(toBigOrZero(percent)).div(100));
+/** Returns the total plus this percentage of it. */
 const addPercent = (total: Big, percent: unknown) => total.plus(total.times(toBigOrZero(percent)).div(100));
 
+/** Returns the amount as text, rounded to two decimals. */
 const roundToCents = (value: Big) => value.round(2, Big.roundHalfUp).toFixed();
 
-/** All nights together, and what the reservation's own discounts leave of it. */
+/** Returns the price of all nights together, before and after the reservation's discounts. */
 export function computeStayPrice(nights: readonly NightPrice[], values: FormValues<Reservation>): StayPrice {
   const total = sumOf(nights, 'netodafiyati');
   const net = [values.altindirim1, values.altindirim3, values.altindirim4].reduce<Big>(
@@ -134,7 +151,10 @@ export function computeStayPrice(nights: readonly NightPrice[], values: FormValu
   };
 }
 
-/** The total before discounts, as a stored reservation tells it. */
+/**
+ * Returns the totals before discounts of a stored reservation, which has only those after them. They are estimated:
+ * each discount is added in percent of the lower total.
+ */
 export function totalsBeforeDiscounts(record: Partial<Reservation>): Partial<StayPrice> {
   const total = [record.altindirim1, record.altindirim3, record.altindirim4].reduce<Big>(
     addPercent,

@@ -16,7 +16,7 @@ const LOST_ITEM_STATES: Choice[] = [
   ['T', 'Teslim Edildi'],
 ];
 
-/** What guests lost, what was found, and what was handed back. */
+/** What guests have lost, what was found, and what was handed back to them. */
 export const LostItemList = defineList<LostItemRow>({
   code: 'Ote3100',
   title: 'Kayıp Bulundu Listesi',
@@ -53,6 +53,7 @@ export const LostItemList = defineList<LostItemRow>({
   },
 });
 
+/** Something that was lost or found. A copy of an item that was handed back begins as found. */
 export const LostItemForm = defineForm<LostItem>({
   code: 'Ote3101',
   leadingFields: ['kayipesyabilgisi'],
@@ -64,12 +65,12 @@ export const LostItemForm = defineForm<LostItem>({
     ...initialReportTime(form, 'bildirimtarihi', 'bildirimsaati'),
     ...roomOfOpeningScreen(form),
   }),
-  // Who found it is known from then on; who took it back, when it has gone.
+  // Who has found the item can be filled in once it is found, the rest once it is handed back.
   fieldStates: ({ values }) => ({
     ...lockedWhen('bulan', values.durum !== 'B' && values.durum !== 'T'),
     ...lockedWhen('teslimeden teslimtarihi', values.durum !== 'T'),
   }),
-  // Only its source was handed back.
+  // The copied item was handed back, this one wasn't.
   rules: [
     reportCopyNowRule<LostItem>('bildirimtarihi', 'bildirimsaati', ({ values }) =>
       keyOf(values.durum) === 'T' ? { durum: 'B' } : {},

@@ -4,7 +4,7 @@ import type { Room } from '@/core/records/hotel';
 import type { Linked } from '@/core/records/values';
 import type { FieldRule, Form, NewValues } from '@/framework/form/types';
 
-/** Whoever stands in a room opens a form for it: `odaKey` and `odaNo`. */
+/** Returns the value for the field "room" if the form was opened for one, else {}. */
 export const roomOfOpeningScreen = ({ screenParams }: Form): { _key_ote_oda?: Linked<Room> } =>
   hasKey(screenParams.odaKey)
     ? { _key_ote_oda: { _key: screenParams.odaKey, odano: screenParams.odaNo } }
@@ -13,7 +13,7 @@ export const roomOfOpeningScreen = ({ screenParams }: Form): { _key_ote_oda?: Li
 type ReportDayField = 'tarih' | 'bildirimtarihi';
 type ReportTimeField = 'saat' | 'bildirimsaati';
 
-/** Whoever reports something does it now, unless the server's form says otherwise. */
+/** Returns day and time at which something is reported: those that the template gives, or else now. */
 export const initialReportTime = (
   { values, defaults }: Form,
   dayField: ReportDayField,
@@ -23,7 +23,9 @@ export const initialReportTime = (
   [timeField]: values[timeField] || formatTime(currentTime()),
 });
 
-/** A copy is another report, made now: its source may have been dealt with long ago. */
+/**
+ * Returns a rule that sets day and time of a copied report to now, and `otherValues`. It does nothing in other forms.
+ */
 export const reportCopyNowRule = <R>(
   dayField: ReportDayField,
   timeField: ReportTimeField,

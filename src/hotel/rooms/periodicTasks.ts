@@ -7,7 +7,7 @@ import { hotelRowDesign } from '@/hotel/hotelRowDesign';
 
 const title = 'Periyodik Oda İşlemleri';
 
-/** What is done in the rooms again and again. */
+/** What is done in rooms at regular times, such as cleaning the carpets. */
 export const PeriodicRoomTaskList = defineList<PeriodicRoomTaskRow>({
   code: 'Ote3400',
   title,
@@ -27,6 +27,7 @@ export const PeriodicRoomTaskList = defineList<PeriodicRoomTaskRow>({
   remove: { method: 'ote_oda_periyodikislemler_sil', entityName: title },
 });
 
+/** A regular task: in which rooms, and how often. */
 export const PeriodicRoomTaskForm = defineForm<PeriodicRoomTask>({
   code: 'Ote3401',
   title,

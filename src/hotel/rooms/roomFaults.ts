@@ -18,12 +18,13 @@ const FAULT_STATES: Choice[] = [
   ['Ç', 'Çözüldü'],
   ['X', 'Çözülemiyor'],
 ];
+/** Returns the fault as a parameter for reports, by number and by name. */
 const reportParameters = ({ _key, fisno, adi }: RoomFaultRow) => ({
   fisno: { _key, fisno },
   adi: { _key, adi },
 });
 
-/** What waits to be mended. A room opens it for itself and shows all that ever broke there. */
+/** Faults in rooms; at first only those that wait to be repaired. Opened from a room it has all that room's faults. */
 export const RoomFaultList = defineList<RoomFaultRow>({
   code: 'Ote3200',
   title: 'Arıza Bakım Formu Listesi',
@@ -74,11 +75,13 @@ export const RoomFaultList = defineList<RoomFaultRow>({
   ],
 });
 
+/** What the forms for one room and for several have in common. */
 const commonDefinition = {
   title,
   template: ['ote3201', 'SHS'],
 } satisfies Partial<FormDefinition<RoomFault>>;
 
+/** A fault in a room, and how it was solved. When and by whom can be filled in once its state is "Çözüldü" (solved). */
 export const RoomFaultForm = defineForm<RoomFault>({
   ...commonDefinition,
   code: 'Ote3201',
@@ -91,7 +94,7 @@ export const RoomFaultForm = defineForm<RoomFault>({
     ...roomOfOpeningScreen(form),
   }),
   fieldStates: ({ values }) => lockedWhen('cozumtarihi cozumsaati cozenpersonel', values.durum !== 'Ç'),
-  // What broke again waits to be mended again.
+  // A copy is a new fault, which waits to be repaired.
   rules: [reportCopyNowRule<RoomFault>('tarih', 'saat', () => ({ bildiren: data.user_name, durum: 'B' }))],
 });
 
@@ -100,7 +103,7 @@ interface FaultInRooms extends Omit<RoomFault, '_key_ote_oda'> {
   _key_ote_oda: Linked<Room> | Linked<Room>[];
 }
 
-/** The same fault in many rooms: one form, a record for each. */
+/** The same fault in several rooms. The server makes one record for each room. */
 export const FaultInRoomsForm = defineForm<FaultInRooms>({
   ...commonDefinition,
   code: 'Ote3201Toplu',
@@ -113,7 +116,7 @@ export const FaultInRoomsForm = defineForm<FaultInRooms>({
     copy: 'ote_arizaformu_ekle',
   },
   adaptPages(pages, form) {
-    // A stored form is about one room.
+    // A stored fault is about one room.
     if (form.mode === 'New')
       for (const field of pages[0]?.alanlar ?? [])
         if (valueName(field.fieldname) === '_key_ote_oda') field.widgettype = 'mlookup';

@@ -3,7 +3,7 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction, reportAction } from '@/framework/list/standardActions';
 import { hotelRowDesign } from '@/hotel/hotelRowDesign';
 
-/** What state a room was in, and since when. A room opens it for itself. */
+/** Which states a room has had, and since when. Opened from a room it has only that one's. */
 export const RoomStateHistoryList = defineList<RoomStateChangeRow>({
   code: 'Ote3010',
   title: 'Oda Durum Listesi',
@@ -27,6 +27,7 @@ export const RoomStateHistoryList = defineList<RoomStateChangeRow>({
   rowMenu: [designAction],
 });
 
+/** Checks of the rooms by housekeeping, to be looked at and printed. */
 export const HousekeepingCheckList = defineList<HousekeepingCheck>({
   code: 'Ote3020',
   title: 'Housekeeper Kontrol Formları',

@@ -7,7 +7,7 @@ import { hotelRowDesign } from '@/hotel/hotelRowDesign';
 
 const title = 'Acente Satış Durdurma Kartı';
 
-/** Rooms of a contract that an agency may not sell for some time. */
+/** Nights for which an agency may not sell certain rooms. */
 export const StopSaleList = defineList<StopSaleRow>({
   code: 'Ote2200',
   title: 'Satış Durdurma Listesi',
@@ -26,16 +26,17 @@ export const StopSaleList = defineList<StopSaleRow>({
   remove: { method: 'ote_acente_kontrat_satisdurdurma_sil', entityName: title },
 });
 
+/** Stops an agency's sales of some rooms, or lets them go on. A new one lets them go on until the user chooses. */
 export const StopSaleForm = defineForm<StopSale>({
   code: 'Ote2201',
-  // A new one lets the sales go on until somebody chooses otherwise.
+  // A new one lets the sales go on until the user chooses otherwise.
   leadingFields: ['islem', '_key_ote_acenta', 'konaklamabaslangic', 'konaklamabitis'],
   title,
   template: ['ote2201', 'SHS'],
   api: 'ote_acente_kontrat_satisdurdurma',
   emptiedInCopy: ['kodu'],
   initialValues: () => ({ islem: 'D' }),
-  // The contract of the agency before would be stopped in place of this one's.
+  // Agency and contract belong together: another agency's contract must not be stopped.
   mergeTogether: ['_key_ote_acenta _key_ote_acenta_kontrat'],
   rules: [clearWhenChanged('_key_ote_acenta', '_key_ote_acenta_kontrat')],
   fieldStates: () => ({
