@@ -14,7 +14,7 @@ import { deleteLine, offerWithholding } from '@/documents/lines/lineChanges';
 import { applyPromotion, fetchPromotions, removePromotion } from '@/documents/lines/promotions';
 import { openArgumentsOf } from '@/documents/save/documentDraft';
 import { prepareSave, sendSave } from '@/documents/save/save';
-import { addPickedRows, addScannedCodes } from '@/documents/scan/scan';
+import { addPickedRows, addScannedCodes } from '@/documents/scan/scannedCodes';
 import type { AppServices } from '@/framework/appServices';
 import { appServices } from '@/framework/appServices';
 import { ScanQueue } from '@/framework/barcode/scanQueue';

@@ -3,7 +3,7 @@ import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/document
 import type { EditContext } from '@/framework/session/editContext';
 import type { EditingSession, LineId } from '@/framework/session/editingSession';
 import type { DocumentSetup } from './documentSetup';
-import type { DeliveryCheck } from './scan/checking';
+import type { DeliveryCheck } from './scan/deliveryCheck';
 import type { CellQuantities } from './scan/variantGrid';
 
 /** The editing session of a document. */

@@ -2,15 +2,15 @@ import { showWhileWaiting } from '@/core/infoPanel';
 import type { AnyDocumentLine } from '@/core/records/documents';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
-import { appServices } from '@/framework/appServices';
-import { confirm } from '@/framework/session/editContext';
-import type { Row } from '@/framework/session/editingSession';
 import {
   type AskForReturnedDetails,
   addReturnLines,
   findReturnProblem,
   soldLinesScreen,
-} from '../returns/returns';
+} from '@/documents/returns/returnLines';
+import { appServices } from '@/framework/appServices';
+import { confirm } from '@/framework/session/editContext';
+import type { Row } from '@/framework/session/editingSession';
 import type { OpenDocument } from './openDocument';
 
 /** What an open return document does with the lines of earlier sales or purchases that the user selects for it. */

@@ -2,14 +2,14 @@ import { isYes } from '@/core/flags';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
+import { takeBackAddition } from '@/documents/scan/lineReductions';
+import { addLinesWithMaterials, isPlainProduct } from '@/documents/scan/scannedCodes';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { lineName, lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import type { DocumentContext } from '../documentContext';
 import { hasRef, isNewOrCopy, maySeeAmounts } from '../documentSetup';
-import { addLinesWithMaterials, isPlainProduct } from '../scan/scan';
-import { takeBackAddition } from '../scan/takenOut';
 
 /** How much of a line is free, only its user knows. The rest comes in at its price. */
 async function askForFreeQuantity(context: DocumentContext, id: LineId, line: Row): Promise<void> {

@@ -10,6 +10,14 @@ import type { AnyDocumentHeader, AnyDocumentLine, AnyDocumentRow } from '@/core/
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { type CallOutcome, collectTexts, type WsReply } from '@/core/webservice';
+import { correctCheckedQuantity, type DeliveryCheck } from '@/documents/scan/deliveryCheck';
+import {
+  addPickedRows,
+  addScannedCodes,
+  type CodeKind,
+  resumeVariantEntry,
+  type ScanOptions,
+} from '@/documents/scan/scannedCodes';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/appServices';
 import { codeTextOf, type ScanFailure, type ScanLogEntry } from '@/framework/barcode/scanQueue';
 import type { FormModel } from '@/framework/form/formModel';
@@ -53,14 +61,6 @@ import {
   versionStampOf,
 } from '../save/documentDraft';
 import { offerToPrint, prepareSave, sendSave } from '../save/save';
-import { correctCheckedQuantity, type DeliveryCheck } from '../scan/checking';
-import {
-  addPickedRows,
-  addScannedCodes,
-  type CodeKind,
-  resumeVariantEntry,
-  type ScanOptions,
-} from '../scan/scan';
 import { DocumentForm, TOTALS_PAGE } from './documentForm';
 import { applyLocks, documentAccess, warnIfOrdered } from './documentLocks';
 import { DocumentOverview } from './documentOverview';

@@ -1,13 +1,13 @@
 import { data, withDistinctNames } from '@/core/data';
 import { findRowByKey, hasKey, keyOf, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
+import { isProductLine } from '@/documents/scan/deliveryCheck';
 import type { FormModel } from '@/framework/form/formModel';
 import { branchOrWarehouseName, choicesOf, valueName } from '@/framework/form/template';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentContext';
 import { branchField, hasRef, keyTextOf, sameRef, warehouseField } from '../documentSetup';
-import { isProductLine } from '../scan/checking';
 
 /** Ordered goods that this document moves: what came by a dispatch note has moved already. */
 const isOrdered = (line: Row): boolean =>

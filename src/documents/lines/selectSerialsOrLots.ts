@@ -1,6 +1,11 @@
 import { navigation } from '@/core/navigation';
+import {
+  type CollectedCode,
+  serialOrLotQuery,
+  type TrackedLine,
+  withPickedNumbers,
+} from '@/documents/scan/codeCollection';
 import type { Row } from '@/framework/session/editingSession';
-import { type CollectedCode, serialOrLotQuery, type TrackedLine, withPickedNumbers } from '../scan/bulk';
 
 /** Serials or lots chosen in their list, as the session takes them in. `before`: those collected earlier. */
 export async function selectSerialsOrLots(

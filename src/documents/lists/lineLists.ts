@@ -10,6 +10,7 @@ import type {
   OrderLineRow,
   RequestLineRow,
 } from '@/core/records/documents';
+import { initialSelection, selectionProblem } from '@/documents/returns/returnableQuantity';
 import { appServices, servicesForPeriod } from '@/framework/appServices';
 import { branchOption, inVisibleWarehouses, movementBranchOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
@@ -29,7 +30,6 @@ import { acceptedLineLock, openReadOnlyWhen } from '@/framework/records/recordLo
 import { selectedTotal } from '@/framework/records/selectedTotal';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { branchField } from '../documentSetup';
-import { initialSelection, selectionProblem } from '../returns/left';
 import {
   conversionFromLine,
   deliverySlipRefusal,

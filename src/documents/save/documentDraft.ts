@@ -3,13 +3,13 @@ import type { SifType } from '@/core/documentKinds';
 import { toJson } from '@/core/json';
 import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import type { DeliveryCheck } from '@/documents/scan/deliveryCheck';
 import type { Row } from '@/framework/session/editingSession';
 import type { ReplayResult } from '@/framework/session/editReplay';
 import type { RecordDraft } from '@/framework/session/recordDraft';
 import type { PendingVariants } from '../documentContext';
 import { documentSession } from '../documentSession';
 import { type DocumentSetup, isNewOrCopy, keyTextOf, maySeeAmounts } from '../documentSetup';
-import type { DeliveryCheck } from '../scan/checking';
 
 /** What a session is opened with: nothing, the stored document, or the one to copy. */
 export function openArgumentsOf({ type, turu, mode, isCopy, openedRow, screenParams }: DocumentSetup): Row {

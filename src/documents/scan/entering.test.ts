@@ -9,7 +9,7 @@ import {
   serialOrLotQuery,
   withCollectedCode,
   withPickedNumbers,
-} from './bulk';
+} from './codeCollection';
 import { cellId, createVariantEntries, createVariantGrid, sumOfCells, withPacksInRow } from './variantGrid';
 
 const value = (_key: number, aciklama: string) => ({ _key, aciklama });

@@ -7,8 +7,8 @@ import { detailName } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { company } from '../../../demo-server/testing.ts';
 import { createNewDocumentIn, createTestContext } from '../testing';
-import { divideAmongLots } from './bulk';
-import { addScannedCodes } from './scan';
+import { divideAmongLots } from './codeCollection';
+import { addScannedCodes } from './scannedCodes';
 
 const there = company();
 const cheese = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');

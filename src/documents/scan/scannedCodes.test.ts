@@ -1,14 +1,14 @@
 import { methods } from '@/core/methods';
 import { resultOf, type ServerCall } from '@/core/webservice';
 import type { DocumentContext } from '@/documents/documentContext';
+import { documentSession } from '@/documents/documentSession';
+import { type Answers, createTestContext } from '@/documents/testing';
 import { ScanQueue } from '@/framework/barcode/scanQueue';
 import { confirmationLines, confirmationTexts } from '@/framework/question/confirmationRules';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
-import { documentSession } from '../documentSession';
-import { type Answers, createTestContext } from '../testing';
-import { correctCheckedQuantity, warnOfDeliveryDifferences } from './checking';
-import { addScannedCodes } from './scan';
+import { correctCheckedQuantity, warnOfDeliveryDifferences } from './deliveryCheck';
+import { addScannedCodes } from './scannedCodes';
 
 const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
 const line = (card: Row, miktar: string, more: Row = {}): Row => ({

@@ -30,8 +30,8 @@ import {
   mainUnitsPerUnit,
   productOrServiceOf,
 } from '@/framework/session/lineInfo';
-import { isIncoming } from './bulk';
-import { setDetailQuantities } from './takenOut';
+import { isIncoming } from './codeCollection';
+import { setDetailQuantities } from './lineReductions';
 
 /**
  * What scans mean of goods that something else has brought into the document: its user says it once. Where they check what came, how

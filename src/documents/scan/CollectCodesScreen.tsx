@@ -33,7 +33,7 @@ import {
   divideAmongLots,
   QuantityOfLastCode,
   type TrackedLine,
-} from './bulk';
+} from './codeCollection';
 
 interface Props {
   componentId: string;

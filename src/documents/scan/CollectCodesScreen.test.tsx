@@ -2,7 +2,7 @@ import { fireEvent, render, screen, waitFor } from '@testing-library/react-nativ
 import { navigation } from '@/core/navigation';
 import { Observable } from '@/core/observable';
 import { webservice } from '@/core/webservice';
-import { CollectCodesScreen } from './Scf2201TopluKalemEkle';
+import { CollectCodesScreen } from './CollectCodesScreen';
 
 // Rows are only drawn where there is a screen to measure. As in the real list, they stay as they are while nothing that
 // the list is told of has changed.

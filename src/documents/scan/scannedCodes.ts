@@ -25,8 +25,8 @@ import type { LineChange, LineId, Row } from '@/framework/session/editingSession
 import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { describeAddition, serialsAddedSince } from '@/framework/session/scanLog';
 import { playErrorSound } from '@/platform/sound';
-import { askIfScansAdd, checkBarcodes, checkSerialsAndLots } from './checking';
-import { removeNegativeDetails, takeBackAddition } from './takenOut';
+import { askIfScansAdd, checkBarcodes, checkSerialsAndLots } from './deliveryCheck';
+import { removeNegativeDetails, takeBackAddition } from './lineReductions';
 import type { CellQuantities } from './variantGrid';
 
 export type CodeKind =

@@ -5,15 +5,15 @@ import { toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import type { ServerCall } from '@/core/webservice';
 import type { DocumentContext, DocumentSession } from '@/documents/documentContext';
+import { documentSession } from '@/documents/documentSession';
 import { createDocumentSetup, hasRef } from '@/documents/documentSetup';
 import { appServices } from '@/framework/appServices';
 import { askUserWith } from '@/framework/form/testing';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { lineUnits } from '@/framework/session/lineInfo';
 import { company } from '../../../demo-server/testing.ts';
-import { documentSession } from '../documentSession';
-import { initialSelection, LINE_UNIT, MAIN_UNIT, selectionProblem } from './left';
-import { addReturnLines, findReturnProblem } from './returns';
+import { initialSelection, LINE_UNIT, MAIN_UNIT, selectionProblem } from './returnableQuantity';
+import { addReturnLines, findReturnProblem } from './returnLines';
 
 const there = company();
 /** Sold by the piece and in boxes of twelve. */

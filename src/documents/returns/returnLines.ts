@@ -10,16 +10,16 @@ import type {
 import { translate } from '@/core/translate';
 import { type CallOutcome, listArguments, rowsOf, withRetries } from '@/core/webservice';
 import type { DocumentContext } from '@/documents/documentContext';
+import { fetchStoredDocument } from '@/documents/documentSession';
 import { hasRef, keyTextOf, listFilter, returnedLineField, sameRef } from '@/documents/documentSetup';
 import { convertToReturnRate } from '@/documents/form/exchangeRates';
 import { deleteLine } from '@/documents/lines/lineChanges';
+import { addLinesWithMaterials } from '@/documents/scan/scannedCodes';
 import { isSameValue } from '@/framework/sending/compare';
 import { callWithRetry, confirm } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { detailName, lineName, lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
-import { fetchStoredDocument } from '../documentSession';
-import { addLinesWithMaterials } from '../scan/scan';
-import { MAIN_UNIT, returnedLineProblem, type SoldLineRow, soldLineName } from './left';
+import { MAIN_UNIT, returnedLineProblem, type SoldLineRow, soldLineName } from './returnableQuantity';
 
 /** Which of a line's serials, lots or variants go back, where not all do; undefined: none, the line stays out. */
 export type AskForReturnedDetails = (
