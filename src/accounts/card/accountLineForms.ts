@@ -7,6 +7,7 @@ import type {
 } from '@/core/records/accounts';
 import { defineLineForm } from '@/framework/form/defineForm';
 import { homeCountry } from '@/framework/form/homeCountry';
+import type { NewValues } from '@/framework/form/types';
 
 /** The form of one address of an account. The main address, which is the first, keeps its name. */
 export const AccountAddressLineForm = defineLineForm<AccountCardAddress, Account>({
@@ -31,7 +32,7 @@ export const AccountAddressLineForm = defineLineForm<AccountCardAddress, Account
     },
   ],
   saveChecks: [],
-  prepareBody: (body, form) => ({
+  prepareBody: (body, form): NewValues<AccountCardAddress> => ({
     ...body,
     anaadres: form.mode !== 'New' && form.lineIndex === 0 ? '1' : '0',
   }),

@@ -6,8 +6,8 @@ import type { Form, FormPatch, NewValues } from '@/framework/form/types';
 export const isCompany = (form: Form<Account>): boolean => form.values.carikayitturu === 'KRLS';
 
 /**
- * Returns the address that the registry of taxpayers has: the quarter as first line; street, house and flat as second;
- * district and city. What the registry lacks is empty.
+ * Returns the address that the registry of taxpayers has: the quarter as first line, "Gül Sok. Kapı No:12 Daire No:3"
+ * as second, district and city. What the registry lacks is empty.
  */
 const addressOfTaxpayer = (taxpayer: Partial<Taxpayer>): NewValues<AccountCardAddress> => ({
   adres1: taxpayer.MahalleSemt ?? '',

@@ -39,9 +39,9 @@ interface VisitQuestion {
 let isOpening = false;
 
 /**
- * Asks for a note and, if wanted, the odometer's reading, and saves them with `question.send`. Returns true once that
- * has succeeded; undefined if the user leaves: what he has typed is there the next time. Does nothing if another such
- * dialog is just being opened.
+ * Asks for a note and, if wanted, the odometer's reading, and saves them with `question.send`; after a failure the
+ * dialog stays open and shows the reason. Returns true once it is saved. Undefined if the user leaves (his input is
+ * there the next time), or if another such dialog is just being opened.
  */
 export async function askVisitDetails(question: VisitQuestion): Promise<true | undefined> {
   if (isOpening) return undefined;

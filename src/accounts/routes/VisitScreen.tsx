@@ -33,7 +33,7 @@ import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import type { VisitedCustomer } from './routeDay';
-import { useCustomer } from './useCustomer';
+import { type CustomerState, useCustomer } from './useCustomer';
 import { useVisit } from './useVisit';
 import {
   type ActivityGroup,
@@ -146,8 +146,8 @@ const phonesOf = (address: AccountCardAddress | undefined): PhoneEntry[] =>
   );
 
 /**
- * Lets the user choose one of the address's phone numbers and opens the phone's dialler with it. Tells him if there is
- * none.
+ * Lets the user choose one of the address's phone numbers, also if there is only one, and opens the phone's dialler
+ * with it. Tells him if there is none.
  */
 async function callCustomer(address: AccountCardAddress | undefined): Promise<void> {
   const phones = phonesOf(address);
@@ -260,7 +260,7 @@ const MovementsButton = ({ account }: { account: Account }) => (
  * Shows what the customer owes, with a filter by branch and upper operation type. "-" stands for amounts that couldn't
  * be read.
  */
-function Balances({ customer }: { customer: ReturnType<typeof useCustomer> }) {
+function Balances({ customer }: { customer: CustomerState }) {
   const { balances, filter, operationTypes } = customer;
   const decimals = decimalsFor('para');
   const sums = balances?.row && balancesOf(balances.row);

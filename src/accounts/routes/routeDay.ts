@@ -178,9 +178,9 @@ function metresBetween(a: Point, b: Point): number {
 type Nearness = 'near' | 'noDevicePosition' | 'incomplete' | { metres: number };
 
 /**
- * Returns whether the device is near enough to an address for a visit to begin there. Always 'near' if the address has
- * no position or `limitMetres` is 0 or NaN. A distance of exactly the limit is too far. Unknown positions have latitude
- * and longitude 0.
+ * Returns 'near' if a visit can begin where the device is: less than `limitMetres` from the address, or the address has
+ * no position, or the limit is 0 or NaN. Otherwise how far away the device is, 'noDevicePosition' if that isn't known,
+ * or 'incomplete' if only one coordinate is. Unknown coordinates are 0.
  */
 export function nearness(limitMetres: number, address: Point, device: Point): Nearness {
   const [addressCoordinates, deviceCoordinates] = [address, device].map(

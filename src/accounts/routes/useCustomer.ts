@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { findRowByKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { useOnReappear } from '@/core/navigation';
-import type { Account, AccountRow, OverdueBalance } from '@/core/records/accounts';
+import type { Account, AccountCardAddress, AccountRow, OverdueBalance } from '@/core/records/accounts';
 import type { OperationTypeRow } from '@/core/records/system';
 import type { Decimal } from '@/core/records/values';
 import { savedChanges } from '@/core/savedChanges';
@@ -30,7 +30,10 @@ interface Balances {
   overdue?: Decimal | 0;
 }
 
-/** Fetches what an account owes, counted by the filter: its row in the list of accounts, and the overdue amount. */
+/**
+ * Fetches what an account owes, counted by the filter: its row in the list of accounts, and the overdue amount. Each is
+ * undefined if it couldn't be read.
+ */
 async function fetchBalances(key: Key, { operationType, branch }: BalanceFilter): Promise<Balances> {
   const restrictions = {
     ...(operationType && { ustIslemTuruKeys: [operationType] }),
@@ -53,11 +56,31 @@ async function fetchBalances(key: Key, { operationType, branch }: BalanceFilter)
   return { row: findRowByKey(rows, key), overdue: due && (due[0]?.vadesigecentutar ?? 0) };
 }
 
+/** What `useCustomer` returns. */
+export interface CustomerState {
+  /** Undefined until it is read. */
+  account?: Account;
+  /** Why the account couldn't be read, as a text to show. */
+  problem?: string;
+  /** The visited address. Undefined until the account is read, or if it has no such address any more. */
+  address?: AccountCardAddress;
+  /** Undefined until they are read. */
+  balances?: Balances;
+  /** Which bookings count for the balances. */
+  filter: BalanceFilter;
+  /** Key and name of the upper operation types; [] if there are none. */
+  operationTypes: Choice[];
+  /** Changes a part of the filter and reads the balances again. */
+  changeFilter(part: Partial<BalanceFilter>): void;
+  /** Reads account and balances again. */
+  reload(): void;
+}
+
 /**
  * Returns an account, one of its addresses and its balances. Reads them again when the user comes back to the screen
  * after something was saved. `problem`: why the account couldn't be read, as a text to show.
  */
-export function useCustomer(componentId: string, key: Key, addressKey: Key) {
+export function useCustomer(componentId: string, key: Key, addressKey: Key): CustomerState {
   const [account, setAccount] = useState<ValueOrReason<Account>>();
   const [balances, setBalances] = useState<Balances>();
   const [filter, setFilter] = useState<BalanceFilter>({ operationType: '', branch: '' });

@@ -32,6 +32,29 @@ function showTooFar(limit: number, metres: number): Promise<unknown> {
   return showWarningDialog(`${wanted} \n\n (${now})`);
 }
 
+/** What `useVisit` returns. */
+interface VisitState {
+  isStarted: boolean;
+  /** The device is being located, or the start or end is being saved. */
+  isBusy: boolean;
+  /**
+   * Asks the user and starts the visit. After a failure asks whether to try again. If he is too far from the address, he
+   * is only told.
+   */
+  start(): Promise<void>;
+  /**
+   * Asks for a note and ends the visit, after sending what waits in `visitOutbox`. Returns true once that is saved;
+   * undefined if the user leaves.
+   */
+  finish(): Promise<true | undefined>;
+  /**
+   * Records something that was done during the visit, such as an order with this `key`. What can't be sent now waits in
+   * `visitOutbox`. If the visit hasn't been started, the device must be near the address: if it isn't, the user is told,
+   * and nothing is recorded.
+   */
+  addActivity(kind: string, key: unknown): Promise<void>;
+}
+
 /**
  * Returns the state of one customer's visit, and functions that start, fill and end it. `address`: its position is
  * compared with the device's. `isStarted` belongs to the caller, because it outlives the screen's components. `day`:
@@ -42,7 +65,7 @@ export function useVisit(
   address: AccountCardAddress | undefined,
   isStarted: Observable<boolean>,
   day: string | undefined,
-) {
+): VisitState {
   const [isBusy, setIsBusy] = useState(false);
   // A screen that was opened from here returns later, when the address may have changed.
   const currentAddress = useRef(address);
@@ -72,8 +95,8 @@ export function useVisit(
   async function locateNearAddress(): Promise<Point | undefined> {
     const device = await locate();
     const limit = Number.parseInt(parameter('mob.mob.rotamesafesi'), 10);
-    const there = currentAddress.current && positionOf(currentAddress.current);
-    const near = nearness(limit, positionToSend(there), device);
+    const addressPosition = currentAddress.current && positionOf(currentAddress.current);
+    const near = nearness(limit, positionToSend(addressPosition), device);
     if (near === 'noDevicePosition') await askToEnablePosition();
     else if (typeof near === 'object') await showTooFar(limit, near.metres);
     return near === 'near' ? device : undefined;
@@ -102,7 +125,6 @@ export function useVisit(
     isStarted: useObservable(isStarted),
     isBusy,
 
-    /** Asks the user and starts the visit. After a failure asks whether to try again. Too far away, only tells him. */
     async start(): Promise<void> {
       const question = { type: 'Warning', title: 'Ziyaret', choices: ['Evet', 'Hayır'] } as const;
       if ((await askUser({ ...question, text: 'Ziyaret Başlatılsın Mı?' })) !== 'Evet') return;
@@ -116,10 +138,6 @@ export function useVisit(
       }
     },
 
-    /**
-     * Asks for a note and ends the visit, after sending what still waits. Returns true if it is saved; undefined if the
-     * user leaves.
-     */
     finish: () =>
       askVisitDetails({
         title: 'Ziyaret',
@@ -135,11 +153,6 @@ export function useVisit(
         },
       }),
 
-    /**
-     * Records something that was done during the visit, such as an order with this `key`. What can't be sent now waits
-     * in `visitOutbox`. If the visit hasn't been started, the device must be near the address: if it isn't, the user is
-     * told, and nothing is recorded.
-     */
     async addActivity(kind: string, key: unknown): Promise<void> {
       const isRunning = isStarted.get();
       const device = isRunning ? positionToSend(undefined) : await whileBusy(locateNearAddress);

@@ -36,7 +36,10 @@ export interface ActivityGroup extends Omit<VisitActivity, 'parameters'> {
   parameters: (account: Account, kind: ActivityKind, address: AccountCardAddress | undefined) => Params;
 }
 
-/** Returns a document's kind as a choice. Returns of goods and price differences are only chosen for one document. */
+/**
+ * Returns a document's kind as a choice, for users with this right. Returns of goods and price differences are only
+ * chosen for one document. `text`: what the user reads, if not the kind's name.
+ */
 const createKind = (
   { turu, name, returnOf, priceDifference }: DocumentSubKind,
   right: string,

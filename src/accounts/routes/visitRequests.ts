@@ -149,9 +149,9 @@ export async function fetchDay(): Promise<ValueOrReason<RouteDay>> {
 }
 
 /**
- * Finds out whether a visit that got no answer is stored, and forgets the note of it once that is certain. For an
- * earlier day, tells the user the result, because that visit can't be entered any more. `visitsOfToday` is given for a
- * visit of today: then he is told nothing.
+ * Finds out whether a visit that got no answer is stored, and forgets the note of it once that is certain; if the
+ * server doesn't answer, the next time. For an earlier day, tells the user the result, because that visit can't be
+ * entered any more. `visitsOfToday` is given for a visit of today: then he is told nothing.
  */
 async function resolveUnansweredVisit(
   identity: string,

@@ -137,14 +137,14 @@ const typeAndStepRules: FieldRule<TaskInForm>[] = [
         ? keyOfSameName(form.values[STEP_FIELD], optionsOf(form.values.$steps), optionsOf(steps), first._key)
         : first._key;
       const step = steps.find(one => sameKey(one._key, key)) ?? first;
-      const follows = {
+      const valuesOfType = {
         planlamadurumu: type.planlamadurumu,
         takipcikullanicikeys: defaultFollowers(type),
         ...responsibleForStep(step),
         ...noteRequirement(step),
       };
       // Values that the user has set since stay. People whom he has picked also stay if the new type names nobody.
-      const isOwn = (name: string, value: unknown) =>
+      const isKept = (name: string, value: unknown) =>
         form.lastSetByUser(TYPE_FIELD, name) === name ||
         (form.lastSetByUser(name) && Array.isArray(value) && !value.length);
       return {
@@ -154,7 +154,7 @@ const typeAndStepRules: FieldRule<TaskInForm>[] = [
           $steps: steps,
           $from: first._key,
           [STEP_FIELD]: step._key,
-          ...Object.fromEntries(Object.entries(follows).filter(one => !isOwn(...one))),
+          ...Object.fromEntries(Object.entries(valuesOfType).filter(one => !isKept(...one))),
         },
       };
     },
@@ -253,14 +253,14 @@ export const TaskForm = defineForm<TaskInForm>({
     ...(!form.isCopy && planForNextHour(currentTime())),
   }),
   fieldStates(form) {
-    const planned = isYes(form.values.planlamadurumu, true);
+    const isPlanned = isYes(form.values.planlamadurumu, true);
     const mayPlan = form.hasRight('gts.gts1000.18');
     const steps = selectableSteps(form.values.$steps ?? [], findStep(form, form.values.$from));
     return {
       ...statesFor('gorevno _key_gts_gorev_tipi _key_gts_gorev_surec note', { required: true }),
       ...statesFor(
         PLAN_FIELDS,
-        planned ? { required: true, locked: !mayPlan || undefined } : { shown: 'hiddenAndNotSent' },
+        isPlanned ? { required: true, locked: !mayPlan || undefined } : { shown: 'hiddenAndNotSent' },
       ),
       ...statesFor('planlamadurumu tamamlanmayuzdesi', { locked: !mayPlan || undefined }),
       _key_gts_gorev_tipi: { required: true, locked: (form.mode === 'Modify' && !form.isCopy) || undefined },

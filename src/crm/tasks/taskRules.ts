@@ -13,7 +13,10 @@ export interface TaskRights {
   mayChangeOtherUsers: boolean;
 }
 
-/** Returns the logged-in user's rights to tasks of others. */
+/**
+ * Returns who the logged-in user is, his department, and whether he may change the tasks of other users and
+ * departments.
+ */
 export const taskRights = (hasRight: (right: string) => boolean): TaskRights => ({
   user: data.kullaniciKey ?? 0,
   department: data.ontanimli__key_sis_departman,
@@ -40,8 +43,9 @@ const isForbiddenTask = (task: TaskOwners, rights: TaskRights): boolean => {
 };
 
 /**
- * Returns why the user can't change a task, as a text to show: it belongs to another department or to other users.
- * Undefined if he can. A task that names no department and nobody responsible can be changed by all.
+ * Returns why the user can't change a task, as a text to show; undefined if he can. Without the right to tasks of other
+ * users: others are responsible for it. With that right, but not the one to other departments: it belongs to another
+ * department. Tasks that name nobody can be changed by all.
  */
 export function changeRefusal(task: TaskOwners, rights: TaskRights): string | undefined {
   const isOfOtherDepartment =
@@ -109,7 +113,7 @@ interface QuickFilter {
   isOnlyOwn: boolean;
   conditions: Condition[];
 }
-/** Returns the ready-made filters, such as "my tasks for today". `day`: today. */
+/** Returns the ready-made filters, such as "Benim İşlerim (Bugün)" for the user's tasks of today. `day`: today. */
 export const quickFilters = (day: Day): QuickFilter[] => {
   const planned: Condition = ['planlamadurumu', '=', 'E'];
   const until = (last: Day): Condition => ['planlamatarihi1', '<=', last];

@@ -72,15 +72,17 @@ const pickFirstPhoto = async (form: Form<AttachedFile>): Promise<FormPatch<Attac
 
 /**
  * Asks the user what to do with one of the photos of a new file: shows it, or returns the form's values without it.
- * `at`: its index among all photos; 0 is the one in the fields. Undefined if nothing changes.
+ * `index`: among all photos; 0 is the one in the fields. Undefined if nothing changes.
  */
 async function viewOrRemovePhoto(
   form: Form<AttachedFile>,
-  at: number,
+  index: number,
 ): Promise<FormPatch<AttachedFile> | undefined> {
   const { dosyaadi, datatipi, data } = form.values;
   const others = furtherPhotosIn(form.values);
-  const photo = at ? others[at - 1]! : { name: dosyaadi ?? '', type: datatipi ?? '', base64: data ?? '' };
+  const photo = index
+    ? others[index - 1]!
+    : { name: dosyaadi ?? '', type: datatipi ?? '', base64: data ?? '' };
   const options = [
     ['view', 'Görüntüle'],
     ['remove', 'Çıkar'],
@@ -88,7 +90,7 @@ async function viewOrRemovePhoto(
   const step = await pickOption<'view' | 'remove'>({ title: photo.name, options });
   if (step === 'view') await attachments.open({ ...photo, content: photo.base64 });
   if (step !== 'remove') return undefined;
-  return { set: at ? { [FURTHER_PHOTOS]: others.toSpliced(at - 1, 1) } : valuesForPhotos(others) };
+  return { set: index ? { [FURTHER_PHOTOS]: others.toSpliced(index - 1, 1) } : valuesForPhotos(others) };
 }
 
 /**
