@@ -179,7 +179,7 @@ test('promotion, withholding and a plan for the lines', async () => {
   const { road, session } = await start(invoice('2'));
   await addScannedCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
   const [offer] = (await fetchPromotions(road))!;
-  await applyPromotion(road, offer!, { [String(offer!.hediyestokdetails[0]._key)]: '1' });
+  await applyPromotion(road, offer!, { [String(offer!.hediyestokdetails[0]!._key)]: '1' });
   expect(session.lines).toHaveLength(2);
   await removePromotion(road, session.state.lineIds[0]!);
   expect(session.lines).toHaveLength(1);

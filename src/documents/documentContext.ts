@@ -9,20 +9,28 @@ import type { CellQuantities } from './scan/variantGrid';
 /** The editing session of a document. */
 export type DocumentSession = EditingSession<AnyDocumentHeader, AnyDocumentLine>;
 
-/** Sizes and colours that are being counted for a stock that was scanned. */
+/**
+ * Quantities of a scanned product's variants, such as sizes and colours, that the user is entering. They aren't in the
+ * document yet. Stored in drafts.
+ */
 export interface PendingVariants {
+  /** The line that the scan has added, until the variants take its place. */
   line: LineId;
+  /** The scanned code. */
   code: string;
   cells: CellQuantities;
 }
 
+/** What every function that reads or changes an open document is given. */
 export interface DocumentContext extends EditContext {
   session: DocumentSession;
   setup: DocumentSetup;
+  /** Kind of document in words: "Fatura - Toptan Satış". */
   title: string;
+  /** Undefined unless a page for variants is open. */
   pendingVariants: Observable<PendingVariants | undefined>;
-  /** What scans of ordered goods do; nothing until somebody has said it. */
+  /** Whether scans of ordered goods check a delivery or add to the document. Undefined until the user has decided. */
   deliveryCheck: Observable<DeliveryCheck | undefined>;
-  /** What was entered for its payment. */
+  /** How the user wants an invoice to be paid, from an earlier try to save it. Undefined if nothing was entered. */
   enteredPayments: Observable<unknown>;
 }

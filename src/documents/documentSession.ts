@@ -6,6 +6,7 @@ import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
 import type { DocumentContext, DocumentSession } from './documentContext';
 
+/** How the server names the calls and fields of a document's editing session. */
 export const documentSession: SessionProtocol = {
   sessionKeyField: 'tsifm_key',
   openKeyField: 'key',
@@ -41,23 +42,29 @@ export const documentSession: SessionProtocol = {
     '_key_scf_irsaliye_kalemi',
   ],
   bulkCodeType: 'multi_barcode',
-  // None with group separators.
+  // Returns the codes without the group separators that QR codes can contain: the server doesn't expect them.
   formatCodes: rows =>
     rows.map(row => (typeof row.no === 'string' ? { ...row, no: row.no.replaceAll('\u001d', '') } : row)),
   extraScanFields: () => ({ stokBilgiGosterme: data.isStokBilgiGöstermeModu || '' }),
 };
 
-/** Returns the present value of a header field that is only known by name. Undefined before the document is open. */
+/**
+ * Returns the present value of a header field that is only known by its name. Undefined before the document is open.
+ */
 export const headerValue = ({ document }: DocumentSession, field: string): any =>
   (document as Row | undefined)?.[field];
 
+/** Names a stored document: its type, its kind (`turu`) and its key. */
 interface DocumentReference {
   type: string;
   turu: unknown;
   key: unknown;
 }
 
-/** Another document as it is stored; undefined without an answer, false where it can't be read. */
+/**
+ * Returns another document, as it is stored, with its lines. Asks the user whether to try again if there is no answer:
+ * undefined if he gives up, false if the server refuses it.
+ */
 export async function fetchStoredDocument(
   context: DocumentContext,
   { type, turu, key }: DocumentReference,

@@ -11,52 +11,73 @@ import {
 import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { Big, toBigOrZero } from '@/core/numbers';
+import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/documents';
 import type { Row } from '@/framework/session/editingSession';
 import { lineUnits } from '@/framework/session/lineInfo';
 
+/**
+ * How a document was opened. "New" includes documents that are created from others. A copy isn't "New": see `isCopy`.
+ */
 export type DocumentMode = 'New' | 'Modify' | 'View';
 
-/** What an opener hands to the document screen. */
+/** What the document screen is opened with. */
 export interface DocumentScreenProps {
   mod?: string;
+  /** The document as its list shows it, or the one that a new one is copied or created from. */
   data?: Row;
   title?: string;
   isDataCopy?: boolean;
+  /** False if the user may not change the document. */
   isAuthView?: boolean;
+  /** False if the lines can't be changed. */
   isAuthListTabChange?: boolean;
-  /** The period it belongs to, where it isn't the session's. */
+  /** The fiscal period of the document, if it isn't the user's. */
   donem_kodu?: number;
   parameters?: Row;
 }
 
-/** Rights and company parameters, so that rules can be asked without a login. */
+/** The user's rights and the company's parameters. Tests give their own. */
 export interface RightsAndParameters {
   hasRight(right: string): boolean;
+  /** Undefined if the company hasn't set it. */
   parameter(key: string): string | undefined;
 }
 
-/** One opened document: its kind, how it was opened, and who opened it. */
+/**
+ * What kind of document is open, how it was opened, and what the user may do. Most rules for fields, prices and menus
+ * are decided by it.
+ */
 export interface DocumentSetup extends RightsAndParameters {
+  /** Invoice (FAT), order (SIP) … */
   type: SifType;
+  /** The kind within the type, such as "3" for a wholesale invoice. */
   turu: string;
+  /** Table, title, rights and parameters of the type. */
   kind: DocumentKind;
+  /** What is known of `turu`. Undefined for an unknown one. */
   subKind?: DocumentSubKind;
   mode: DocumentMode;
   isCopy: boolean;
-  /** An invoice that is paid into a cash box at once. */
+  /** An invoice that is opened from a cash box and paid into it. */
   isCashInvoice: boolean;
-  /** A shipped order, opened to correct unit prices and nothing else. */
+  /** A shipped order that is opened to correct its unit prices and nothing else. */
   changesOnlyPrices: boolean;
   linesLocked: boolean;
-  /** Where it isn't the session's. */
+  /** The document's fiscal period, if it isn't the user's. */
   fiscalPeriod?: number;
+  /** The document as its list showed it, or the one that a new one is copied or created from. {} if there is none. */
   openedRow: Row;
+  /** The `parameters` that the screen was opened with. */
   screenParams: Row;
 }
 
 const isTrue = (flag: unknown) => flag === true || flag === 1 || flag === '1' || flag === 'true';
 const MODES: DocumentMode[] = ['New', 'Modify', 'View'];
 
+/**
+ * Returns what the screen's props, the user's rights and the company's parameters make of a document. An unknown mode
+ * is "View".
+ */
 export function createDocumentSetup(
   props: DocumentScreenProps,
   permissions: RightsAndParameters,
@@ -91,31 +112,43 @@ export function createDocumentSetup(
   };
 }
 
-/** A document that isn't stored yet: whatever happens to it has to be kept on the device. */
+/** Returns whether the document isn't stored yet. */
 export const isNewOrCopy = ({ mode, isCopy }: DocumentSetup): boolean => mode === 'New' || isCopy;
 
-/** What a warehouse has when its books begin. */
+/** Returns whether the document is the material slip with the stock that a warehouse begins a fiscal period with. */
 export const isOpeningStockSlip = ({ type, turu }: DocumentSetup): boolean => type === 'MAL' && turu === '5';
 
+/** Returns whether the company has switched a parameter off. False if it isn't set. */
 export const isParameterOff = (permissions: RightsAndParameters, parameter: string): boolean =>
   !isYes(permissions.parameter(parameter), true);
 
+/** Returns whether a field links to a record. Takes a key, a record, or a list with one record. */
 export const hasRef = (value: unknown): boolean => hasKey(keyOf(value));
+/** Returns whether two fields link to the same record, or both to none. Takes keys or records. */
 export const sameRef = (a: unknown, b: unknown): boolean => sameKey(keyOf(a), keyOf(b));
+/** Returns the key of a record, or of the record that a field links to, as text. "" if there is none. */
 export const keyTextOf = (value: unknown): string => keyText(keyOf(value));
 
-/** Material slips and requests know only stock and one warehouse, so these fields have shorter names there. */
+/**
+ * Returns whether documents of this type contain products, no services. Material slips and requests do, and their
+ * fields for product, unit and warehouse have other names.
+ */
 export const hasOnlyProducts = ({ type }: Pick<DocumentSetup, 'type'>): boolean =>
   type === 'MAL' || type === 'TLP';
+/** Returns the name of the line's field with the product or service. */
 export const productOrServiceField = (setup: Pick<DocumentSetup, 'type'>) =>
   hasOnlyProducts(setup) ? '_key_scf_stokkart' : '_key_kalemturu';
+/** Returns the name of the line's field with the unit. */
 export const unitField = (setup: Pick<DocumentSetup, 'type'>) =>
   hasOnlyProducts(setup) ? '_key_scf_stokkart_birimleri' : '_key_scf_kalem_birimleri';
-/** Where a line that comes back names the one that was sold. */
+/**
+ * Returns the name of the field that links a returned line to the line that was sold or bought. It is empty in all
+ * other lines.
+ */
 export const returnedLineField = (setup: DocumentSetup) =>
-  // No line of another document has such a field.
+  // Only invoices and dispatch notes have such a field.
   `_key_${setup.kind.table}_kalemi_iade` as '_key_scf_fatura_kalemi_iade' | '_key_scf_irsaliye_kalemi_iade';
-/** A filter of the lists that a document opens. */
+/** Returns a filter for a list that a document opens or reads. */
 export const listFilter = (
   field: string,
   operator: ListFilterEntry['operator'],
@@ -126,25 +159,40 @@ export const listFilter = (
   value,
 });
 
+/** Returns the name of the field with the warehouse, in the header as in a line. */
 export const warehouseField = (setup: Pick<DocumentSetup, 'type'>) =>
   hasOnlyProducts(setup) ? '_key_sis_depo' : '_key_sis_depo_source';
-/** Returns the key of the warehouse of a line; that of its document if it names none. */
-export function warehouseKeyOf(setup: Pick<DocumentSetup, 'type'>, document?: Row, line?: Row): Key {
+/** Returns the key of a line's warehouse, or of its document's if the line names none. */
+export function warehouseKeyOf(
+  setup: Pick<DocumentSetup, 'type'>,
+  document?: Partial<AnyDocumentHeader>,
+  line?: Partial<AnyDocumentLine>,
+): Key {
   const field = warehouseField(setup);
   return keyOf(hasRef(line?.[field]) ? line![field] : document?.[field]);
 }
-/** Returns the key of the warehouse that the goods of a line or document leave. Undefined if they come in. */
+/**
+ * Returns the key of the warehouse that the goods of a line leave; without a line, that of the document. Undefined if
+ * its goods come in.
+ */
 export const sourceWarehouseOf = (
   setup: Pick<DocumentSetup, 'type' | 'turu'>,
-  document?: Row,
-  line?: Row,
+  document?: Partial<AnyDocumentHeader>,
+  line?: Partial<AnyDocumentLine>,
 ): unknown =>
   goodsDirection(setup.type, setup.turu) === 'out' ? warehouseKeyOf(setup, document, line) : undefined;
+/** Returns the name of the header's field with the branch. */
 export const branchField = (setup: Pick<DocumentSetup, 'type'>) =>
   hasOnlyProducts(setup) ? '_key_sis_sube' : '_key_sis_sube_source';
 
-/** Quantities per unit, in the order in which the units first occur. */
-export function quantitiesByUnit(lines: Row[], inMainUnit: boolean): { birim: string; miktar: string }[] {
+/**
+ * Returns the lines' quantities added up by unit: 3 boxes and 5 pieces. `inMainUnit`: each product counts in its main
+ * unit.
+ */
+export function quantitiesByUnit(
+  lines: readonly AnyDocumentLine[],
+  inMainUnit: boolean,
+): { birim: string; miktar: string }[] {
   const totals = new Map<string, Big>();
   for (const line of lines) {
     const { units, unitKey } = lineUnits(line);
@@ -156,10 +204,13 @@ export function quantitiesByUnit(lines: Row[], inMainUnit: boolean): { birim: st
   return [...totals].map(([birim, miktar]) => ({ birim, miktar: miktar.toFixed() }));
 }
 
+/** Returns whether the user may see prices and totals of such documents. */
 export const maySeeAmounts = (setup: DocumentSetup): boolean =>
   !setup.kind.viewAmountsRight || setup.hasRight(setup.kind.viewAmountsRight);
 
-/** Whether footer items can be added, and the rates and taxes of a line changed. */
+/**
+ * Returns whether the user may change discounts and costs of the whole document, and currency and taxes of its lines.
+ */
 export function mayChangeFooters({ kind, subKind, hasRight }: DocumentSetup): boolean {
   if (!kind.changePricesRights) return true;
   const [debit, credit] = kind.changePricesRights;
@@ -167,11 +218,14 @@ export function mayChangeFooters({ kind, subKind, hasRight }: DocumentSetup): bo
   return subKind?.group ? hasRight(subKind.group === 'borc' ? debit : credit) : true;
 }
 
-/** It changes what everything costs, in the header as in a line. */
+/** Returns whether the user may change the exchange rate of the document and of its lines. */
 export const mayChangeExchangeRate = (setup: DocumentSetup): boolean =>
   mayChangeFooters(setup) && setup.hasRight('gen.sis.sis1250.06');
 
-/** Unit prices and amounts go by the side of the document, not by its group: the two differ for returns. */
+/**
+ * Returns whether the user may change unit prices and amounts. For returns that is another right than
+ * `mayChangeFooters` asks for.
+ */
 export const mayChangePrices = ({
   kind,
   subKind,
@@ -179,21 +233,30 @@ export const mayChangePrices = ({
 }: Pick<DocumentSetup, 'kind' | 'subKind' | 'hasRight'>): boolean =>
   !kind.changePricesRights || hasRight(kind.changePricesRights[subKind?.side === 'S' ? 0 : 1]);
 
+/** Returns whether the user may change the lines' discounts. */
 export const mayChangeDiscounts = ({ kind, hasRight }: DocumentSetup): boolean =>
   !kind.changeDiscountsRight || hasRight(kind.changeDiscountsRight);
 
-export function hasMaxLines(setup: DocumentSetup, lines: Row[]): boolean {
+/** Returns whether the document has as many lines as the company allows. Always false if it sets no limit. */
+export function hasMaxLines(setup: DocumentSetup, lines: readonly unknown[]): boolean {
   const limit = Number((setup.kind.maxLinesParameter && setup.parameter(setup.kind.maxLinesParameter)) || 0);
   return limit > 0 && lines.length >= limit;
 }
 
+/**
+ * Returns whether the server gives promotions to such a document: only to purchases and sales, and to invoices and
+ * dispatch notes only until they are stored.
+ */
 export function canHavePromotions(setup: DocumentSetup): boolean {
   const { type, turu } = setup;
   if (type === 'FAT' || type === 'IRS') return isNewOrCopy(setup) && ['1', '2', '3'].includes(turu);
   return (type === 'SIP' || type === 'TEK') && ['1', '2'].includes(turu);
 }
 
-/** The withholding page and its questions are wanted. */
+/**
+ * Returns whether the company withholds income tax on such documents. Otherwise the fields and questions for it aren't
+ * shown.
+ */
 export function usesWithholding(setup: DocumentSetup): boolean {
   const parameter =
     setup.type === 'SIP' || setup.type === 'TEK'
@@ -206,6 +269,7 @@ export function usesWithholding(setup: DocumentSetup): boolean {
   return !parameter || !isParameterOff(setup, parameter);
 }
 
+/** The codes that say who may see a record, by group. */
 type AuthorityCodes = Record<string, { key: unknown; kodu: string; aciklama: string }[]>;
 /** The first code of the record's group is the default one. */
 export function defaultAuthorityCode(
@@ -218,13 +282,13 @@ export function defaultAuthorityCode(
   return first && { _key: first.key, aciklama: first.aciklama, kod: first.kodu };
 }
 
-/** Returns whether the document gives something to a customer. What goes back to a supplier is no sale. */
+/** Returns whether goods or services are sold with the document. False for returns to a supplier. */
 export const isSale = ({ subKind }: Pick<DocumentSetup, 'subKind'>): boolean =>
   subKind?.side === 'S' && subKind.group === 'borc';
 
 /**
- * Returns what the company scans most when goods go out (a kind of code, or the key of its own definition): the barcode bar starts
- * with that. Undefined on documents that bring goods in or back.
+ * Returns what the barcode bar reads at first when goods leave, as the company has set it: a kind of code such as "S"
+ * for serials, or the key of a code's definition. Undefined if it has set nothing, or goods come in.
  */
 export const defaultScanMode = (setup: DocumentSetup): string | undefined => {
   const goodsLeave =
@@ -233,4 +297,5 @@ export const defaultScanMode = (setup: DocumentSetup): string | undefined => {
   return mode && mode !== 'B' ? mode : undefined;
 };
 
+/** Returns the kinds (`turu`) of all invoices that are owed to the company ("borc") or by it ("alacak"). */
 export const invoiceKindsOfGroup = (group: 'borc' | 'alacak') => subKindCodes('FAT', { group });

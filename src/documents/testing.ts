@@ -8,13 +8,15 @@ import type { DocumentContext, DocumentSession } from './documentContext';
 import { documentSession } from './documentSession';
 import { createDocumentSetup, type DocumentScreenProps, sourceWarehouseOf } from './documentSetup';
 
+/** A server's answer. Its `code` is 200 unless it says otherwise. */
 type Reply = Row & { code?: number | string };
 /** What the server answers to a method: a reply, a function of the arguments, or "unknown" for no answer. */
 export type Answers = Record<string, Reply | 'unknown' | ((args: Row) => Reply | 'unknown')>;
 
 /**
- * A road with its outside written down: `told` holds what was said, asked and opened, `sent` what went to the
- * server. Questions are answered by their text or title; one without an answer is left by the back key.
+ * Opens an invented document on an invented server. `told` gets what the user is shown and asked and the screens that
+ * are opened ("> Scf2300"), `sent` the calls. `says` has the user's answers by the question's text or title (he leaves
+ * a question without one), `opens` what screens return, `par` parameters, `without` the rights that he lacks.
  */
 export async function createTestContext(
   opened: DocumentScreenProps & { parameters: Row },
@@ -104,17 +106,19 @@ export async function createTestContext(
   return { context: context, told, sent, call };
 }
 
+/** The demo company, see demo-server/testing.ts. */
 interface DemoCompany {
   send(method: string, args?: Row): CallOutcome<any>;
 }
 interface NewDocumentOptions {
-  /** To every question. */
+  /** The user's answer to every question. Without it he leaves each. */
   answer?: string;
   open?: AppServices['openScreen'];
+  /** Rights that the user lacks. */
   without?: string[];
 }
 
-/** A new document in a demo company, and what its user is asked about it. */
+/** Opens a new document in the demo company. `asked` gets title and text of each question. */
 export async function createNewDocumentIn(
   there: DemoCompany,
   sifType: string,

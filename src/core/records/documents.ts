@@ -50,6 +50,8 @@ export interface FooterItem {
   kalemturu: 'INDR' | 'MSRF';
   /** How it acts on the total, such as TDY: a percentage of the total before VAT. */
   turu: string;
+  /** Description. */
+  aciklama: string;
   /** The discount or cost. */
   _key_kalemturu: Linked;
   /** Percentage. */
@@ -113,8 +115,8 @@ export interface DocumentLine {
   _key_scf_satiselemani: Linked<Salesperson>;
   /** The promotion that it was given for. */
   _key_scf_promosyon: Linked;
-  /** The price for some products or customers. */
-  _key_scf_fiyatkart: Linked<PriceCard>;
+  /** The price for some products or customers. `siffiyatdegistir`: whether it can't be changed in a document. */
+  _key_scf_fiyatkart: Linked<PriceCard & { siffiyatdegistir: string }>;
   /** The offer's line that it was made from. */
   _key_scf_teklif_kalemi: Linked;
   /** The order's line that it was made from. */
@@ -261,8 +263,46 @@ export interface EditedLine {
   hediye: number;
   /** Quantity of an order's line that has left the warehouse, in the main unit. Missing if none has. */
   sevkedilenmiktar: Decimal;
+  /** Quantity of a request's line that was ordered. */
+  siparismiktari: Decimal;
+  /** Quantity of a request's line that was offered. */
+  teklifmiktari: Decimal;
   /** What a scanned barcode says of the product's variants, if their quantities have to be entered on a screen of their own. */
   barkodData: unknown;
+}
+
+/** A product that a promotion can give: an item in its `hediyestokdetails`. */
+export interface PromotionGift {
+  _key: Key;
+  /** Code of the product. */
+  stokkartkodu: string;
+  /** Name of the product. */
+  aciklama: string;
+  /** Key of its unit. */
+  birimkey: Key;
+}
+
+/** A promotion that fits an open document. */
+export interface Promotion {
+  _key: Key;
+  /** Name. */
+  aciklama: string;
+  /** What it gives, from 0 (products) to 11. */
+  hediyeturu: number | string;
+  /** VEYA: only one of the products can be chosen. */
+  hediyeoperatoru: string;
+  /** How many products it gives each time that it is earned. */
+  hediyemiktar: Decimal;
+  /** How often the document has earned it. */
+  hediyekat: Decimal;
+  /** Price of a unit that it gives. */
+  hediyebirimfiyat: Decimal;
+  /** Amount of the discount that it gives. */
+  hediyeindirimtutari: Decimal;
+  /** Discount that it gives, in percent. */
+  hediyeindirimorani: Decimal;
+  /** The products to choose from. */
+  hediyestokdetails: PromotionGift[];
 }
 
 /** The same of any document. What only some documents have can be missing. */
@@ -1712,3 +1752,15 @@ export type AnyDocumentLineRow = DocumentLineRow &
       DeliverySlipLineRow &
       RequestLineRow
   >;
+
+/** What a list of lines by variant has in addition: each variant of a line has a row of its own. */
+export interface LineVariant {
+  /** The variant's first value, such as its colour. */
+  vdegeri1: string;
+  /** The variant's second value, such as its size. */
+  vdegeri2: string;
+  /** Quantity of the variant. */
+  vmiktar: Decimal;
+  /** Price of the variant. */
+  vbirimfiyati: Decimal;
+}

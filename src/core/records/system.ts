@@ -155,6 +155,20 @@ export interface Currency {
 /** A row of `sis_doviz_listele`. */
 export type CurrencyRow = Listed<Currency>;
 
+/** A currency's exchange rates of a day. */
+export interface DayRates {
+  /** Key of the currency. */
+  _key: Key;
+  /** Buying rate. */
+  kur1: Decimal;
+  /** Selling rate. */
+  kur2: Decimal;
+  /** Buying rate for banknotes. */
+  kur3: Decimal;
+  /** Selling rate for banknotes. */
+  kur4: Decimal;
+}
+
 /** A warehouse, as other records link to it. */
 export interface Warehouse {
   _key: Key;
@@ -164,6 +178,8 @@ export interface Warehouse {
   depoadi: string;
   /** District that it is in. */
   ilce?: string;
+  /** Its branch. */
+  _key_sis_sube?: Linked<Branch> | Key;
 }
 
 /** A branch, as other records link to it. */

@@ -22,7 +22,9 @@ import { LinesTab } from './LinesTab';
 import { type DocumentProps, OpenDocument } from './openDocument';
 import { documentActions } from './transfers';
 
-/** Enters, changes and shows offers, orders, dispatch notes, invoices, material slips, requests and delivery slips. */
+/**
+ * Users enter, change and view offers, orders, dispatch notes, invoices, material slips, requests and delivery slips.
+ */
 export function DocumentScreen(props: DocumentProps) {
   const make = () => {
     const opened = new OpenDocument(props, open => ({
@@ -39,7 +41,7 @@ export function DocumentScreen(props: DocumentProps) {
   const sent = useObservable(document.unconfirmedSave);
   const isReady = stage.at === 'ready';
   useEffect(() => {
-    // A browser has the editor of the lines by the time the line may be bad.
+    // Browsers load the line editor in advance, while there is a connection.
     if (isReady) import('../lines/DocumentLineScreen').catch(() => {});
   }, [isReady]);
   useOnNewDay(() => void document.onNewDay());
@@ -75,7 +77,7 @@ export function DocumentScreen(props: DocumentProps) {
   );
 }
 
-/** The server is working on the document; typing and scanning go on meanwhile. */
+/** Shows that the server is working. The user can go on meanwhile. */
 function PendingIndicator({ document }: { document: OpenDocument }) {
   const { pendingCalls } = useSession(document.session);
   return pendingCalls ? (
@@ -87,6 +89,7 @@ function PendingIndicator({ document }: { document: OpenDocument }) {
   ) : null;
 }
 
+/** Opens the document's menu. Not shown if the menu is empty. */
 function ActionsButton({ document }: { document: OpenDocument }) {
   const items = documentActions(document.setup);
   if (!items.length) return null;

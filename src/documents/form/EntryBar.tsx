@@ -6,6 +6,10 @@ import { hasLinesForLots } from '@/framework/session/lotQuantities';
 import { defaultScanMode, hasMaxLines, warehouseField } from '../documentSetup';
 import type { OpenDocument } from './openDocument';
 
+/**
+ * Returns what a list is opened with so that the user can select several rows. `fieldname`: the field that his
+ * selection is for.
+ */
 const selectionProps = (fieldname: string, targetresultkey: string) => ({
   isMultiLookup: true,
   widgetData: [],
@@ -13,18 +17,20 @@ const selectionProps = (fieldname: string, targetresultkey: string) => ({
   multiLookupParameter: { fieldname: `scf_teklif_kalemi.${fieldname}`, targetresultkey, increase: true },
 });
 
+/** Opens the list of products, with stock levels of the document's warehouse, and adds what the user selects. */
 export async function selectProducts(document: OpenDocument): Promise<void> {
   const { setup, form, session } = document;
   const warehouse = warehouseField(setup);
   await document.bulkEntry.selectProducts('Scf2300', {
     ...selectionProps('_key_stoklar', 'stokkartkodu'),
     TSIFSifType: setup.type,
-    // The one just chosen counts before the server has answered.
+    // The form has a new warehouse before the server has confirmed it.
     key_sis_depo: keyOf(form?.values[warehouse] ?? session.document?.[warehouse]),
     showStokAddButton: true,
   });
 }
 
+/** Opens the list of services and adds what the user selects. */
 async function selectServices(document: OpenDocument): Promise<void> {
   const { type, turu } = document.setup;
   const value = serviceCardKind(type, turu);
@@ -34,8 +40,10 @@ async function selectServices(document: OpenDocument): Promise<void> {
   });
 }
 
+/** Modes of the barcode bar that read products' barcodes. */
 const CODE_MODES = ['B', 'KA.B', 'KO.B', 'PA.B'];
 
+/** Returns the buttons beside the barcode field that this user may use for this document. */
 function entryButtons(document: OpenDocument): BarButton[] {
   const { setup, session } = document;
   const bulk = (type: 'Barkod' | 'Seri' | 'Lot', onlyForModes: string[]): BarButton => ({
@@ -63,12 +71,13 @@ function entryButtons(document: OpenDocument): BarButton[] {
   ];
 }
 
-/** Goods that come in bring serials that nobody knows yet: they are entered on their line. */
+/** Modes for serials and lots. Goods that come in have new ones, which are entered on their line. */
 const MODES_ENTERED_ON_LINE = ['123S', '123L'];
 
-/** How lines come into the document: by code, in bulk, or out of the lists. */
+/** The barcode bar, and buttons for adding lines in bulk or from lists. */
 export function EntryBar({ document }: { document: OpenDocument }) {
   const { setup, session, scanQueue } = document;
+  /** Returns why a mode can't be used for this document. Undefined if it can. */
   const refuseMode = (key = '') =>
     setup.subKind?.serialsOnLine && MODES_ENTERED_ON_LINE.includes(key)
       ? 'Seri ya da lot eklemek için stoğa ait kalem üzerine tıklayınız.'

@@ -2,6 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
+import type { FooterItem } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { confirmRemoval } from '@/framework/appServices';
 import { AddLineButton } from '@/framework/form/LineTab';
@@ -9,7 +10,6 @@ import { cardColumns, useCardDesign } from '@/framework/form/lineCards';
 import { chooseLineAction } from '@/framework/form/lineMenu';
 import { DesignedRow } from '@/framework/rows/DesignedRow';
 import { rowDesign as designOf } from '@/framework/rows/rowDesign';
-import type { Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { VirtualList } from '@/ui/page/VirtualList';
@@ -22,26 +22,27 @@ const card = designOf([
   'tutar black 14 bold right 1 para',
 ]);
 
-const withTypeInWords = (item: Row): Row => ({
+/** Returns a discount or cost for its card, with its type in words. */
+const withTypeInWords = (item: Partial<FooterItem>): Partial<FooterItem> => ({
   ...item,
-  turu: translate._(footerTypeInWords(item) ?? item.turu),
+  turu: translate._(footerTypeInWords(item) ?? item.turu ?? ''),
 });
 
-/** Discounts and expenses of the whole document. */
+/** The tab with discounts and costs of the whole document. */
 export function FootersTab({ document }: { document: OpenDocument }) {
   const { session, context, footersLocked } = document;
   const { footers } = useSession(session);
-  const open = (item?: Row) => navigation.push('Scf2201Altlar', { document, item });
+  const open = (item?: Partial<FooterItem>) => navigation.push('Scf2201Altlar', { document, item });
   const { types, titles } = cardColumns(document.pages.find(page => page.tagname === 'm_altlar')!);
   const columns = {
     types: { ...types, turu: 'text' },
     titles: { ...titles, '_key_kalemturu.aciklama': 'Kart Adı' },
   };
   const [design, layOut] = useCardDesign(document, 'Scf2201m_altlar', card, columns);
-  const textOf = (item: Row) =>
+  const textOf = (item: Partial<FooterItem>) =>
     [withTypeInWords(item).turu, item._key_kalemturu?.aciklama].filter(Boolean).join(' · ');
 
-  const menu = (item: Row) => {
+  const menu = (item: Partial<FooterItem>) => {
     const title = textOf(item);
     return chooseLineAction({
       title,

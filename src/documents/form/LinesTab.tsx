@@ -3,6 +3,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { Big, divideOrZero, formatNumber, toBigOrZero } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
+import type { AnyDocumentLine } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { useCardDesign } from '@/framework/form/lineCards';
 import { withoutPrices } from '@/framework/records/amountRights';
@@ -46,8 +47,8 @@ const tableWithoutAmounts = designOf([
   'miktar+birim black 14 bold right 2 miktar',
 ]);
 
-/** After discounts, in the line's own currency and with as much VAT as its price. */
-function lineTotal(line: Row): string {
+/** Returns what a line comes to after its discounts, in its own currency. Includes VAT if its price does. */
+function lineTotal(line: Partial<AnyDocumentLine>): string {
   const rate = toBigOrZero(line.dovizkuru);
   return divideOrZero(toBigOrZero(line.tutari), rate.gt(0) ? rate : new Big(1))
     .times(new Big(100).minus(toBigOrZero(line.indirimtoplam)))
@@ -55,9 +56,10 @@ function lineTotal(line: Row): string {
     .toFixed();
 }
 
+/** Material slips and requests have card designs of their own. */
 const DESIGN_SUFFIX: Record<string, string> = { MAL: 'MAL', TLP: 'TLP' };
 
-/** The barcode bar and the lines that came through it. */
+/** The tab with the barcode bar, the document's total and its lines. */
 export function LinesTab({ document }: { document: OpenDocument }) {
   const { setup, linesLocked } = document;
   const { lines, pendingCalls } = useSession(document.session);
@@ -76,7 +78,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
     columns,
     seesAmounts ? tableWithAmounts : tableWithoutAmounts,
   );
-  const shown = (line: Row): Row => {
+  const shown = (line: Partial<AnyDocumentLine>): Row => {
     const card = { ...toCardRow(line), satirtutari: lineTotal(line) };
     return seesAmounts ? card : withoutPrices(card);
   };
@@ -107,7 +109,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   );
 }
 
-/** What the document comes to while it is being written, and that a promotion fits it: in one line, so that nothing jumps. */
+/** Shows the document's total and how many promotions fit it. One row, so that the lines below don't move. */
 function TotalBar({ document }: { document: OpenDocument }) {
   const promotions = useObservable(document.overview.promotions).length;
   const total = useObservable(document.overview.total);

@@ -5,11 +5,11 @@ import { fonts } from '@/core/fonts';
 import { showWhileWaiting } from '@/core/infoPanel';
 import { formatNumber } from '@/core/numbers';
 import { formatPrice } from '@/core/parameters';
+import type { AnyDocumentLine, Promotion } from '@/core/records/documents';
 import { turkishToUpperCase } from '@/core/text';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForText, DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
@@ -34,7 +34,7 @@ import {
   transferOrderByNumber,
 } from './transfers';
 
-/** What the document's own menu does. */
+/** Does what an entry of the document's menu says, and returns when that is finished. */
 export async function runDocumentAction(document: OpenDocument, key: ActionKey): Promise<void> {
   const { context, setup, session } = document;
   if (key === 'kumulatiftoplamlar')
@@ -43,6 +43,7 @@ export async function runDocumentAction(document: OpenDocument, key: ActionKey):
     )));
   if (key === 'promosyonuygula') return openPromotions(document);
   // What is taken over has to be the customer's, and his code may just have been typed.
+  /** Waits until a typed account is confirmed: the lists show only what is that account's. */
   const waitForAccount = () => showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
   if (key === 'iadeurunleri') await document.returns.selectLines();
   else if (key === 'irsaliyeno_gir') {
@@ -66,7 +67,8 @@ export async function runDocumentAction(document: OpenDocument, key: ActionKey):
   document.refreshHeader();
 }
 
-function UnitTotalsDialog({ lines, close }: { lines: Row[]; close: () => void }) {
+/** Shows the lines' quantities added up by unit. */
+function UnitTotalsDialog({ lines, close }: { lines: AnyDocumentLine[]; close: () => void }) {
   const [inMainUnit, setInMainUnit] = useState(false);
   return (
     <DialogBox title="Birim Toplamları" maxHeight={400} buttons={[{ text: 'Kapat', onPress: close }]}>
@@ -85,12 +87,17 @@ function UnitTotalsDialog({ lines, close }: { lines: Row[]; close: () => void })
   );
 }
 
+/** The promotion that the user applies, and the gifts that he has chosen. */
 interface SelectedPromotion {
-  promotion: Row;
+  promotion: Promotion;
+  /** Quantities by the products' keys. */
   giftQuantities: Record<string, string>;
 }
 
-/** Lists what fits the document and applies one; a refused choice of gifts is offered again. */
+/**
+ * Shows the promotions that fit the document, and applies the one that the user selects. If it is refused, he can
+ * choose again. Waits for scanned codes first.
+ */
 export async function openPromotions(document: OpenDocument): Promise<void> {
   const { context, overview } = document;
   const { app, setup } = context;
@@ -110,16 +117,17 @@ export async function openPromotions(document: OpenDocument): Promise<void> {
     if (await applyPromotion(context, chosen.promotion, giftQuantities)) break;
   }
   app.showMessage('Promosyon uygulandı.', 'Success');
-  // What else fits is asked for anew.
+  // The others may no longer fit: they are fetched again.
   overview.promotions.set([]);
 }
 
 interface PromotionsProps {
-  promotions: Row[];
+  promotions: readonly Promotion[];
   giftQuantitiesBefore: SelectedPromotion['giftQuantities'];
   close: (chosen?: SelectedPromotion) => void;
 }
 
+/** Shows promotions, in which the user enters quantities of gifts. */
 function PromotionsDialog({ promotions, giftQuantitiesBefore, close }: PromotionsProps) {
   const [typed, setTyped] = useState(giftQuantitiesBefore);
   const shown = (value: unknown) => zxcommon.zxNumericEdit(value);
@@ -139,7 +147,7 @@ function PromotionsDialog({ promotions, giftQuantitiesBefore, close }: Promotion
                 {translate._(promotionTypeNames[Number(promotion.hediyeturu)] ?? '')}
               </Text>
             </View>
-            {(promotion.hediyestokdetails ?? []).map((stock: Row) => (
+            {(promotion.hediyestokdetails ?? []).map(stock => (
               <NuvQuantityInput
                 key={String(stock._key)}
                 label={`${stock.stokkartkodu} | ${stock.aciklama}`}

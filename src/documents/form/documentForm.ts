@@ -90,7 +90,9 @@ export class DocumentForm {
     this.areTotalsShown = session.areTotalsCurrent;
     // The last mailbox in the list is the selected one.
     const shownValue = (name: string) =>
-      MAILBOX_FIELDS.includes(name) && Array.isArray(header[name]) ? header[name].at(-1) : header[name];
+      MAILBOX_FIELDS.some(field => field === name) && Array.isArray(header[name])
+        ? header[name].at(-1)
+        : header[name];
     return {
       ...Object.fromEntries(this.fields.map(name => [name, shownValue(name) ?? null])),
       aratoplam: subtotal(header),

@@ -1,17 +1,21 @@
 import { Big, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { AccountAddressRow } from '@/core/records/accounts';
+import type { AnyDocumentHeader, AnyDocumentLine, Promotion } from '@/core/records/documents';
 import { isDoneWithin } from '@/core/timeout';
 import { listArguments, rowsOf, SHORT_TIMEOUT_MS } from '@/core/webservice';
-import type { Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentContext';
 import { isParameterOff, listFilter, maySeeAmounts } from '../documentSetup';
 import { fetchPromotions, mayApplyPromotions } from '../lines/promotions';
 
-/** Between two codes nobody asks; after the last one the answer is there before the user looks. */
+/** So long the document has to rest before the server is asked. Between two scans it isn't. */
 const DELAY_MS = 1000;
 
-/** What the lines come to with their VAT, where nothing else counts and each of them tells it. */
-function sumOfLines(doc: Row, lines: Row[]): string | undefined {
+/**
+ * Returns the lines' total with VAT in the document's currency. Undefined if discounts, costs or withheld tax change
+ * it, or a line doesn't say what it comes to.
+ */
+function sumOfLines(doc: AnyDocumentHeader, lines: AnyDocumentLine[]): string | undefined {
   const isPlain = !doc.m_altlar?.length && toBigOrZero(doc.stopajyuzde).eq(0);
   if (!isPlain || lines.some(line => line.sontutaryerel === undefined)) return undefined;
   const sum = lines.reduce<Big>((all, line) => all.plus(toBigOrZero(line.sontutaryerel)), new Big(0));
@@ -20,11 +24,16 @@ function sumOfLines(doc: Row, lines: Row[]): string | undefined {
 }
 
 export interface DocumentTotal {
+  /** Total with VAT. */
   net: string;
+  /** Name of the document's currency, "" if unknown. */
   currency: string;
 }
 
-/** The document's total in its own currency; undefined without lines, and while only the server could tell it. */
+/**
+ * Returns the document's present total in its own currency. Undefined without lines, if the user may not see amounts,
+ * and while only the server could tell it.
+ */
 export function documentTotal({ session, setup }: DocumentContext): DocumentTotal | undefined {
   const { lines, shownLines } = session;
   const doc = shownLines.length ? session.document : undefined;
@@ -34,8 +43,8 @@ export function documentTotal({ session, setup }: DocumentContext): DocumentTota
 }
 
 /**
- * Only the server can tell what the document comes to: its whole record has to be read for that. Who may not see amounts
- * is still told if a discount is more than that.
+ * Returns whether only the server can tell the total, for which the whole record has to be read. A user who may not see
+ * amounts needs it, too, if there are discounts: he is warned if they exceed the goods.
  */
 const needsTotalFromServer = (context: DocumentContext): boolean => {
   const { shownLines, footers, areTotalsCurrent } = context.session;
@@ -45,25 +54,30 @@ const needsTotalFromServer = (context: DocumentContext): boolean => {
   return shownLines.length > 0 && isMissing;
 };
 
-/** The question before a save doesn't wait longer for the document's total. */
+/** So long the question before a save waits for total, addresses and promotions. */
 const MAX_WAIT_MS = 3000;
 
 /**
- * What the user wants to know of a document between two entries: what it comes to, and whether a promotion fits it. The
- * server is asked in a pause, so that no entry waits for it.
+ * What the user sees of an open document between two entries: its total, and how many promotions fit it. Asks the
+ * server for both when nothing was entered for a second. Also knows the account's addresses for the question before a
+ * save.
  */
 export class DocumentOverview {
   readonly total = new Observable<DocumentTotal | undefined>(undefined);
-  /** Those that fit the lines and aren't given yet. */
-  readonly promotions = new Observable<readonly Row[]>([]);
-  /** The lines came in by codes, for which the company decides apart. */
+  /** Promotions that fit the lines and haven't been applied. */
+  readonly promotions = new Observable<readonly Promotion[]>([]);
+  /**
+   * Whether the last lines were scanned, not selected in a list. The company can switch off the search for promotions
+   * after scans.
+   */
   areLinesScanned = false;
-  /** The record for which they were asked. Its totals can come later: they bring its lines once more. */
+  /** The session's `version` for which promotions were fetched. */
   private promotionsVersion?: string;
   private promotionsRequest?: Promise<void>;
   private timer?: ReturnType<typeof setTimeout>;
+  /** Code of the account whose addresses were fetched. */
   private addressesOfAccount?: string;
-  private addresses: readonly Row[] = [];
+  private addresses: readonly AccountAddressRow[] = [];
   private addressesRequest: Promise<void> = Promise.resolve();
 
   constructor(
@@ -72,12 +86,14 @@ export class DocumentOverview {
     private readonly areTotalsOpen = () => false,
   ) {}
 
+  /** Whether the total has to be fetched for what the user sees. */
   private get needsTotal(): boolean {
     return (
       !this.context.session.areTotalsCurrent && (this.areTotalsOpen() || needsTotalFromServer(this.context))
     );
   }
 
+  /** Whether the company wants promotions to be looked for by themselves, and the user may apply them. */
   private get offersPromotions(): boolean {
     const { setup } = this.context;
     const automatic = setup.turu === '1' ? 'scf.sif.promosyon.otomatik.alim' : 'scf.sif.promosyon.otomatik';
@@ -88,8 +104,8 @@ export class DocumentOverview {
   }
 
   /**
-   * The addresses to which the customer's goods can go: read when he is chosen, so that the question before the save is there at
-   * once.
+   * Begins to fetch the account's addresses, if goods are sent to it and it has changed. They are there before the
+   * question before a save needs them.
    */
   private requestAddresses(): void {
     const { setup, session, app } = this.context;
@@ -107,28 +123,34 @@ export class DocumentOverview {
     });
     this.addressesRequest = read.then(outcome => {
       if (this.addressesOfAccount !== code) return;
-      const rows = rowsOf<Row>(outcome);
-      // The next change asks again.
+      const rows = rowsOf<AccountAddressRow>(outcome);
+      // Without an answer, the next change of the document tries again.
       if (rows) this.addresses = rows;
       else this.addressesOfAccount = undefined;
     });
   }
 
-  /** What the document comes to, unless nobody answers in time. */
+  /** Waits until the session has the present total, at most 3 seconds. Shows no message. */
   async waitForTotal(): Promise<void> {
     const { session } = this.context;
     const sum = () => (needsTotalFromServer(this.context) ? session.refreshTotals() : undefined);
     if (!session.areTotalsCurrent) await isDoneWithin(session.syncWithServer().then(sum), MAX_WAIT_MS);
   }
 
-  /** None where nobody answers in time. */
-  async waitForAddresses(): Promise<readonly Row[]> {
+  /**
+   * Returns the addresses to which the account's goods can be sent. [] if none are sent, or the server doesn't answer
+   * within 3 seconds.
+   */
+  async waitForAddresses(): Promise<readonly AccountAddressRow[]> {
     this.requestAddresses();
     await isDoneWithin(this.addressesRequest, MAX_WAIT_MS);
     return this.addresses;
   }
 
-  /** The document has changed, or something is on its way. */
+  /**
+   * Call it whenever the session has changed. Updates the shown total, and asks the server for what is missing once
+   * nothing was entered for a second.
+   */
   update(): void {
     this.requestAddresses();
     const { version, state } = this.context.session;
@@ -140,28 +162,34 @@ export class DocumentOverview {
       this.timer = setTimeout(() => void this.fetchTotalAndPromotions(), DELAY_MS);
   }
 
+  /** Cancels the request that `update` has planned. */
   cancelRequest(): void {
     clearTimeout(this.timer);
   }
 
+  /** Fetches the total, if it is missing, and then the promotions. */
   private async fetchTotalAndPromotions(): Promise<void> {
     const { session } = this.context;
     if (session.state.ended || session.state.saved) return;
     if (this.needsTotal) await session.refreshTotals();
-    // Something newer has come between, or the server can't be reached: the next change asks again.
+    // The document has changed meanwhile, or the server doesn't answer: the next change tries again.
     if (this.needsTotal) return;
     this.cancelRequest();
     await this.waitForPromotions();
   }
 
-  /** The promotions that fit the record as it is now, for which they are asked once. None where nobody answers in time. */
-  async waitForPromotions(): Promise<readonly Row[]> {
+  /**
+   * Returns the promotions that fit the present lines and haven't been applied. Asks the server once for each state of
+   * the document. [] if it doesn't answer within 3 seconds.
+   */
+  async waitForPromotions(): Promise<readonly Promotion[]> {
     const { version } = this.context.session;
     if (version !== this.promotionsVersion) this.promotionsRequest = this.requestPromotions(version);
     this.promotionsVersion = version;
     return (await isDoneWithin(this.promotionsRequest!, MAX_WAIT_MS)) ? this.promotions.get() : [];
   }
 
+  /** Fetches the promotions and shows how many there are, unless the document has changed meanwhile. */
   private async requestPromotions(version: string): Promise<void> {
     const { context } = this;
     const found =

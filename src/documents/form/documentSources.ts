@@ -12,7 +12,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { type DocumentSetup, isNewOrCopy, keyTextOf } from '../documentSetup';
 import type { DocumentSource } from '../save/documentDraft';
 
-/** Fields in which a listed document, or a line of one, says how much of it has become others. */
+/** Fields that say how much of a listed document, or of a listed line, has become other documents. */
 const PROGRESS_FIELDS = {
   documents: [
     ...['siparisdurum', 'faturadurum', '__fatura', 'durumack', 'siparisbilgi', 'bagliteslimatfisleri'],
@@ -21,21 +21,25 @@ const PROGRESS_FIELDS = {
   lines: ['bekleyenmiktarhesaplanan', 'siparismiktari', 'faturaedilenmiktar'],
 };
 
-/** Fields in which others can have changed it. */
+/** Fields in which a colleague can have changed the document. */
 const CHANGEABLE_FIELDS = ['onay', 'iptal', 'net'];
-/** All that is kept of a listed row, which has many more: what is compared, and until when an offer holds. */
+/** What is kept of a listed row. The rest would only make drafts larger. */
 const WATCHED_FIELDS = [
   ...PROGRESS_FIELDS.documents,
   ...PROGRESS_FIELDS.lines,
   ...CHANGEABLE_FIELDS,
   'sontarih',
 ];
+/** Returns only the keys of a row and the fields that are compared. */
 const pickWatchedFields = (row: Row): Row =>
   Object.fromEntries(
     Object.entries(row).filter(([name]) => name.startsWith('_key') || WATCHED_FIELDS.includes(name)),
   );
 
-/** The documents or lines that one is made from; a stored one itself, as its list showed it. Others can carry them on meanwhile. */
+/**
+ * What a document was created from, and a stored document itself, each as its list showed it. Before a save it finds
+ * out whether colleagues have used or changed them meanwhile.
+ */
 export class DocumentSources {
   all: DocumentSource[] = [];
 
@@ -44,18 +48,23 @@ export class DocumentSources {
     private readonly app: AppServices,
   ) {}
 
+  /** Adds the documents, or lines of documents, of which lines were taken over. Does nothing without a type. */
   add(type: SifType | undefined, rows: Row[], are: DocumentSource['are'] = 'documents'): void {
     if (type) this.all.push(...rows.map(row => ({ type, row: pickWatchedFields(row), are })));
   }
 
-  /** False: one of them has become something else, and its user wants to look at it first. */
+  /**
+   * Reads all sources again. If a colleague has changed one or made another document of it, shows what has changed and
+   * asks whether to save all the same. Returns false if the user doesn't want to. A source that can't be read counts as
+   * unchanged.
+   */
   async confirmUnchanged(): Promise<boolean> {
     const { all } = this;
     const read = await Promise.all(all.map(origin => this.fetchLatestRow(origin)));
     for (const [at, now] of read.entries()) {
       const changed = now && this.describeChanges(all[at]!, now);
       if (!changed) continue;
-      // Its list still shows it as it was.
+      // The lists still show the old state.
       savedChanges.reloadLists();
       const choices = ['Vazgeç', 'Yine de Kaydet'] as const;
       const text = [now.fisno, ...changed].join('\n');
@@ -66,6 +75,10 @@ export class DocumentSources {
     return true;
   }
 
+  /**
+   * Returns a source as its list shows it now. Undefined if it isn't there, or the server doesn't answer. Shows no
+   * message.
+   */
   private async fetchLatestRow({ type, row, are }: DocumentSource): Promise<Row | undefined> {
     if (!hasKey(keyTextOf(row)) || !PROGRESS_FIELDS[are].some(name => name in row)) return undefined;
     const filters = [{ field: '_key', operator: '=', value: keyTextOf(row) }];
@@ -77,20 +90,24 @@ export class DocumentSources {
     return findRowByKey(rowsOf(read), keyTextOf(row));
   }
 
-  /** What others have done meanwhile with a document that this one is made from, or to it. */
+  /**
+   * Returns what colleagues have done with a source since it was listed, as texts for the user. Undefined if nothing.
+   * What was changed in this document itself isn't told.
+   */
   private describeChanges({ type, row, are }: DocumentSource, now: Row): string[] | undefined {
     const { viewAmountsRight, table } = documentKinds[type];
-    // Who may not see its amounts has them empty in his list.
+    // Without the right to see amounts they are empty in the list.
     const isSeen = (name: string) =>
       name !== 'net' || !viewAmountsRight || this.setup.hasRight(viewAmountsRight);
-    // A row of the document's lines has fields that its own list doesn't know.
+    // Compares only fields that both rows have: a list of lines has others than the list of documents.
     const differs = (name: string) =>
       name in row && name in now && isSeen(name) && !isSameValue(now[name], row[name]);
-    // Its state is the same when a part has gone on, but less is left. A row of its lines tells what is left of one.
+    // An order of which another part was shipped has the same state but a smaller rest. In a row of its lines the rest
+    // is that of one line, so it can't be compared.
     const isPartly = !(`_key_${table}` in row) && differs('bekleyenmiktarhesaplanan') && !differs('net');
     if (isPartly || PROGRESS_FIELDS[are].some(differs))
       return [translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')];
-    // What was changed in this document itself stands in it by now.
+    // The changes of a stored document itself are in the editing session already.
     if (!isNewOrCopy(this.setup) || !CHANGEABLE_FIELDS.some(differs)) return undefined;
     const change = (name: string, say: (value: unknown) => string) =>
       differs(name) ? [`${say(row[name])} → ${say(now[name])}`] : [];

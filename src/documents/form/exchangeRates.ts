@@ -4,6 +4,8 @@ import { keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, divideOrZero, formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import type { AnyDocumentHeader } from '@/core/records/documents';
+import type { DayRates } from '@/core/records/system';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
@@ -14,17 +16,24 @@ import type { DocumentContext } from '../documentContext';
 import { fetchStoredDocument } from '../documentSession';
 import { hasRef, keyTextOf, mayChangeExchangeRate, returnedLineField, sameRef } from '../documentSetup';
 
-/** Of a document or one of its lines. Requests know no rates. */
-const hasForeignRate = ({ dovizkuru }: Row): boolean => toBig(dovizkuru)?.eq(1) === false;
+/** Returns whether a document or line has an exchange rate other than 1. False if it has none, as in requests. */
+const hasForeignRate = ({ dovizkuru }: { dovizkuru?: unknown }): boolean => toBig(dovizkuru)?.eq(1) === false;
 
+/** Returns whether two numbers are equal; an empty one counts as 0. */
 const isSameNumber = (a: unknown, b: unknown) => toBigOrZero(a).eq(toBigOrZero(b));
 
 const TITLE = 'Döviz Kuru Değişikliği!';
 
-/** A rate in the document, and what would take its place. */
+/** A kind of exchange rate, such as the selling rate `kur2`. */
+type RateKind = Exclude<keyof DayRates, '_key'>;
+
+/** A currency with its exchange rate in the document and the one that would replace it. */
 type RateChange = readonly [currency: unknown, was: unknown, now: unknown];
 
-/** Whoever may change rates reads what they become. Who has left meanwhile is asked nothing. */
+/**
+ * Asks the user whether exchange rates shall be updated to the new date, and shows each: "$: 41,20 → 42,05". Returns
+ * false without asking if none would change, or he may not change rates. Changes nothing itself.
+ */
 async function confirmNewRates(
   { setup, app, ensureSession }: DocumentContext,
   changes: RateChange[],
@@ -39,17 +48,20 @@ async function confirmNewRates(
   return confirm(app, TITLE, [question, ...new Set(descriptions)].join('\n'));
 }
 
-/** By line; the document's own, for its currency, stands under no line. */
+/** Exchange rates by line. The document's own rate has `undefined` as its key. */
 type RatesByLine = ReadonlyMap<LineId | undefined, unknown>;
 
-/** A document before something changes that its rates hang on. */
+/** Date, currency and exchange rates of a document before a change that can affect them. */
 interface RatesBefore {
   day: unknown;
-  currency: any;
-  /** It came with the customer, and goes with him. */
+  currency: AnyDocumentHeader['_key_sis_doviz'] | undefined;
+  /** The currency came with the account, so it changes with it. */
   isCurrencyOfAccount: boolean;
   rates: RatesByLine;
 }
+/**
+ * Returns the document's present date, currency and exchange rates. Pass them to the functions below after the change.
+ */
 export function currentRates({ session }: DocumentContext): RatesBefore {
   const { document, editLogWithUnanswered, protocol } = session;
   const { fields } =
@@ -70,8 +82,9 @@ export function currentRates({ session }: DocumentContext): RatesBefore {
 }
 
 /**
- * After another day. What wasn't a rate of the day before was agreed, and stays. The others become the same kind of rate of the new
- * day. Where the user has moved it (`asks`) and may change rates he has to want that.
+ * Gives document and lines the exchange rates of a new date: a selling rate becomes the new day's selling rate. Agreed
+ * rates stay, which are no rate of the old date. Does nothing if the date is the same. `asks`: asks the user first, if
+ * he may change rates; after a no the old rates stay.
  */
 export async function updateRatesToDate(
   context: DocumentContext,
@@ -98,7 +111,10 @@ export async function updateRatesToDate(
   await applyRates(context, rates);
 }
 
-/** After another customer, who brings his currency: only the user knows whether what was sold in dollars is to be paid in lira. */
+/**
+ * Asks whether a document with an agreed foreign currency keeps it although the new account has another one. If so,
+ * restores currency and exchange rates. Does nothing without lines.
+ */
 export async function askWhichCurrency(context: DocumentContext, before: RatesBefore): Promise<void> {
   const { app, session } = context;
   const { _key_sis_doviz: newCurrency } = session.document!;
@@ -120,20 +136,20 @@ export async function askWhichCurrency(context: DocumentContext, before: RatesBe
     session.changeHeader('_key_sis_doviz', keyOf(before.currency)),
   );
   showRefusal(app, outcome);
-  // A document in lira would get the dollar's rate.
+  // If the currency couldn't be restored, its rates would be wrong.
   if (outcome.state === 'done') await applyRates(context, before.rates);
 }
 
 /**
- * After another currency, or a customer who brings his. The server has given the document the day's rate by then, and the lines in
- * its currency have followed: it stays, when the user wants that; else the document takes the one that was agreed.
+ * After the currency has changed, asks whether the document keeps the day's rate that the server has set, and otherwise
+ * gives it the rate that was agreed before for that currency. Does nothing if there is none.
  */
 export async function askWhichDocumentRate(context: DocumentContext, before: RatesBefore): Promise<void> {
   const { session } = context;
   const { _key_sis_doviz: currency, dovizkuru } = session.document!;
   const isIts = (id?: LineId) => id !== undefined || sameRef(currency, before.currency);
   const nowOf = (id?: LineId) => (id === undefined ? dovizkuru : session.findLine(id)?.dovizkuru);
-  // A lira line's 1 would be no rate of a dollar.
+  // The rate 1 belongs to a line in the main currency.
   const [, rate] =
     [...before.rates].find(
       ([id, was]) => isIts(id) && hasForeignRate({ dovizkuru: was }) && !isSameNumber(nowOf(id), was),
@@ -142,7 +158,7 @@ export async function askWhichDocumentRate(context: DocumentContext, before: Rat
     await callWithRetry(context, () => session.changeHeader('dovizkuru', rate));
 }
 
-/** Gives the document and its lines these rates. Lines in the document's currency follow its own. */
+/** Gives the document and its lines these exchange rates, as far as they differ. */
 async function applyRates(context: DocumentContext, rates: RatesByLine): Promise<void> {
   const { session } = context;
   const documentRate = rates.get(undefined);
@@ -155,31 +171,36 @@ async function applyRates(context: DocumentContext, rates: RatesByLine): Promise
   }
 }
 
-/** What currencies are worth on a day. Each has several rates, and the company says which one counts. */
+/**
+ * Fetches all currencies' exchange rates of a day, by default the document's date. Without an answer the returned
+ * functions find nothing.
+ */
 async function fetchRatesOfDay(context: DocumentContext, day: unknown = context.session.document?.tarih) {
   const { setup, app } = context;
   const outcome = await callWithRetry(context, () =>
     app.callServer(methods.dovizKuru, { _key_sis_doviz: '', tarih: day }),
   );
-  const rows = new Map((rowsOf<Row>(outcome) ?? []).map(row => [keyText(row._key), row]));
-  const usual = `kur${(Number(setup.parameter('sis.doviz.genel')) || 0) + 1}`;
+  const rows = new Map((rowsOf<DayRates>(outcome) ?? []).map(row => [keyText(row._key), row]));
+  const usual = `kur${(Number(setup.parameter('sis.doviz.genel')) || 0) + 1}` as RateKind;
   const places = decimalsFor('doviz', setup.parameter);
-  const rateIn = (currency: unknown, name: string) =>
+  const rateIn = (currency: unknown, name: RateKind) =>
     toBigOrZero(rows.get(keyTextOf(currency))?.[name]).round(places);
   return {
-    rateOf: (currency: unknown, kind: string): string | undefined =>
+    /** Returns a currency's rate of a kind, such as "kur2". Undefined if there is none. */
+    rateOf: (currency: unknown, kind: RateKind): string | undefined =>
       rateIn(currency, kind).gt(0) ? rateIn(currency, kind).toFixed(places) : undefined,
     /** Which of that day's rates it is. None: somebody has agreed on it. */
-    kindOf: (currency: unknown, rate: unknown): string | undefined =>
-      [usual, 'kur1', 'kur2', 'kur3', 'kur4'].find(kind =>
+    kindOf: (currency: unknown, rate: unknown): RateKind | undefined =>
+      ([usual, 'kur1', 'kur2', 'kur3', 'kur4'] as const).find(kind =>
         rateIn(currency, kind).eq(toBigOrZero(rate).round(places)),
       ),
   };
 }
 
 /**
- * Before sold goods come back; `sales` has the document of each line. A document has one rate for its own currency: where it
- * isn't that of the first sale, the user says which one counts. As many dollars as were paid come back at either.
+ * Before sold lines are added to a return: decides about the document's exchange rate, and writes rates and prices into
+ * `lines` accordingly. If the first sale had another rate, asks the user which one counts; if he may not change rates,
+ * that of the sale does. `sales`: the document of each line, false if it couldn't be read.
  */
 export async function convertToReturnRate(
   context: DocumentContext,
@@ -218,15 +239,17 @@ export async function convertToReturnRate(
   }
 }
 
-/** What was agreed in the document that goods came from, and when. */
+/** The rate that was agreed for a line in the document that it was taken from. */
 interface AgreedRate {
   currency: unknown;
   rate: unknown;
+  /** The day of that agreement. */
   day: string;
 }
 
 /**
- * The rate for the document's own currency. Where its lines have several, as much of it is owed as they come to, and as many lira.
+ * Returns the exchange rate for the document's own currency, if its lines get these rates: the average, weighted by
+ * their amounts, if they differ. Undefined if no line has that currency.
  */
 function documentRateFor({ session }: DocumentContext, rates: RatesByLine): string | undefined {
   const lines = [...session.linesById()].flatMap(([id, line]) => {
@@ -241,8 +264,9 @@ function documentRateFor({ session }: DocumentContext, rates: RatesByLine): stri
 }
 
 /**
- * After older documents were taken over. The server gives their goods the day's rates: each line has the one back that was agreed,
- * unless somebody who may change rates wants those of a new day. `rows`: the documents in their list, or lines of them.
+ * After lines of older documents were transferred, gives them the exchange rates of those back: the server has set the
+ * day's rates. If they are older than the document, asks a user who may change rates whether he wants the new ones.
+ * `rows`: the documents, or their lines, as their list showed them.
  */
 export async function restoreAgreedRates(
   context: DocumentContext,
@@ -258,16 +282,16 @@ export async function restoreAgreedRates(
   const dayOf = (value: unknown) => String(value ?? '').slice(0, 10);
   const agreed = new Map<LineId | undefined, AgreedRate>();
   for (const [key, row] of new Map(rows.map(one => [keyTextOf(one[`_key_${table}`] ?? one), one]))) {
-    // Its list needn't tell the rates.
+    // Lists don't always have the exchange rates, so read the document.
     const source =
       (await showWhileSending(fetchStoredDocument(context, { type, turu: row.turu, key }))) || row;
     const own = { currency: source._key_sis_doviz, rate: source.dovizkuru, day: dayOf(source.tarih) };
-    // Goods in lira can be sold in dollars.
+    // A line can have another currency than its document.
     if (hasForeignRate(source) && sameRef(own.currency, document._key_sis_doviz)) agreed.set(undefined, own);
     for (const [id, line] of transferredLines) {
       const isIts = (one: Row) => sameRef(one, line[`_key_${table}_kalemi`]);
       const its: Row | undefined = source.m_kalemler ? source.m_kalemler.find(isIts) : source;
-      // Who may not change the rates of an order ships it at them, and whoever bills it is asked.
+      // The rate was agreed in the order, also if it came here by a dispatch note.
       const order = line._key_scf_siparis_kalemi || its?._key_scf_siparis_kalemi;
       const day = dayOf(order?.siptarih) || own.day;
       if (its && hasForeignRate(its) && sameRef(its._key_sis_doviz, line._key_sis_doviz))

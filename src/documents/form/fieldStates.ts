@@ -3,6 +3,7 @@ import { LINE_AMOUNT_FIELDS } from '@/core/documentKinds';
 import { isYes } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { toBig } from '@/core/numbers';
+import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
 import type { FieldState, FieldStates } from '@/framework/form/types';
@@ -30,7 +31,7 @@ import {
   warehouseField,
 } from '../documentSetup';
 
-/** Several looks of the same fields as one; later ones win. */
+/** Returns several field states as one. What a later one says of a field wins over the earlier ones. */
 export function mergeFieldStates(...all: FieldStates[]): FieldStates {
   const merged: FieldStates = {};
   for (const one of all)
@@ -38,21 +39,33 @@ export function mergeFieldStates(...all: FieldStates[]): FieldStates {
   return merged;
 }
 
+/** Returns the same state for several fields, whose names are separated by spaces. */
 const sameStateFor = (names: string, state: FieldState): FieldStates =>
   Object.fromEntries(names.split(' ').map(name => [name, state]));
 
-/** Defaults of the period and the company's main currency. */
+/**
+ * Values of a document's header, some of them as the form has them: linked records are records in the session, and keys
+ * where the user has just chosen another one.
+ */
+export type HeaderValues = Partial<Record<keyof AnyDocumentHeader, any>>;
+
+/** The company's settings that documents need. */
 export interface DocumentSettings {
-  /** First day of the period. */
+  /** First day of the fiscal period. */
   periodStart: string;
+  /** Key of the main currency. */
   mainCurrency: unknown;
+  /** All warehouses of all branches. */
   warehouses: [key: any, label: string][];
 }
 
-/** Pages that show money. */
+/** Returns whether a page shows amounts. */
 const isAmountPage = ({ pagename }: Page): boolean => /Toplam|İndirim|Stopaj/.test(pagename);
 
-/** Brings the server's template into the screen's shape, once, before anything is drawn. */
+/**
+ * Returns the pages of the server's template that this user gets to see, and changes their fields in place: adds the
+ * subtotal, and defaults for some kinds. Call it once for each template.
+ */
 export function prepareDocumentPages(
   pages: Page[],
   setup: DocumentSetup,
@@ -92,9 +105,10 @@ export function prepareDocumentPages(
   return shownPages;
 }
 
-/** Mailboxes of an e-document: those to choose from, and behind them the chosen one. */
-export const MAILBOX_FIELDS = ['efatalias', 'eirsalias'];
-const mailboxFieldStates = (doc: Row): FieldStates =>
+/** Fields with the account's mailboxes for electronic documents: a list of which the last entry is the selected one. */
+export const MAILBOX_FIELDS: readonly (keyof AnyDocumentHeader)[] = ['efatalias', 'eirsalias'];
+/** Returns the mailboxes to choose from, for accounts that have several. */
+const mailboxFieldStates = (doc: HeaderValues): FieldStates =>
   Object.fromEntries(
     MAILBOX_FIELDS.filter(name => doc[name]?.length > 1).map(name => [
       name,
@@ -102,19 +116,28 @@ const mailboxFieldStates = (doc: Row): FieldStates =>
     ]),
   );
 
+/** Fields that a new invoice doesn't show, separated by spaces. */
 const HIDDEN_IN_NEW_INVOICES =
   'efatalias efaturavergimuafiyetkodu efaturavergimuafiyetsebebi earsivgonderimsekli earsivgonderimeposta ' +
   'earsivodemetarihi eirsalias _key_sis_data_earsivxslt _key_sis_data_efaturaxslt _key_sis_data_eirsaliyexslt';
+/** Fields of a dispatch note that can't be changed once it is invoiced. */
 const LOCKED_WHEN_INVOICED =
   '_key_scf_carikart _key_sis_depo_source _key_sis_sube_source _key_scf_odeme_plani _key_sis_doviz dovizkuru';
 const WITHHOLDING = ['stopajyuzde', 'stopajtutari'];
 
-/** Lines taken from another document can bind the document to that one's account; what comes back is paid to its buyer. */
-export function isAccountFixed(setup: DocumentSetup, lines: Row[] = []): boolean {
+/**
+ * Returns whether the account can't be changed any more because of the lines: some are returned, or the company has
+ * locked the account for lines taken from orders or dispatch notes.
+ */
+export function isAccountFixed(
+  setup: DocumentSetup,
+  lines: readonly Partial<AnyDocumentLine>[] = [],
+): boolean {
   if (lines.some(line => hasRef(line[returnedLineField(setup)]))) return true;
   const [first] = lines;
   if (!first) return false;
-  const bound = (name: string, parameter: string) => hasRef(first[name]) && isYes(setup.parameter(parameter));
+  const bound = (name: keyof AnyDocumentLine, parameter: string) =>
+    hasRef(first[name]) && isYes(setup.parameter(parameter));
   if (setup.type === 'FAT')
     return (
       bound('_key_scf_irsaliye_kalemi', 'scf.fatura.irsaliye.carikilitleme') ||
@@ -123,8 +146,11 @@ export function isAccountFixed(setup: DocumentSetup, lines: Row[] = []): boolean
   return setup.type === 'IRS' && bound('_key_scf_siparis_kalemi', 'scf.irsaliye.siparis.carikilitleme');
 }
 
-/** How the document's numbers are drawn. Purchases carry the number that the supplier gave them. */
-function numberFieldStates(setup: DocumentSetup, doc: Row): FieldStates {
+/**
+ * Returns for the document's number fields how the next free number is found, which depends on branch and warehouse.
+ * Numbers that the supplier gives aren't filled in.
+ */
+function numberFieldStates(setup: DocumentSetup, doc: HeaderValues): FieldStates {
   const { type, subKind, kind } = setup;
   const subekey = keyOf(doc[branchField(setup)]);
   const depokey = keyOf(doc[warehouseField(setup)]);
@@ -134,7 +160,7 @@ function numberFieldStates(setup: DocumentSetup, doc: Row): FieldStates {
     { field: 'turu', operator: 'IN', value: invoiceKindsOfGroup(invoice).join(',') },
   ];
   const letter = invoice === 'borc' ? 'S' : 'A';
-  // Another branch has other numbers. But a field that draws none by itself holds a typed one, and what is stored keeps its own.
+  // A new number is fetched when the branch changes, but not for stored documents, nor where the user types the number.
   const series = (more?: Row): FieldState => ({
     numberSeries: {
       subekey,
@@ -160,10 +186,13 @@ function numberFieldStates(setup: DocumentSetup, doc: Row): FieldStates {
 }
 
 /**
- * The warehouses that its branches leave to choose from. Goods go to any that the form's description offers, also where the user
- * doesn't work himself: of those nobody knows the branch here.
+ * Returns a function that finds the warehouses to choose from for a header's present branches. The target of a transfer
+ * can be any warehouse of the server's template, also one that the user may not book in.
  */
-export function warehouseFieldStates(setup: DocumentSetup, pages: Page[]): (doc: Row) => FieldStates {
+export function warehouseFieldStates(
+  setup: DocumentSetup,
+  pages: Page[],
+): (doc: HeaderValues) => FieldStates {
   const fields = pages.flatMap(page => (page.tagname ? [] : page.alanlar));
   const target = fields.find(({ fieldname }) => valueName(fieldname) === '_key_sis_depo_dest');
   const targets = withDistinctNames(target ? choicesOf(target) : []);
@@ -178,10 +207,13 @@ export function warehouseFieldStates(setup: DocumentSetup, pages: Page[]): (doc:
   };
 }
 
-/** What the header's fields look like for a document as it stands now. */
+/**
+ * Returns which header fields are shown, locked or required, and what can be chosen in them. `doc`: the header as it is
+ * now.
+ */
 export function headerFieldStates(
   setup: DocumentSetup,
-  doc: Row,
+  doc: HeaderValues,
   { mainCurrency }: DocumentSettings,
 ): FieldStates {
   const { type, turu, subKind, kind } = setup;
@@ -211,7 +243,7 @@ export function headerFieldStates(
     if (setup.mode === 'New') Object.assign(states, sameStateFor(HIDDEN_IN_NEW_INVOICES, { shown: false }));
     states.efaturavergimuafiyetkodu = { ...states.efaturavergimuafiyetkodu, lookupScreen: 'sis9150i' };
   }
-  // Their list asks for the same right.
+  // The approval state, which the lists of offers and orders change with the same right.
   if (
     (type === 'SIP' || type === 'TEK') &&
     !setup.hasRight(String(openDocumentForms[type].changeApprovedRight))
@@ -247,16 +279,23 @@ export function headerFieldStates(
   return states;
 }
 
+/** Which fields of a line can be changed. */
 interface LineAccess {
   fieldStates: FieldStates;
-  /** The line can only be looked at. */
+  /** The line can only be viewed. */
   locked: boolean;
-  /** Why, where the user couldn't know. */
+  /** Why it is locked, if the user can't know that. He is shown this text. */
   reason?: string;
 }
 
-/** A line that other documents or conditions depend on is not changed any more. */
-export function lineLockOf(setup: DocumentSetup, line: Row): Omit<LineAccess, 'fieldStates'> {
+/**
+ * Returns whether a line can't be changed because of other documents: it was ordered, comes from an order or offer, or
+ * has a promotion.
+ */
+export function lineLockOf(
+  setup: DocumentSetup,
+  line: Partial<AnyDocumentLine>,
+): Omit<LineAccess, 'fieldStates'> {
   const count = (value: unknown) => Math.trunc(Number(value)) || 0;
   if (setup.type === 'TLP') {
     if (count(line.siparismiktari)) return { locked: true, reason: 'Siparişe aktarılmış. Değiştirilemez!' };
@@ -267,15 +306,19 @@ export function lineLockOf(setup: DocumentSetup, line: Row): Omit<LineAccess, 'f
     (setup.type === 'FAT' || setup.type === 'IRS') &&
     hasRef(line._key_scf_siparis_kalemi) &&
     !isYes(setup.parameter('scf.siparis.aktarilansatirlaridegistirme'));
-  // The customer has agreed to its prices.
+  // The customer has agreed to the offer's prices.
   const offered = setup.screenParams.aktarType === 'TEK';
   if (promoted) return { locked: true, reason: 'Promosyon uygulanan satır değiştirilemez.' };
   if (transferred) return { locked: true, reason: 'Siparişten gelen satır değiştirilemez.' };
   return offered ? { locked: true, reason: 'Tekliften gelen satır değiştirilemez.' } : { locked: false };
 }
 
-/** What a line's fields look like for this user and this line. Later rules win over earlier ones. */
-export function lineAccess(setup: DocumentSetup, line: Row, { mainCurrency }: DocumentSettings): LineAccess {
+/** Returns which fields of a line are shown, locked or required for this user, and whether the whole line is locked. */
+export function lineAccess(
+  setup: DocumentSetup,
+  line: Partial<AnyDocumentLine>,
+  { mainCurrency }: DocumentSettings,
+): LineAccess {
   const { type, turu, subKind } = setup;
   const discounts = mayChangeDiscounts(setup);
   const prices = mayChangePrices(setup);
@@ -289,11 +332,11 @@ export function lineAccess(setup: DocumentSetup, line: Row, { mainCurrency }: Do
   put('kalemturu kdvtevkifatkodu kdvtevkifatorani', { locked: true });
   put('_key_kalemturu _key_scf_stokkart', { required: true, clearable: false });
   put('indirim1 indirim2 indirim3 indirim4 indirim5 indirimtutari indirimtoplam', { locked: !discounts });
-  // 75 000 off a price with its VAT would take 82 500 off.
+  // The discount's amount is without VAT even if the price includes it.
   if (line.kdvdurumu === 'D') put('indirimtutari', { title: 'İndirim Tutarı (KDV hariç)' });
   put('kdvtutari', { locked: !discounts || !taxes });
   put('birimfiyati tutari', { locked: !prices });
-  // The same price in other words.
+  // These hold the same price in another currency or unit.
   if (!prices) put('yerelbirimfiyati anabirimfiyati', { locked: true });
   put('_key_sis_doviz', { locked: !taxes });
   put('dovizkuru', {
@@ -326,7 +369,7 @@ export function lineAccess(setup: DocumentSetup, line: Row, { mainCurrency }: Do
   if (line.m_seriler?.length) put(`${units} _key_kalemturu _key_scf_stokkart`, { locked: true });
   else if (line.m_varyantlar?.length)
     put(`miktar ${units} _key_kalemturu _key_scf_stokkart`, { locked: true });
-  // What comes back at the price of its sale is what was sold then.
+  // A returned line keeps the product that was sold.
   if ((type === 'SIP' && Number(line.sevkedilenmiktar) > 0) || hasRef(line[returnedLineField(setup)]))
     put('_key_kalemturu _key_scf_stokkart', { locked: true });
   if (!maySeeAmounts(setup)) put(LINE_AMOUNT_FIELDS.join(' '), { shown: false });
@@ -334,7 +377,7 @@ export function lineAccess(setup: DocumentSetup, line: Row, { mainCurrency }: Do
   return { fieldStates, ...(setup.linesLocked ? { locked: true } : lineLockOf(setup, line)) };
 }
 
-/** Laid over a template when only some fields may still be changed. */
+/** Returns a state that locks all fields of these pages except the `unlocked` ones. */
 export const lockAllExcept = (pages: Page[], unlocked: string[]): FieldStates =>
   Object.fromEntries(
     pages
@@ -345,21 +388,24 @@ export const lockAllExcept = (pages: Page[], unlocked: string[]): FieldStates =>
 
 interface QuantityWarning {
   text: string;
-  /** As a dialog that has to be closed, not as a line on the info panel. */
+  /** It has to be confirmed in a dialog. Otherwise it is a message. */
   isDialog: boolean;
 }
 
-/** The parameter that says what happens to more than was ordered: "2" warns, "3" refuses it. */
+/**
+ * Returns the parameter that says what happens if more is delivered than was ordered: "2" shows a message, "3" a
+ * dialog, or refuses scanned codes.
+ */
 export const quantityCheckParameter = ({ subKind }: Pick<DocumentSetup, 'subKind'>): string =>
   `scf.siparis.bekleyenmiktar${subKind?.side === 'S' ? 'satis' : 'alim'}kontrol`;
 
 /**
- * A line taken over from an order knows how much is still expected. The checks only inform: the quantity is
- * sent all the same.
+ * Returns warnings if the user enters more or less for a scanned order's line than is still expected, as far as the
+ * company wants them. [] otherwise. They prevent nothing: the quantity is sent all the same.
  */
 export function orderedQuantityWarnings(
   setup: DocumentSetup,
-  line: Row,
+  line: Partial<AnyDocumentLine>,
   entered: unknown,
 ): QuantityWarning[] {
   const pending = toBig(line.siparismiktar);

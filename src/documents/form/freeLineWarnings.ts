@@ -1,18 +1,26 @@
 import { isYes } from '@/core/flags';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import type { AnyDocumentLine } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { takeBackAddition } from '@/documents/scan/lineReductions';
 import { addLinesWithMaterials, isPlainProduct } from '@/documents/scan/scannedCodes';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
-import type { LineId, Row } from '@/framework/session/editingSession';
+import type { LineId } from '@/framework/session/editingSession';
 import { lineName, lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import type { DocumentContext } from '../documentContext';
 import { hasRef, isNewOrCopy, maySeeAmounts } from '../documentSetup';
 
-/** How much of a line is free, only its user knows. The rest comes in at its price. */
-async function askForFreeQuantity(context: DocumentContext, id: LineId, line: Row): Promise<void> {
+/**
+ * Asks how much of a free line is free, and adds the rest as a new line at its price. Changes nothing if the user
+ * leaves, or all of it is free.
+ */
+async function askForFreeQuantity(
+  context: DocumentContext,
+  id: LineId,
+  line: AnyDocumentLine,
+): Promise<void> {
   const miktar = toBigOrZero(line.miktar).toFixed();
   const typed = await askForNumberOnKeypad({
     title: lineName(line),
@@ -29,7 +37,7 @@ async function askForFreeQuantity(context: DocumentContext, id: LineId, line: Ro
   const { session, app } = context;
   await takeBackAddition(context, { id, line, addedQuantity: rest });
   if (!toBigOrZero(session.findLine(id)?.miktar).eq(miktar)) return;
-  // All of it is still free: what is to be paid would be there twice.
+  // The free line couldn't be reduced, so the added one has to go again.
   for (const one of added) await takeBackAddition(context, one);
   const left = added.find(one => session.findLine(one.id));
   const text = left && translate._('%s fazladan eklendi, son kalemi silin.', { r: [lineName(left.line)] });
@@ -37,8 +45,9 @@ async function askForFreeQuantity(context: DocumentContext, id: LineId, line: Ro
 }
 
 /**
- * What goes for nothing. Goods that are scanned once more come into the line that they have: behind a piece that was replaced for
- * nothing the next customer's would be free, too. What an order brings has lines of its own.
+ * Returns a text for each line that costs nothing, such as "Ücretsiz: 3 Adet Süt"; promotional gifts are left out.
+ * Warns of more than one piece in a new document: somebody may have scanned more of a free product, so the user can
+ * enter how much is free. Undefined if he may not see amounts.
  */
 export function freeLineWarnings(context: DocumentContext): RuleAnswer {
   const { setup, session } = context;
@@ -47,7 +56,7 @@ export function freeLineWarnings(context: DocumentContext): RuleAnswer {
     session.editLogWithUnanswered.steps.some(
       ({ line, fields }) => line === id && fields.veri_key === 'birimfiyati',
     );
-  const isFree = (id: LineId, line: Row) =>
+  const isFree = (id: LineId, line: AnyDocumentLine) =>
     toBigOrZero(line.indirimtoplam).gte(100) ||
     (toBigOrZero(line.birimfiyati).eq(0) && (setup.isCopy || isTyped(id)));
   const facts = [...session.linesById()].map(([id, line]) => {

@@ -17,7 +17,7 @@ import { askWhichCurrency, askWhichDocumentRate, currentRates, updateRatesToDate
 import { isAccountFixed } from './fieldStates';
 import { confirmPlanPrices } from './planPrices';
 
-/** Which lines follow a change of the header. */
+/** Which lines get the header's new value: all, only those without one, or none. */
 type LinesToUpdate = 'tsifm_all' | 'tsifm_empty' | 'tsifm_cancel';
 
 const PAYMENT_PLAN = '_key_scf_odeme_plani';
@@ -26,6 +26,10 @@ const BRANCH = '_key_sis_sube_source';
 const CASH_BOX = '_key_scf_kasa';
 const ACCOUNT = '_key_scf_carikart';
 
+/**
+ * Asks the user what the server wants to know about a header change. Returns true only if he agrees; a notice always
+ * gives true.
+ */
 async function askHeaderQuestion(
   context: DocumentContext,
   field: string,
@@ -39,8 +43,9 @@ async function askHeaderQuestion(
 }
 
 /**
- * One header change with all that the server wants to know about it. Answers go back with the same change; those
- * about prices and discounts with the plan that they hang on, also when another field brought it along.
+ * Sends a header change, asks the user what the server wants to know about it, and sends it again with his answers.
+ * Shows a refusal. `isOvertaken`: returns whether the user has changed the field again; then the questions are left
+ * out.
  */
 export async function sendHeaderChange(
   context: DocumentContext,
@@ -51,11 +56,11 @@ export async function sendHeaderChange(
 ): Promise<CallOutcome<any>> {
   const { session, app } = context;
   let outcome = await callWithRetry(context, () => session.changeHeader(field, value, params));
-  // Who has typed a withholding rate wants that one, and not the usual one.
+  // The user has typed a withholding rate: don't offer him the usual one.
   const answered = new Set(field === 'stopajyuzde' ? ['stopaj_uygula'] : []);
   for (;;) {
     showRefusal(app, outcome);
-    // The newer value brings questions of its own.
+    // The newer value will bring its own questions.
     if (outcome.state !== 'done' || (await isOvertaken())) return outcome;
     const questions = serverQuestionsIn(outcome.reply).filter(({ name }) => !answered.has(name));
     const answers: Row = {};
@@ -81,7 +86,10 @@ export async function sendHeaderChange(
   }
 }
 
-/** The sales person of the document, and on request of its lines. False: the question was left, nothing changed. */
+/**
+ * Changes the document's salesperson, after asking which lines get him, too. Returns false if the user leaves the
+ * question or the server refuses: then nothing has changed.
+ */
 export async function changeSalesperson(context: DocumentContext, key: unknown): Promise<boolean> {
   const { app, session } = context;
   const change = async (scope: LinesToUpdate) =>
@@ -101,12 +109,17 @@ export async function changeSalesperson(context: DocumentContext, key: unknown):
   return scope ? change(scope) : false;
 }
 
+/** Returns which lines the user's answer stands for. Undefined if he has left the question. */
 const linesToUpdateFor = (answer: string | undefined): LinesToUpdate | undefined =>
   (({ Hepsi: 'tsifm_all', Tamam: 'tsifm_all', Olmayanlar: 'tsifm_empty', Vazgeç: 'tsifm_cancel' }) as const)[
     answer as 'Hepsi'
   ];
 
-/** The payment plan of the document, with the prices it may bring and the lines that may follow. */
+/**
+ * Changes the document's payment plan, after asking which lines get it and whether its prices count. Returned lines
+ * keep the price of their sale. Returns false if the user leaves a question or the server refuses: then nothing has
+ * changed.
+ */
 export async function changePaymentPlan(context: DocumentContext, key: unknown): Promise<boolean> {
   const { app, setup, session } = context;
   const title = 'Ödeme Planı Değişikliği!';
@@ -116,7 +129,7 @@ export async function changePaymentPlan(context: DocumentContext, key: unknown):
 
   if (isCleared && session.footers.some(item => Number(item.tutar) > 0)) return send({});
   const haveLinesPlan = session.lines.some(line => hasRef(line[PAYMENT_PLAN]));
-  // What was paid is given back, by whichever plan.
+  // Returned goods keep the price that was paid.
   const keepsPrices = isCleared || session.lines.some(line => hasRef(line[returnedLineField(setup)]));
   if (!haveLinesPlan && (keepsPrices || !session.lines.length)) return send({ update_kalemler: 'tsifm_all' });
   const question =
@@ -128,18 +141,22 @@ export async function changePaymentPlan(context: DocumentContext, key: unknown):
   if (!scope) return false;
   if (scope === 'tsifm_empty') return send({ update_kalemler: scope });
   if (answer !== 'Hepsi') return send({ update_kalemler: scope, mobilindirimPrm: !keepsPrices });
-  // Who means all lines has said nothing yet about the prices that were agreed for them.
+  // The plan can also change the lines' prices: that is asked separately.
   const mobilindirimPrm = keepsPrices ? false : await confirmPlanPrices(context, key);
   return mobilindirimPrm === undefined ? false : send({ update_kalemler: scope, mobilindirimPrm });
 }
 
+/** Fields that are emptied with the field that they were filled in from. */
 const DEPENDENT_FIELDS: Record<string, string[]> = {
   _key_scf_sevkaraci: ['surucutelefon', 'surucuad', 'surucutckimlikno', 'sevkaraciplaka'],
   _key_scf_carikart_adresleri: ['sevkadresi1', 'sevkadresi2', 'sevkadresi3'],
   [ACCOUNT]: ['earsivgonderimeposta'],
 };
 
-/** The money would be booked into the box of another branch. Whoever can't tell whose box it is has it chosen anew. */
+/**
+ * Empties the cash box if it belongs to another branch than the document, or that can't be found out. The user has to
+ * choose one then.
+ */
 async function removeCashBoxOfOtherBranch(context: DocumentContext): Promise<void> {
   const { session, app } = context;
   const { [CASH_BOX]: box, [BRANCH]: branch } = session.document!;
@@ -151,6 +168,7 @@ async function removeCashBoxOfOtherBranch(context: DocumentContext): Promise<voi
   if (!isOwn) await callWithRetry(context, () => session.changeHeader(CASH_BOX, 0));
 }
 
+/** What `changeHeaderField` can be told beside the value. */
 export interface FieldChangeOptions {
   /** The record that was chosen in a field that links to one, as its list showed it. */
   linkedRow?: Row;
@@ -159,8 +177,9 @@ export interface FieldChangeOptions {
 }
 
 /**
- * What the user did to a header field, with all that hangs on it. The screen shows the session's document
- * afterwards, so a change that was refused or left puts the old value back.
+ * Changes a header field as the user wants it, with all that depends on it: the lines, exchange rates, the mail
+ * address. Asks him where there is a choice. A change that is refused or given up leaves the old value in the session;
+ * the caller shows the session's values afterwards.
  */
 export async function changeHeaderField(
   context: DocumentContext,
@@ -172,13 +191,13 @@ export async function changeHeaderField(
   const key = field.startsWith('_key') && !Array.isArray(value) ? keyOrZero(keyOf(value)) : value;
   const ratesBefore = currentRates(context);
   if (field === SALESPERSON || field === PAYMENT_PLAN) {
-    // Who has left is asked nothing.
+    // Ask nothing if a newer value follows or the document is closed.
     if (!(await isOvertaken()) && (await context.ensureSession()))
       await (field === SALESPERSON ? changeSalesperson : changePaymentPlan)(context, key);
     return;
   }
   if (field === ACCOUNT) {
-    // Its field is locked only once their lines are in.
+    // The field may not be locked yet: lines may still be on their way.
     await session.waitForCalls();
     if (isAccountFixed(setup, session.lines))
       return app.showMessage(
@@ -192,7 +211,7 @@ export async function changeHeaderField(
   if (setup.isCashInvoice && isNewOrCopy(setup) && !sameRef(branch, session.document![BRANCH]))
     await removeCashBoxOfOtherBranch(context);
   const { earsivgonderimeposta: mail = linkedRow?.eposta } = session.document!;
-  // Also where there is none: the invoice would be mailed to the customer who was chosen before.
+  // Also if the new account has no address, or the invoice would be mailed to the previous one.
   if (
     field === ACCOUNT &&
     hasKey(key) &&

@@ -48,8 +48,8 @@ export async function updateDateAndRates(context: DocumentContext): Promise<void
 }
 
 /**
- * Resets what a copy has from its source but was only meant for that one: its approval, a last day before the copy's own
- * date, and promotions.
+ * Resets what a copy must not take over from its source: its approval, a last day before the copy's own date, and its
+ * promotions. The numbers are new anyway. (Forms without an editing session name such fields in `emptiedInCopy`.)
  */
 async function resetCopy(context: DocumentContext): Promise<void> {
   const { setup, session } = context;
@@ -63,8 +63,9 @@ async function resetCopy(context: DocumentContext): Promise<void> {
 }
 
 /**
- * Sets what a new document or a copy starts with, beside the server's own defaults. `account` and `address`: whom it is
- * opened for, if that is known. Returns false if the document that it is created from no longer exists.
+ * Sends what a new document or a copy begins with, beside the server's own defaults, and transfers the lines of the
+ * document that it is created from. `account` and `address`: for whom it was opened. Returns false, after telling the
+ * user why, if nothing could be transferred.
  */
 export async function setInitialValues(
   context: DocumentContext,

@@ -1,23 +1,28 @@
 import { data, withDistinctNames } from '@/core/data';
 import { findRowByKey, hasKey, keyOf, sameKey } from '@/core/keys';
+import type { AnyDocumentLine } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { isProductLine } from '@/documents/scan/deliveryCheck';
 import type { FormModel } from '@/framework/form/formModel';
 import { branchOrWarehouseName, choicesOf, valueName } from '@/framework/form/template';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
-import type { LineId, Row } from '@/framework/session/editingSession';
+import type { LineId } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentContext';
 import { branchField, hasRef, keyTextOf, sameRef, warehouseField } from '../documentSetup';
 
-/** Ordered goods that this document moves: what came by a dispatch note has moved already. */
-const isOrdered = (line: Row): boolean =>
+/**
+ * Returns whether a line has products of an order or offer that leave with this document. What came from a dispatch
+ * note has left already.
+ */
+const isOrdered = (line: AnyDocumentLine): boolean =>
   isProductLine(line) &&
   !hasRef(line._key_scf_irsaliye_kalemi) &&
   (hasRef(line._key_scf_siparis_kalemi) || hasRef(line._key_scf_teklif_kalemi));
 
 /**
- * An order brings the warehouse along that the office has given it. The driver's goods are in his van, and would leave the cold
- * store. Where he has chosen one himself, that one is his.
+ * Warns if ordered products would leave another warehouse than the user's own: an order brings the warehouse along that
+ * it was entered with. The user can have his own entered. Returns undefined if he has chosen the warehouse himself, and
+ * for other documents than invoices and dispatch notes.
  */
 export function otherWarehouseWarning({
   setup,
@@ -32,7 +37,7 @@ export function otherWarehouseWarning({
       ({ line, fields }) => line === id && [name, branchField(setup)].includes(fields.veri_key),
     )?.fields;
   const head = chosen();
-  // Who has none of his own begins just anywhere.
+  // Without a warehouse of his own, the user's documents begin with any.
   const begun = hasKey(data.ontanimli__key_sis_depo) ? documentAtOpen?.[name] : undefined;
   const own = head ? (head.veri_key === name ? head.deger : doc?.[name]) : begun;
   const others = new Map(
@@ -53,7 +58,7 @@ export function otherWarehouseWarning({
   const field = form.shownFields.find(({ fieldname }) => valueName(fieldname) === name);
   const isFree = field && !field.readonly && choicesOf(field).some(([key]) => sameKey(key, keyOf(own)));
   const apply = () => {
-    // Also where the document itself is still there, and only its goods aren't.
+    // Set it even if the header has it already, so that the lines follow.
     form.setAsUser(name, keyOf(own), {});
     return form.waitForRules();
   };

@@ -1,5 +1,6 @@
 import { keyOf } from '@/core/keys';
 import { divideOrZero, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
+import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import type { ServerCall } from '@/core/webservice';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
@@ -18,7 +19,7 @@ import {
   warehouseField,
 } from '../documentSetup';
 
-/** What decides about prices, beside the plan. */
+/** Returns the header fields that decide about prices, beside the payment plan. */
 const priceRelevantFields = (setup: DocumentSetup): string[] => [
   '_key_scf_carikart',
   'tarih',
@@ -27,16 +28,19 @@ const priceRelevantFields = (setup: DocumentSetup): string[] => [
   '_key_sis_doviz',
   'dovizkuru',
 ];
-const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
+const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'] as const;
 
-/** The document's lines as they would be by another plan: a document that nobody sees takes the same goods in. */
+/**
+ * Returns the document's lines as the server would price them with another payment plan, in the same order. Enters them
+ * into a document that is never saved. Undefined if that failed. Shows no message.
+ */
 async function fetchLinesWithPlan(
   { setup, session, app }: DocumentContext,
   plan: unknown,
-): Promise<Row[] | undefined> {
+): Promise<AnyDocumentLine[] | undefined> {
   const call: ServerCall = (method, args, options) =>
     app.callServer(method, args, { ...options, silent: true });
-  const temporarySession = new EditingSession(documentSession, call);
+  const temporarySession = new EditingSession<AnyDocumentHeader, AnyDocumentLine>(documentSession, call);
   const opened = await temporarySession.open({ key: '0', sifType: setup.type, sifTur: setup.turu });
   if (opened.state !== 'done' || !temporarySession.document) return undefined;
   const document: Row = session.document!;
@@ -67,17 +71,22 @@ async function fetchLinesWithPlan(
   return isWhole ? temporarySession.lines : undefined;
 }
 
-const isGift = ({ hediye }: Row) => !!Number(hediye);
-const hasSamePrice = (line: Row, now: Row) =>
+const isGift = ({ hediye }: AnyDocumentLine) => !!Number(hediye);
+/** Returns whether two lines have the same unit price, currency and VAT handling. */
+const hasSamePrice = (line: AnyDocumentLine, now: AnyDocumentLine) =>
   toBigOrZero(line.birimfiyati).eq(toBigOrZero(now.birimfiyati)) &&
   sameRef(line._key_sis_doviz, now._key_sis_doviz) &&
   isSameValue(line.kdvdurumu, now.kdvdurumu);
-const isSameApartFromPrice = (line: Row, now: Row) =>
-  [...DISCOUNTS, 'kdv', 'miktar'].every(name => toBigOrZero(line[name]).eq(toBigOrZero(now[name])));
+/** Returns whether two lines have the same quantity, discounts and VAT rate. */
+const isSameApartFromPrice = (line: AnyDocumentLine, now: AnyDocumentLine) =>
+  ([...DISCOUNTS, 'kdv', 'miktar'] as const).every(name =>
+    toBigOrZero(line[name]).eq(toBigOrZero(now[name])),
+  );
 
 /**
- * Whether the goods shall cost what a payment plan says. What was bargained gives way only to somebody who may change prices and
- * reads what it all comes to then. Where none would change there is nothing to ask. Undefined: the question was left.
+ * Asks the user whether the lines shall get the prices of a payment plan, and shows the old and new total if he may see
+ * it. Returns false without asking if he may not change prices, or none would change. Undefined if he leaves the
+ * question. Changes nothing itself.
  */
 export async function confirmPlanPrices(
   context: DocumentContext,
@@ -87,14 +96,14 @@ export async function confirmPlanPrices(
   if (!mayChangePrices(setup)) return false;
   const { lines, document } = session;
   const linesWithPlan = await fetchLinesWithPlan(context, plan);
-  // Nobody pays more or less for a gift.
+  // Promotional gifts keep their price.
   const newLines = linesWithPlan?.map((now, at) => (isGift(lines[at]!) ? lines[at]! : now));
   if (newLines?.every((now, at) => hasSamePrice(lines[at]!, now))) return false;
   const isTold = maySeeAmounts(setup) && newLines?.every((now, at) => isSameApartFromPrice(lines[at]!, now));
   const sums = [lines, newLines ?? []].map(all =>
     formatNumber(divideOrZero(sumField(all, 'sontutaryerel'), toBigOrZero(document!.dovizkuru)), 2),
   );
-  // Where something is taken off the whole document only the server could tell its total.
+  // With discounts on the whole document these sums aren't its total.
   const what = document!.m_altlar?.length ? `${translate._('Kalemler')}: ` : '';
   const news = isTold ? `${what}${sums.join(' → ')} ${currencySymbolOf('scf_fatura.net', document!)}` : '';
   const text = [translate._('Ödeme Planına tanımlanmış fiyatlar getirilsin mi?'), news].filter(Boolean);

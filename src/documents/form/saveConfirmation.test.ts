@@ -3,6 +3,7 @@ import { isYes } from '@/core/flags';
 import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
+import type { Promotion } from '@/core/records/documents';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
@@ -283,15 +284,15 @@ test('whoever is quick reads which gift he hasn’t given; another twelve earn a
   for (const gifts of [1, 2]) {
     await document.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
     expect(await recordConfirmationTexts(document)).toContain(gift);
-    const [promotion] = (await fetchPromotions(context)) as [Row];
-    const [pencil] = promotion.hediyestokdetails;
+    const [promotion] = (await fetchPromotions(context)) as [Promotion];
+    const pencil = promotion.hediyestokdetails[0]!;
     // Only where there is nothing to choose its quantity needn't be typed.
     expect(defaultGiftQuantities(promotion)).toEqual({});
     expect(defaultGiftQuantities({ ...promotion, hediyestokdetails: [pencil] })).toEqual({
-      [pencil._key]: '1',
+      [String(pencil._key)]: '1',
     });
     const give = (many: string) =>
-      applyPromotion(context, promotion, { [String(promotion.hediyestokdetails[0]._key)]: many });
+      applyPromotion(context, promotion, { [String(promotion.hediyestokdetails[0]!._key)]: many });
     // The list that comes back would hide the bar.
     for (const [many, why] of [
       ['', 'Hediye miktarını yazın.'],
@@ -582,8 +583,8 @@ test('a copied invoice earns its campaigns itself: they are offered, and nothing
   there.reset();
   const source = await open('FAT', '3');
   await source.enterCodes('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
-  const [promotion] = (await fetchPromotions(source.context)) as [Row];
-  const [gift] = promotion.hediyestokdetails;
+  const [promotion] = (await fetchPromotions(source.context)) as [Promotion];
+  const gift = promotion.hediyestokdetails[0]!;
   await applyPromotion(source.context, promotion, { [String(gift._key)]: '1' });
   await source.session.changeHeader('fisno', 'KAMPANYA');
   await source.save();

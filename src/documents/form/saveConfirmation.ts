@@ -2,6 +2,8 @@ import { formatDay } from '@/core/days';
 import { documentKinds } from '@/core/documentKinds';
 import { hasKey, sameKey } from '@/core/keys';
 import { formatNumber, sumField, toBigOrZero } from '@/core/numbers';
+import type { AccountAddressRow } from '@/core/records/accounts';
+import type { AnyDocumentHeader, AnyDocumentLine, OrderRow, Promotion } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { listArguments, rowsOf } from '@/core/webservice';
 import { linesReturnedTwice } from '@/documents/returns/returnLines';
@@ -16,7 +18,6 @@ import {
   type RuleAnswer,
   warning,
 } from '@/framework/question/confirmationRules';
-import type { Row } from '@/framework/session/editingSession';
 import { lineName } from '@/framework/session/lineInfo';
 import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/lotQuantities';
 import { missingSerialWarnings } from '@/framework/session/missingSerials';
@@ -41,37 +42,41 @@ import { freeLineWarnings } from './freeLineWarnings';
 import { otherWarehouseWarning } from './otherWarehouseWarning';
 import { fetchUncreditedReturns } from './transfers';
 
-/** A document as it is asked about before its save. */
+/** A document that is about to be saved, with all that the rules of the question before a save need. */
 export interface DocumentToConfirm extends DocumentContext {
   form: FormModel;
-  /** What it is made from. */
+  /** The documents, or lines of documents, that it was created from. */
   sources: readonly DocumentSource[];
-  /** Where the goods can go. */
-  addresses: readonly Row[];
-  /** Promotions that fit it and aren't given. */
-  promotions: readonly Row[];
+  /** The account's addresses to which the goods can be sent. [] if none are sent. */
+  addresses: readonly AccountAddressRow[];
+  /** Promotions that fit the lines and haven't been applied. */
+  promotions: readonly Promotion[];
+  /** Its fiscal period, if that isn't the user's. */
   period?: number;
-  /** The server has offered the usual withholding. */
+  /** The server has proposed to withhold income tax. */
   wasWithholdingOffered: boolean;
-  /** Why more of a line can't go back than was sold. */
-  findReturnProblem(line: Row): string | undefined;
+  /** Returns why a line can't be returned as it is: more than was sold. Undefined if it can. */
+  findReturnProblem(line: AnyDocumentLine): string | undefined;
 }
 
-/** A field in words; undefined where the document hasn't got it. */
+/** Returns a header field's value as the form shows it. Undefined if the form doesn't have that field. */
 function shownValueOf({ form }: DocumentToConfirm, name: string): string | undefined {
   const field = form.shownFields.find(({ fieldname }) => valueName(fieldname) === name);
   return field && formatValue(field, form.values[name]);
 }
 
-/** Whose it is. What moves between the company's own warehouses needs no customer, though the form has the field. */
+/** Returns the account's name in large letters, or that none is chosen. Nothing for material slips. */
 function accountName(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
-  const { _key_scf_carikart: its } = session.document ?? ({} as Row);
+  const { _key_scf_carikart: its } = session.document ?? ({} as Partial<AnyDocumentHeader>);
   const canHave = setup.type !== 'MAL' && shownValueOf(document, '_key_scf_carikart') !== undefined;
   return large(its?.unvan ?? its?.carikartkodu ?? (canHave && translate._(NO_ACCOUNT)));
 }
 
-/** An order brings the branch along that it names: what is sold at this till then leaves the stock of another. */
+/**
+ * Warns if a new invoice or dispatch note would leave the stock of another branch than the user's: an order brings its
+ * own branch along.
+ */
 function otherBranchWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup, session, app } = document;
   const field = branchField(setup);
@@ -86,20 +91,21 @@ function otherBranchWarning(document: DocumentToConfirm): RuleAnswer {
   );
 }
 
-/** Between which of the company's own warehouses the goods move. */
+/** Returns between which of the company's warehouses the goods move: "Merkez → Şube". Nothing for other documents. */
 function warehousesOfTransfer(document: DocumentToConfirm): RuleAnswer {
   const target = shownValueOf(document, '_key_sis_depo_dest');
   return large(target && `${shownValueOf(document, warehouseField(document.setup))} → ${target}`);
 }
 
+/** Returns the document's total in large letters. Nothing if the user may not see it, or it isn't known in time. */
 function grandTotal(document: DocumentToConfirm): RuleAnswer {
   const sum = documentTotal(document);
   return large(sum && `${formatNumber(sum.net, 2)} ${sum.currency}`.trim(), 'Genel Toplam');
 }
 
 /**
- * To which of its customer's addresses the goods go, where he has several, and whose order wanted them somewhere else: a
- * document has one address, and all orders of a builder look alike.
+ * Returns to which of the account's addresses the goods are sent, if it has several, and warns of orders that name
+ * another one. Reads those orders, which takes 3 seconds at most.
  */
 async function deliveryAddress({
   setup,
@@ -120,7 +126,7 @@ async function deliveryAddress({
   const query = listArguments({ filters: [listFilter('_key', 'IN', keys.join())] });
   const read =
     keys.length && (await app.callServer('scf_siparis_listele', query, { silent: true, ms: 3000 }));
-  const orders = read ? rowsOf<Row>(read) : [];
+  const orders = read ? rowsOf<OrderRow>(read) : [];
   return [
     `${translate._('Sevk Adresi')}: ${nameOf(address)}`,
     !orders && warning('Siparişlerin sevk adresi okunamadı, kontrol edin'),
@@ -132,7 +138,10 @@ async function deliveryAddress({
   ];
 }
 
-/** What a producer isn't paid, since it goes to the tax office. Only nothing is unusual: he would get all of it. */
+/**
+ * Returns rate and amount of the withheld income tax. Warns if the rate is 0 although tax should be withheld: the
+ * seller would be paid all of it.
+ */
 function withheldTax({ setup, session, wasWithholdingOffered }: DocumentToConfirm): RuleAnswer {
   const { stopajyuzde, stopajtutari } = session.document!;
   if (!setup.subKind?.withholdsTax && !wasWithholdingOffered && toBigOrZero(stopajyuzde).eq(0))
@@ -143,8 +152,8 @@ function withheldTax({ setup, session, wasWithholdingOffered }: DocumentToConfir
 }
 
 /**
- * What was taken off the whole document, or comes on top: "make it 1 300" can hold for whatever comes in after it, and a charge has
- * only the VAT that somebody has typed. The server reckons them anew with the totals.
+ * Returns a text for each discount and cost of the whole document. Warns of discounts, which also count for lines that
+ * were added after them, and of costs without VAT; the user can have the lines' rate entered if they all have the same.
  */
 function discountsAndCosts(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
@@ -157,7 +166,7 @@ function discountsAndCosts(document: DocumentToConfirm): RuleAnswer {
     if (!isCharge) return warning(text);
     if (toBigOrZero(item.kdv).gt(0)) return `${text} + ${translate._('KDV')} %${formatNumber(item.kdv)}`;
     if (!rate || (rates.size === 1 && rate === '0')) return text;
-    // With goods of several rates nobody but the user knows it.
+    // If the lines have several rates, only the user knows the right one.
     const apply = () => setFooterVat(document, item, rate);
     const other =
       rates.size === 1 && mayChangeFooters(setup) ? { text: `KDV %${formatNumber(rate)}`, apply } : undefined;
@@ -165,7 +174,10 @@ function discountsAndCosts(document: DocumentToConfirm): RuleAnswer {
   });
 }
 
-/** Whatever has come in since somebody typed "make it 2 200" is given away, and so are the other goods of a copy. */
+/**
+ * Warns if the total was fixed to an amount and something was added since, or the document is a copy: whatever is added
+ * is free then. The user can have the discount removed.
+ */
 function fixedTotalWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
   const { footerActionMethod, changeFooterMethod, changeHeaderMethod } = session.protocol;
@@ -183,7 +195,7 @@ function fixedTotalWarning(document: DocumentToConfirm): RuleAnswer {
   return warning(text, mayChangeFooters(setup) ? { text: 'İndirimi Kaldır', apply } : undefined);
 }
 
-/** A copy has its source's prices: who sells by the day's would bill last week's. */
+/** Returns from which day's document a copy has its prices, if that isn't its own day. */
 function copiedPricesNotice({ setup, session }: DocumentToConfirm): RuleAnswer {
   const { tarih } = setup.openedRow;
   const isPriced = setup.kind.changePricesRights && setup.subKind?.side && maySeeAmounts(setup);
@@ -191,7 +203,7 @@ function copiedPricesNotice({ setup, session }: DocumentToConfirm): RuleAnswer {
   return isOld && translate._('Fiyatlar %s tarihli belgeden kopyalandı', { r: [formatDay(tarih)] });
 }
 
-/** Returns until when the offers held from which the document is made, if that day is over. */
+/** Warns of offers that the document is created from and that held only until an earlier day. */
 function expiredOfferWarnings({ session, sources }: DocumentToConfirm): RuleAnswer {
   const date = String(session.document!.tarih ?? '').slice(0, 10);
   const lastDays = sources.map(
@@ -202,7 +214,10 @@ function expiredOfferWarnings({ session, sources }: DocumentToConfirm): RuleAnsw
     .map(lastDay => warning(translate._('Teklif %s tarihine kadar geçerliydi', { r: [formatDay(lastDay)] })));
 }
 
-/** Returns the return notes of the customer that wait to be credited, if the document bills dispatch notes. */
+/**
+ * Warns of goods that the account has returned and no invoice has credited yet, if the document bills dispatch notes.
+ * Reads them from the server.
+ */
 async function uncreditedReturnsWarning(document: DocumentToConfirm): Promise<RuleAnswer> {
   const { setup, session } = document;
   if (!isNewOrCopy(setup) || !session.lines.some(line => hasRef(line._key_scf_irsaliye_kalemi)))
@@ -224,8 +239,8 @@ async function uncreditedReturnsWarning(document: DocumentToConfirm): Promise<Ru
 }
 
 /**
- * Warns of a discount that is more than the lines come to: it was given for a whole order, of which only a part is left.
- * What is taken off here can be given with the next part.
+ * Warns if a discount on the whole document is more than its lines: it was given for an order of which only a part is
+ * here. The user can have it removed.
  */
 function negativeTotalWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup, session } = document;
@@ -239,13 +254,19 @@ function negativeTotalWarning(document: DocumentToConfirm): RuleAnswer {
   );
 }
 
-/** The plan by which its customer pays later: unless he pays now, none of it gets into a cash box. */
+/**
+ * Returns the name of the payment plan if the customer pays later. Undefined if he pays at once: only then money gets
+ * into a cash box.
+ */
 function paidLaterPlan({ session }: DocumentToConfirm): string | undefined {
-  const plan: Row = session.document!._key_scf_odeme_plani || {};
+  const plan = session.document!._key_scf_odeme_plani || {};
   return isPaidLater(plan) ? plan.aciklama : undefined;
 }
 
-/** What is sold over the counter, or out of a cash box, is paid at once: the drawer would have more than the cash box. */
+/**
+ * Warns if a new cash invoice or retail sale won't be booked into a cash box: because of its payment plan, or because
+ * account and plan are missing.
+ */
 function notInCashBoxWarning(document: DocumentToConfirm): RuleAnswer {
   const { setup } = document;
   if (!isNewOrCopy(setup) || !(setup.subKind?.isRetail || setup.isCashInvoice)) return undefined;
@@ -258,7 +279,10 @@ function notInCashBoxWarning(document: DocumentToConfirm): RuleAnswer {
   );
 }
 
-/** A payment device takes the money before the server has seen the invoice, and it may refuse goods without their numbers. */
+/**
+ * Warns of products without their serial numbers on a cash invoice: a payment terminal takes the money before the
+ * server could refuse them.
+ */
 function missingSerialsOnCashInvoice({ setup, session }: DocumentToConfirm): RuleAnswer {
   return (
     setup.isCashInvoice &&
@@ -266,7 +290,7 @@ function missingSerialsOnCashInvoice({ setup, session }: DocumentToConfirm): Rul
   );
 }
 
-/** Six of ten have left. Whoever types the two that are still wanted closes the order, and nobody sends them. */
+/** Warns of lines of a stored order that have less than was shipped of them: the order would count as finished. */
 const belowShippedWarnings = ({ setup, session }: DocumentToConfirm): RuleAnswer =>
   setup.type === 'SIP' &&
   !isNewOrCopy(setup) &&
@@ -280,7 +304,9 @@ const belowShippedWarnings = ({ setup, session }: DocumentToConfirm): RuleAnswer
       ),
     );
 
-/** What the question before a document's save says, in this order. An ordinary one has nothing unusual. */
+/**
+ * What the user reads in the question before a document is saved, in this order. Ordinary documents have no warnings.
+ */
 export const documentConfirmationRules: readonly ConfirmationRule<DocumentToConfirm>[] = [
   ({ title, session, period }) => describeKindAndDate(title, session.document?.tarih, period),
   accountName,
@@ -301,15 +327,15 @@ export const documentConfirmationRules: readonly ConfirmationRule<DocumentToConf
   ({ session }) => reducedLineWarnings(session),
   ({ session }) => uncheckedLotWarnings(session),
   belowShippedWarnings,
-  // They can't be given any more once it is stored.
+  // Promotions can't be applied once the document is stored.
   ({ promotions }) =>
     promotions.map(({ aciklama }) => warning(`${translate._('Uygulanmayan promosyon')}: ${aciklama}`)),
-  // Once it is stored, another box can't be chosen any more.
+  // The cash box can't be changed once the document is stored.
   document => {
     const box = document.setup.isCashInvoice && shownValueOf(document, '_key_scf_kasa');
     return box && `${translate._(paidLaterPlan(document) ? 'Nakit ödenirse kasa' : 'Kasa')}: ${box}`;
   },
-  // Also what was scanned after its sale was picked.
+  // Also for returns, of which more can have been scanned than was selected.
   warnOfDeliveryDifferences,
   ({ session, findReturnProblem }) => session.lines.map(line => warning(findReturnProblem(line))),
   document =>

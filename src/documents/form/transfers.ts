@@ -9,7 +9,7 @@ import {
 } from '@/core/documentKinds';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import type { DispatchNoteRow } from '@/core/records/documents';
+import type { AnyDocumentHeader, AnyDocumentRow, DispatchNoteRow, OrderRow } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { type CallOutcome, collectTexts, listArguments, rowsOf } from '@/core/webservice';
 import { callWithRetry, confirm, serverQuestionsIn } from '@/framework/session/editContext';
@@ -20,6 +20,7 @@ import { cancelledRefusal, deliverySlipRefusal } from '../lists/conversions';
 import { restoreAgreedRates } from './exchangeRates';
 import { changeHeaderField } from './headerChanges';
 
+/** The entries of the document's menu. */
 export type ActionKey =
   | 'talepfisi'
   | 'talephareketi'
@@ -34,7 +35,9 @@ export type ActionKey =
   | 'iadeurunleri'
   | 'kumulatiftoplamlar';
 
-/** Entries that take over whole documents or some of their lines, and of which kind. */
+/**
+ * What the menu entries that transfer something take lines from: whole documents of a type, or single lines of them.
+ */
 export const SOURCE_OF_ACTION: Partial<Record<ActionKey, [type: SifType, are?: 'lines']>> = {
   talepfisi: ['TLP'],
   talephareketi: ['TLP', 'lines'],
@@ -45,6 +48,7 @@ export const SOURCE_OF_ACTION: Partial<Record<ActionKey, [type: SifType, are?: '
   irsaliye: ['IRS'],
 };
 
+/** An entry of the document's menu. `right`: who may use it. */
 export interface ActionItem {
   key: ActionKey;
   text: string;
@@ -52,6 +56,7 @@ export interface ActionItem {
   right?: string;
 }
 
+/** Returns a menu entry. */
 const createAction = (
   key: ActionKey,
   text: string,
@@ -112,7 +117,7 @@ const MENUS: Record<SifType, ActionItem[]> = {
   TLP: [unitTotalsAction],
 };
 
-/** What the document's menu offers this user. */
+/** Returns the entries of the document's menu that this user may use with this document. */
 export const documentActions = (setup: DocumentSetup): ActionItem[] =>
   MENUS[setup.type].filter(({ key, right }) => {
     if (key === 'irsaliyeno_gir' && setup.mode !== 'New') return false;
@@ -122,22 +127,28 @@ export const documentActions = (setup: DocumentSetup): ActionItem[] =>
     return !right || setup.hasRight(right);
   });
 
+/** A list from which the user selects what to transfer. */
 interface SourceList {
   screen: string;
+  /** What of the list fits the document. */
   filters: ListFilterEntry[];
+  /** What the list is asked for in addition. */
   defaultParam?: Row;
 }
 
-/** The list to choose from, and what of it fits the document. */
+/**
+ * Returns the list from which a menu entry lets the user select: only rows that can still be transferred, of the same
+ * side (purchases or sales) and of the document's account. Undefined if the entry transfers nothing from a list.
+ */
 export function sourceListFor(
   setup: DocumentSetup,
   key: ActionKey,
-  document: Row | undefined,
+  document: Partial<AnyDocumentHeader> | undefined,
 ): SourceList | undefined {
   const { type, subKind } = setup;
   const account = (field: string) => {
     const own = document?._key_scf_carikart;
-    return hasRef(own) && own.carikartkodu ? [listFilter(field, '=', own.carikartkodu)] : [];
+    return hasRef(own) && own?.carikartkodu ? [listFilter(field, '=', own.carikartkodu)] : [];
   };
   const accepted = listFilter('onay', '=', ACCEPTED);
   const order = listFilter('turu', '=', subKindCodes('SIP', { side: subKind?.side })[0] ?? '');
@@ -197,8 +208,8 @@ export function sourceListFor(
 }
 
 /**
- * Fetches the notes of goods that the document's customer has returned, or that went back to its supplier, and that no
- * invoice has credited yet.
+ * Fetches the dispatch notes of goods that the document's customer has returned, or the company to its supplier, and
+ * that no invoice has credited. [] if there are none. Undefined without an answer, which isn't shown.
  */
 export async function fetchUncreditedReturns({
   setup,
@@ -222,6 +233,7 @@ export async function fetchUncreditedReturns({
   return rowsOf<DispatchNoteRow>(outcome)?.filter(row => !cancelledRefusal(row));
 }
 
+/** Returns why nothing can be transferred into this kind of invoice. Undefined if something can. */
 function transferRefusal({ subKind }: DocumentSetup, key: ActionKey): string | undefined {
   if (key.startsWith('siparis') && key !== 'siparisbarkod' && subKind?.priceDifference)
     return 'Fiyat Farkı faturalarına sipariş aktarılamaz.';
@@ -230,19 +242,22 @@ function transferRefusal({ subKind }: DocumentSetup, key: ActionKey): string | u
   return undefined;
 }
 
-/** Lets the user choose documents or lines in their list and takes them over; answers which came in. */
-export async function selectAndTransfer(context: DocumentContext, key: ActionKey): Promise<Row[]> {
+/**
+ * Lets the user select documents or lines in their list, transfers them and restores their exchange rates. Shows what
+ * was added or refused. Returns the selected rows; [] if none were selected or transferred.
+ */
+export async function selectAndTransfer(context: DocumentContext, key: ActionKey): Promise<AnyDocumentRow[]> {
   const { setup, session, app } = context;
   const refusal = transferRefusal(setup, key);
   if (refusal) app.showMessage(refusal, 'Warning');
   const source = refusal ? undefined : sourceListFor(setup, key, session.document);
   if (!source) return [];
   const { screen, filters, defaultParam } = source;
-  const rows: Row[] | undefined = await app.openScreen(screen, {
+  const rows: AnyDocumentRow[] | undefined = await app.openScreen(screen, {
     screenName: screen,
     templateType: screen.charAt(0).toLowerCase() + screen.slice(1),
     isMultiLookup: true,
-    // A further delivery slip announces what is left of its order.
+    // An order with delivery slips can only be transferred to another delivery slip, which gets the rest.
     isTransfer: setup.type !== 'TSL',
     offersSelectAll: true,
     widgetData: [],
@@ -258,7 +273,7 @@ export async function selectAndTransfer(context: DocumentContext, key: ActionKey
     key,
   );
   const more = session.lines.length - before;
-  // Its lines stand on another page.
+  // The user may not see the page with the lines.
   if (isIn && !collectTexts(isIn.errors).length && more > 0)
     app.showMessage(`${translate._('Eklendi:')} ${more} ${translate._('satır')}`, 'Success');
   const [type] = SOURCE_OF_ACTION[key] ?? [];
@@ -266,8 +281,14 @@ export async function selectAndTransfer(context: DocumentContext, key: ActionKey
   return isIn ? rows : [];
 }
 
-/** A dispatch note chosen into itself would double its lines: the old ones go where the user wants that. */
-async function offerToDeleteOwnLines({ setup, session, app }: DocumentContext, rows: Row[]): Promise<void> {
+/**
+ * If the user has selected the very dispatch note that he is editing, offers to delete its present lines, one after the
+ * other: they would be there twice.
+ */
+async function offerToDeleteOwnLines(
+  { setup, session, app }: DocumentContext,
+  rows: AnyDocumentRow[],
+): Promise<void> {
   for (const row of rows.filter(one => sameKey(one._key, session.document?._key)))
     for (let n = 0; n < Number(row.kalemsayisi); n++) {
       if (!(await confirm(app, 'Uyarı', 'scf00815', 'Warning', ['Evet', 'Hayır']))) continue;
@@ -279,7 +300,10 @@ async function offerToDeleteOwnLines({ setup, session, app }: DocumentContext, r
     }
 }
 
-/** Answers what of it has come in. Why something hasn't is left to whoever asked for it. */
+/**
+ * Sends the keys of documents or lines whose lines are to be added, and takes over the answer. Sends them again, but
+ * never twice, if there was no answer. The caller shows errors: of several documents some can be in all the same.
+ */
 export async function sendTransfer(
   context: DocumentContext,
   keys: string[],
@@ -293,9 +317,14 @@ export async function sendTransfer(
   );
 }
 
+/** Returns what the server says of documents that it didn't transfer. [] if there is nothing. */
 const partialErrorsIn = (outcome: CallOutcome<any>): string[] =>
   outcome.state === 'unknown' ? [] : collectTexts(outcome.reply.errors);
 
+/**
+ * Transfers documents or lines and shows the user what wasn't transferred. Returns the server's answer; undefined if it
+ * was refused or there was none.
+ */
 async function transferAndShowErrors(
   context: DocumentContext,
   keys: string[],
@@ -308,8 +337,8 @@ async function transferAndShowErrors(
 }
 
 /**
- * The document that a new one is made from. False: nothing of it came in, since somebody was faster or the connection is
- * gone, and the user has read why.
+ * Transfers the lines of the document that a new one is created from. Returns false if nothing was transferred, after
+ * telling the user why: a colleague was faster, or there is no connection.
  */
 export async function transferSource(
   context: DocumentContext,
@@ -323,7 +352,7 @@ export async function transferSource(
     if (errors.length) app.showMessage(errors, 'Error');
     return true;
   }
-  // Who has given it up is somewhere else by now.
+  // The user has left the document.
   if (session.state.ended) return false;
   const reasons = outcome.state === 'refused' ? outcome.reasons : errors;
   const text = outcome.state === 'unknown' ? 'Sunucuya erişilemiyor!' : 'Aktarılacak kalem bulunamadı.';
@@ -331,45 +360,59 @@ export async function transferSource(
   return false;
 }
 
+/** Returns what the company calls the number by which an order is transferred. */
 export const orderNumberTitle = (setup: DocumentSetup): string =>
   ({ B: 'Sipariş Belge Numarası', S: 'Sipariş Fiş Numarası' })[setup.parameter('scf.sif.barkod') ?? ''] ??
   'Sipariş Fiş & Belge Numarası';
 
-/** The order with this number, as its list shows it; none where several have it. */
+/**
+ * Returns the order with this number, as its list shows it, in an array. [] if there is none, several have it, or the
+ * server doesn't answer. `fields`: where to look for the number; by default what the company has set.
+ */
 async function fetchOrderByNumber(
   { setup, app }: DocumentContext,
   value: string,
   fields = { B: ['belgeno'], S: ['fisno'] }[setup.parameter('scf.sif.barkod') ?? ''] ?? ['fisno', 'belgeno'],
-): Promise<Row[]> {
+): Promise<OrderRow[]> {
   const read = fields.map(field => {
     const args = listArguments({ filters: [listFilter(field, '=', value)], limit: 2 });
-    return app.callServer<Row[]>('scf_siparis_listele', args, { silent: true, ms: 5000 });
+    return app.callServer<OrderRow[]>('scf_siparis_listele', args, { silent: true, ms: 5000 });
   });
-  const found = (await Promise.all(read)).flatMap(one => rowsOf<Row>(one) ?? []);
+  const found = (await Promise.all(read)).flatMap(one => rowsOf<OrderRow>(one) ?? []);
   return found.every(one => sameKey(one._key, found[0]!._key)) ? found.slice(0, 1) : [];
 }
 
-/** What of an order goes on by delivery slips doesn't go on from the order as well: its goods would leave twice. */
-function refuseIfOnDeliverySlip({ setup, app }: DocumentContext, [order]: Row[]): boolean {
+/**
+ * Returns true, after telling the user, if an order has delivery slips: its goods are transferred from those, or they
+ * would leave twice. Returns false for an unknown order, and if the document is a delivery slip.
+ */
+function refuseIfOnDeliverySlip({ setup, app }: DocumentContext, [order]: OrderRow[]): boolean {
   const why = order && setup.type !== 'TSL' && deliverySlipRefusal(order);
   if (why) app.showMessage(why, 'Warning');
   return !!why;
 }
-/** The same for one whose code was read among the goods; answers it as it is now, and undefined if it doesn't go on. */
+/**
+ * Returns the order with this key, as its list shows it, in an array; [] if it can't be read. Undefined, after telling
+ * the user, if its delivery slips have to be transferred instead.
+ */
 export async function fetchTransferableOrder(
   context: DocumentContext,
   key: unknown,
-): Promise<Row[] | undefined> {
+): Promise<OrderRow[] | undefined> {
   const orders = await fetchOrderByNumber(context, keyText(key), ['_key']);
   return refuseIfOnDeliverySlip(context, orders) ? undefined : orders;
 }
 
-/** An order by its typed number, once per opened document; answers it as it was before. */
+/**
+ * Transfers the order whose number the user has typed, and restores its exchange rates. Shows what happened. Each
+ * number works once for an open document: `transferredNumbers` has the earlier ones. Returns the order as listed
+ * before, [] if it wasn't transferred or can't be read.
+ */
 export async function transferOrderByNumber(
   context: DocumentContext,
   typed: string,
   transferredNumbers: Set<string>,
-): Promise<Row[]> {
+): Promise<OrderRow[]> {
   const number = typed.trim();
   if (!number) return [];
   if (transferredNumbers.has(number)) {
@@ -388,5 +431,6 @@ export async function transferOrderByNumber(
   return orders;
 }
 
+/** Enters the number of the dispatch note that an invoice belongs to. */
 export const setDispatchNoteNumber = (context: DocumentContext, number: string) =>
   changeHeaderField(context, 'irsaliyeno', number);

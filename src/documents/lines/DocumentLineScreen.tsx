@@ -16,11 +16,11 @@ interface Props {
   id: LineId;
 }
 
-/** How the prices of variants are shown: by the rights to the line's own price. */
+/** Returns how variants show their prices: "hidden", "locked", or undefined if the user may change them. */
 const variantPriceAccess = (setup: DocumentSetup) =>
   maySeeAmounts(setup) ? (mayChangePrices(setup) ? undefined : 'locked') : 'hidden';
 
-/** One line of an open document. */
+/** Users change a line of an open document, with its serials, lots or variants. */
 export function DocumentLineScreen({ componentId, document, id }: Props) {
   const { setup, session } = document;
   const make = () => {

@@ -1,5 +1,6 @@
 import type { Row } from '@/core/keys';
 import { useScreenModel } from '@/core/navigation';
+import type { FooterItem } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { LineScreen } from '@/framework/form/LineScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
@@ -12,12 +13,15 @@ interface Props {
   componentId: string;
   document: OpenDocument;
   /** None: a new item. */
-  item?: Row;
+  item?: Partial<FooterItem>;
 }
 
+/** Returns the page of the server's template for discounts and costs. Undefined if the document has none. */
 const footersPageOf = ({ pages }: OpenDocument) => pages.find(one => one.tagname === 'm_altlar');
 
-/** Puts one of them into its editor. */
+/**
+ * Returns the editor of a discount or cost; without `item`, of a new one. The caller opens it with `openForEditing`.
+ */
 export function createFooterEditor({ componentId, document: record, item }: Props): LineEditor {
   const { session, settings } = record;
   const page = footersPageOf(record);
@@ -28,15 +32,18 @@ export function createFooterEditor({ componentId, document: record, item }: Prop
     pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }] : [],
     isReadOnly: record.footersLocked,
     fieldStates: now => footerFieldStates(now, settings.mainCurrency),
-    // A discount's card is none of a charge.
+    // When a discount becomes a cost, its card no longer fits.
     followUpChange: field => (field === 'kalemturu' ? ['_key_kalemturu', 0] : undefined),
   });
-  const place = () => ({ footer: edit.item && session.footers.indexOf(edit.item) });
+  const place = () => {
+    const footers: readonly Row[] = session.footers;
+    return { footer: edit.item && footers.indexOf(edit.item) };
+  };
   record.pendingLineEdits.watchEditor(place, componentId, open.form);
   return open;
 }
 
-/** A discount or an expense of the whole document. */
+/** Users enter or change a discount or cost of the whole document. */
 export function FooterItemScreen(props: Props) {
   const open = useScreenModel(
     props.componentId,

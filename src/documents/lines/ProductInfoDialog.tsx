@@ -4,6 +4,8 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyOf, sameKey } from '@/core/keys';
 import { decimalsFor, formatPrice } from '@/core/parameters';
+import type { AnyDocumentLine } from '@/core/records/documents';
+import type { Product } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
 import { valueName } from '@/framework/form/template';
@@ -22,7 +24,10 @@ import { maySeeAmounts } from '../documentSetup';
 import { lineAccess } from '../form/fieldStates';
 import type { OpenDocument } from '../form/openDocument';
 
-/** Shows what a stock just added costs and lets the user change it. False: it isn't wanted after all. */
+/**
+ * Shows prices of a product that was just added, and lets the user change quantity, price and discount. "İptal" undoes
+ * his changes and returns false: the caller removes the line.
+ */
 export async function openProductInfo(document: OpenDocument, id: LineId): Promise<boolean> {
   const edit = document.session.editLine(id);
   const added = await openDialog<boolean>(
@@ -42,9 +47,15 @@ interface Props {
   close: (added?: boolean) => void;
 }
 
-/** The two prices of the line's unit that the company wants to see here. */
-function useListPrices({ setup }: OpenDocument, line: Row): [name: string, value: unknown][] {
-  const [card, setCard] = useState<Row>({});
+/**
+ * Returns name and value of the two prices that the company has chosen to show here, for the line's unit. [] until they
+ * are fetched, and without the right to see them.
+ */
+function useListPrices(
+  { setup }: OpenDocument,
+  line: Partial<AnyDocumentLine>,
+): [name: string, value: unknown][] {
+  const [card, setCard] = useState<Partial<Product>>({});
   const key = keyOf(productOrServiceOf(line));
   useEffect(() => {
     void appServices.callServer('scf_stokkart_getir', { key }, { silent: true }).then(outcome => {
@@ -52,7 +63,7 @@ function useListPrices({ setup }: OpenDocument, line: Row): [name: string, value
     });
   }, [key]);
   const { unitKey } = lineUnits(line);
-  const unit = card.m_birimler?.find((one: Row) => sameKey(one._key, unitKey));
+  const unit: Row | undefined = card.m_birimler?.find(one => sameKey(one._key, unitKey));
   return [1, 2].flatMap(n => {
     const field = setup.parameter(`scf.sif.stokbilgigostermodu.fiyat${n}`);
     return field && unit && maySeePriceList(field, setup.hasRight)
@@ -61,17 +72,18 @@ function useListPrices({ setup }: OpenDocument, line: Row): [name: string, value
   });
 }
 
-/** "5+3" are the first two. */
+/** Get the further numbers if the user types "5+3" into the first one. */
 const FURTHER_DISCOUNTS = ['indirim2', 'indirim3', 'indirim4', 'indirim5'];
 
+/** Shows prices of a line that was just added, with fields to change it. */
 export function ProductInfoDialog({ document, id, edit, close }: Props) {
   const { setup, context } = document;
   const { height } = useWindowDimensions();
-  const line = useSession(document.session).findLine(id) ?? {};
+  const line: Partial<AnyDocumentLine> & Row = useSession(document.session).findLine(id) ?? {};
   const card = productOrServiceOf(line);
   const prices = useListPrices(document, line);
   const { fieldStates } = lineAccess(setup, line, document.settings);
-  // A screw costs 0,0375.
+  // The server says how many decimals a price has: a screw costs 0,0375.
   const price = document.linesPage?.alanlar.find(one => valueName(one.fieldname) === 'birimfiyati');
 
   const field = (name: string, label: string, decimals: number, readonly = !!fieldStates[name]?.locked) => (
@@ -121,6 +133,7 @@ export function ProductInfoDialog({ document, id, edit, close }: Props) {
   );
 }
 
+/** A number field that sends its value when the user leaves it, and then shows the server's. */
 function SavedNumberInput({
   Input,
   value,

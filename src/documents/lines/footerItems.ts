@@ -1,8 +1,8 @@
 import { keyOf, sameKey } from '@/core/keys';
+import type { FooterItem } from '@/core/records/documents';
 import type { FieldState, FieldStates } from '@/framework/form/types';
-import type { Row } from '@/framework/session/editingSession';
 
-/** How an item acts on the document's total. */
+/** How discounts (INDR) and costs (MSRF) can change the total, as key and text. */
 export const footerTypes: Record<string, [key: string, text: string][]> = {
   MSRF: [
     ['TEK', 'G.Toplama Ekle'],
@@ -18,15 +18,17 @@ export const footerTypes: Record<string, [key: string, text: string][]> = {
   ],
 };
 
-/** What an item does to the total, in words. */
-export const footerTypeInWords = ({ kalemturu, turu }: Row): string | undefined =>
-  footerTypes[kalemturu]?.find(([key]) => key === turu)?.[1];
+/** Returns how a discount or cost changes the total: "Toplamdan % düş". Undefined for an unknown type. */
+export const footerTypeInWords = ({ kalemturu, turu }: Partial<FooterItem>): string | undefined =>
+  footerTypes[kalemturu ?? '']?.find(([key]) => key === turu)?.[1];
 
+/** The field that links to the card of a cost or discount. */
 const CARD_FIELDS: Record<string, FieldState> = {
   MSRF: { title: 'Masraf Kartları', lookupScreen: 'scf2840', lookupField: 'masrafkodu' },
   INDR: { title: 'İndirim Kartları', lookupScreen: 'scf2820', lookupField: 'indirimkodu' },
 };
 
+/** Fields that can't be changed, by the item's type. */
 const LOCKED_FIELDS: Record<string, string[]> = {
   TDY: ['_key_sis_doviz', 'dovizkuru', 'kdv', 'tutar'],
   NDY: ['_key_sis_doviz', 'dovizkuru', 'kdv', 'tutar'],
@@ -38,17 +40,17 @@ const LOCKED_FIELDS: Record<string, string[]> = {
   TEY: ['_key_sis_doviz', 'dovizkuru', 'tutar'],
 };
 
-/** What the fields of an item look like for its kind. */
-export function footerFieldStates(item: Row, mainCurrency: unknown): FieldStates {
-  const types = footerTypes[item.kalemturu] ?? [];
-  // A discount that becomes a charge is the first kind of those, also while the server is still being told.
+/** Returns which fields of a discount or cost are locked, and what can be chosen in them. */
+export function footerFieldStates(item: Partial<FooterItem>, mainCurrency: unknown): FieldStates {
+  const types = footerTypes[item.kalemturu ?? ''] ?? [];
+  // When the user turns a discount into a cost, its type is the first one of those.
   const turu = types.some(([kind]) => kind === item.turu) ? item.turu : types[0]?.[0];
-  const locked = LOCKED_FIELDS[turu] ?? [];
+  const locked = LOCKED_FIELDS[turu ?? ''] ?? [];
   const lock = (name: string): FieldState => ({ locked: locked.includes(name) });
   const own = sameKey(keyOf(item._key_sis_doviz), mainCurrency);
   return {
-    turu: { choices: footerTypes[item.kalemturu] },
-    _key_kalemturu: CARD_FIELDS[item.kalemturu],
+    turu: { choices: footerTypes[item.kalemturu ?? ''] },
+    _key_kalemturu: CARD_FIELDS[item.kalemturu ?? ''],
     _key_sis_doviz: lock('_key_sis_doviz'),
     kdv: lock('kdv'),
     tutar: lock('tutar'),

@@ -13,7 +13,7 @@ import { type DocumentSetup, hasOnlyProducts, isParameterOff } from '../document
 const ZERO = new Big(0);
 const HUNDRED = new Big(100);
 
-/** Discounts one after the other: 10 and 10 make 19. */
+/** Returns the sum of a line's five discounts in percent. They apply one after the other: 10 and 10 are 19. */
 const compound = (line: Row): Big =>
   HUNDRED.minus(
     [1, 2, 3, 4, 5].reduce(
@@ -23,14 +23,19 @@ const compound = (line: Row): Big =>
   );
 
 /**
- * Recomputes the money of one line on the device after one of its fields has changed. The server computes every
- * document itself; this serves a line that has no server behind it.
+ * Recomputes the amounts of a line after one of its fields has changed, without the server. No screen uses it so far:
+ * in an open document the server computes each line, and its amounts count.
  */
 export class KalemHesaplayici {
-  /** Fields written so far, with their newest values. */
+  /** The fields that were computed, with their newest values. */
   readonly ObjChange: Row = {};
-  /** Unit price per main unit, as worked out last. */
+  /** Price of a main unit. */
   private M = ZERO;
+  /**
+   * The line's numbers during a computation. Q: quantity, P: unit price, PL: unit price in the main currency, R:
+   * exchange rate, A: amount, D and C: discount in percent, DA: amount of the discount, V: VAT rate, net: prices are
+   * without VAT.
+   */
   private w = {
     Q: ZERO,
     P: ZERO,
@@ -45,12 +50,14 @@ export class KalemHesaplayici {
   };
 
   constructor(
+    /** The line. `hesapla` changes it in place. */
     readonly ObjKalem: Row,
     private readonly document: Row,
     private readonly setup: DocumentSetup,
     private readonly getDovizKurlari: () => Promise<Row[]>,
   ) {}
 
+  /** Writes a computed value into the line and `ObjChange`, with ten decimals at most, and returns it. */
   private write(field: string, value: Big): Big {
     // The server's columns keep ten places.
     const text = value.round(10).toFixed();
@@ -59,10 +66,15 @@ export class KalemHesaplayici {
     return value;
   }
 
+  /** Whether the document is a material slip that only corrects costs. */
   private get isPriceSlip() {
     return this.setup.type === 'MAL' && this.setup.turu === '10';
   }
 
+  /**
+   * Recomputes what depends on a field that was just changed in `ObjKalem`. Only fetches exchange rates, when the
+   * currency has changed.
+   */
   async hesapla(field: string): Promise<void> {
     const line = this.ObjKalem;
     const w = {
@@ -165,6 +177,7 @@ export class KalemHesaplayici {
     this.changeOvTutar();
   }
 
+  /** Computes quantity or price from an amount that was entered. Without both the amount becomes 0. */
   private fromAmount(factor: Big, rest: () => void) {
     const { w } = this;
     if (this.setup.type === 'MAL' && ['10', '11'].includes(this.setup.turu)) {
@@ -186,6 +199,7 @@ export class KalemHesaplayici {
     }
   }
 
+  /** Computes the discount's percentage from its amount. */
   private rateFromDiscount() {
     const { w } = this;
     w.D = divideOrZero(w.DA, w.A).times(w.net ? HUNDRED : HUNDRED.plus(w.V));
@@ -213,7 +227,7 @@ export class KalemHesaplayici {
     this.w.DA = this.write('indirimtutari', divideOrZero(A.times(C), net ? HUNDRED : HUNDRED.plus(V)));
   }
 
-  /** What the tax is counted from. */
+  /** Returns the amount without VAT after discounts. */
   private net(): Big {
     const { A, DA, V, net } = this.w;
     return (net ? A : divideOrZero(A.times(100), V.plus(100))).minus(DA);
@@ -226,7 +240,10 @@ export class KalemHesaplayici {
     this.write('kdvtevkifattutari', tax.times(withheld));
   }
 
-  /** Below the limit nothing is withheld. A rate that was taken away doesn't come back by itself. */
+  /**
+   * Sets the rate of withheld VAT to 0 if the amount is below the company's limit. It isn't restored when the amount
+   * grows again.
+   */
   private changeTevkifatOrani() {
     if (!isParameterOff(this.setup, 'scf.fatura.tevkifat') || read(this.ObjKalem.kdvtevkifatorani).eq(0))
       return;
@@ -236,7 +253,7 @@ export class KalemHesaplayici {
       this.write('kdvtevkifatorani', ZERO);
   }
 
-  /** The special consumption tax of the card: by rate, by quantity, or both. */
+  /** Computes the special consumption tax by rate, by quantity or both, as the product's card says. */
   private changeOvTutar() {
     const card = this.ObjKalem._key_kalemturu;
     if (hasOnlyProducts(this.setup) || !card || typeof card !== 'object') return;
@@ -266,6 +283,10 @@ export class KalemHesaplayici {
     this.changeKdvTutari();
   }
 
+  /**
+   * Returns the exchange rate of the line's currency: the document's if it is the same, else the day's. The old one if
+   * there is none.
+   */
   private async rateOfLine(): Promise<Big> {
     const currency = keyOf(this.ObjKalem._key_sis_doviz);
     if (sameKey(currency, keyOf(this.document._key_sis_doviz))) return read(this.document.dovizkuru);
@@ -273,7 +294,10 @@ export class KalemHesaplayici {
     return toBig(rate?.[`kur${this.getDovizKurTuru() + 1}`]) ?? this.w.R;
   }
 
-  /** Which of the day's rates counts: the account's own kind, else the company's for this side. */
+  /**
+   * Returns which of a day's exchange rates counts, from 0: the one that is set for the account, else the company's for
+   * purchases or sales.
+   */
   getDovizKurTuru(forReports = false): number {
     if (forReports) return Number(this.setup.parameter('sis.doviz.raporlama')) || 0;
     const own = this.document._key_scf_carikart?.dovizkurturu;

@@ -1,4 +1,5 @@
 import { toBigOrZero } from '@/core/numbers';
+import type { AnyDocumentHeader, FooterItem } from '@/core/records/documents';
 import type { CallOutcome } from '@/core/webservice';
 import { isSameValue } from '@/framework/sending/compare';
 import {
@@ -12,7 +13,10 @@ import type { LineId, Row } from '@/framework/session/editingSession';
 import type { DocumentContext } from '../documentContext';
 import { hasRef, isNewOrCopy, usesWithholding } from '../documentSetup';
 
-/** Takes a line off the document, unless something else stands on it. */
+/**
+ * Deletes a line on the server. Asks only if the line of a dispatch note is deleted with it. Refuses lines with a
+ * promotion, and tells the user so. Returns false if the line is still there or may be.
+ */
 export async function deleteLine(context: DocumentContext, id: LineId): Promise<boolean> {
   const { setup, session, app } = context;
   const line = session.findLine(id);
@@ -28,23 +32,29 @@ export async function deleteLine(context: DocumentContext, id: LineId): Promise<
   return removeLine(context, id);
 }
 
-/** What a user knows a discount or an expense by; what it comes to follows from the lines. */
-const FOOTER_IDENTITY_FIELDS = ['kalemturu', 'turu', '_key_kalemturu', 'oran', 'aciklama'];
+/** Values by which a discount or cost is found again. Its amount follows from the lines. */
+const FOOTER_IDENTITY_FIELDS = ['kalemturu', 'turu', '_key_kalemturu', 'oran', 'aciklama'] as const;
 
-/** Where it stands by now: one before it can be gone. */
-export const footerFinder = (item: Row) => (footers: Row[]) =>
+/** Returns a function that finds the present position of a discount or cost, -1 if it was deleted. */
+export const footerFinder = (item: Partial<FooterItem>) => (footers: Row[]) =>
   footers.findIndex(one => FOOTER_IDENTITY_FIELDS.every(name => isSameValue(one[name], item[name])));
 
-export async function deleteFooter({ session, app }: DocumentContext, item: Row): Promise<void> {
+/**
+ * Deletes a discount or cost of the whole document without asking, and tells the user that it is deleted or why not.
+ */
+export async function deleteFooter(
+  { session, app }: DocumentContext,
+  item: Partial<FooterItem>,
+): Promise<void> {
   const outcome = await session.deleteFooter(footerFinder(item));
   showRefusal(app, outcome);
   if (outcome.state === 'done') app.showMessage('Altlar silindi.', 'Warning');
 }
 
-/** A charge begins without VAT. */
+/** Sets the VAT rate of a cost, which begins without VAT. Shows a refusal. */
 export async function setFooterVat(
   { session, app }: DocumentContext,
-  item: Row,
+  item: Partial<FooterItem>,
   kdv: unknown,
 ): Promise<void> {
   const edit = session.editFooter(footerFinder(item));
@@ -52,13 +62,16 @@ export async function setFooterVat(
   showRefusal(app, await edit.commit());
 }
 
-/** Before discounts and expenses; the server's total comes after them. */
-export function subtotal(doc: Row): string {
-  const value = (name: string) => toBigOrZero(doc[name]);
+/** Returns the total without VAT before discounts and costs. The server's `toplam` comes after them. */
+export function subtotal(doc: Partial<AnyDocumentHeader>): string {
+  const value = (name: 'toplam' | 'toplamindirim' | 'toplammasraf') => toBigOrZero(doc[name]);
   return value('toplam').plus(value('toplamindirim')).minus(value('toplammasraf')).toFixed();
 }
 
-/** Whoever buys from a producer, or from a private person, who charges no VAT, keeps the income tax back. */
+/**
+ * Returns whether the company withholds the seller's income tax: it buys from a farmer, or from a private person
+ * without VAT. False without lines.
+ */
 export function withholdsIncomeTax({ setup, session }: Pick<DocumentContext, 'setup' | 'session'>): boolean {
   const { lines, document } = session;
   const isPrivate = () =>
@@ -68,8 +81,9 @@ export function withholdsIncomeTax({ setup, session }: Pick<DocumentContext, 'se
 }
 
 /**
- * The withholding page is entered: the server may propose the usual rate. True when it did; once is enough. `inTurn` sends
- * behind what was typed before, so that the rate which stands in the document is the newest one.
+ * Lets the server propose the usual rate of withheld income tax, and asks the user whether to apply it. Returns true if
+ * it was proposed, also if he has said no: it isn't offered twice. `sendInTurn` sends the call after the changes that
+ * the user has made before.
  */
 export async function offerWithholding(
   context: DocumentContext,

@@ -1,11 +1,12 @@
 import { mayBookIn } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { decimalsToShow, formatNumber } from '@/core/numbers';
+import type { AnyDocumentLine } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { type Page, valueName } from '@/framework/form/template';
 import type { FieldStates, FormBase } from '@/framework/form/types';
 import { currencySymbolOf } from '@/framework/records/amountCurrency';
-import type { LineId, Row } from '@/framework/session/editingSession';
+import type { LineId } from '@/framework/session/editingSession';
 import { LineEditor } from '@/framework/session/lineEditor';
 import { lineUnits } from '@/framework/session/lineInfo';
 import { refreshScanLog } from '@/framework/session/scanLog';
@@ -20,8 +21,11 @@ import {
 import { lineAccess, lockAllExcept, mergeFieldStates, orderedQuantityWarnings } from '../form/fieldStates';
 import type { OpenDocument } from '../form/openDocument';
 
-/** The line's fields, and a second page for its serials, lots or variants. */
-function createLinePages(pages: Page[], setup: DocumentSetup, line: Row): Page[] {
+/**
+ * Returns the pages of a line's form: its fields, and if it has serials, lots or variants, a page for those. Changes
+ * nothing in `pages`.
+ */
+function createLinePages(pages: Page[], setup: DocumentSetup, line: Partial<AnyDocumentLine>): Page[] {
   const page = pages.find(one => one.tagname === 'm_kalemler');
   if (!page) return [];
   const alanlar = page.alanlar.map(field =>
@@ -39,7 +43,8 @@ function createLinePages(pages: Page[], setup: DocumentSetup, line: Row): Page[]
   ];
 }
 
-function choiceFieldStates({ setup, settings }: OpenDocument, line: Row): FieldStates {
+/** Returns the warehouses and units that can be chosen in a line. */
+function choiceFieldStates({ setup, settings }: OpenDocument, line: Partial<AnyDocumentLine>): FieldStates {
   return {
     ...(!hasOnlyProducts(setup) && { _key_sis_depo_dest: { choices: settings.warehouses } }),
     [warehouseField(setup)]: { choices: settings.warehouses.filter(([key]) => mayBookIn(key)) },
@@ -47,17 +52,27 @@ function choiceFieldStates({ setup, settings }: OpenDocument, line: Row): FieldS
   };
 }
 
-/** Its price keeps its number in another currency: 401,50 dollars become 401,50 lira. Both stand where that was chosen. */
-function currencyFieldState(setup: DocumentSetup, before: Row, now: Row): FieldStates {
+/**
+ * Once the user has chosen another currency, shows the old and new price in its title: "$ 401,50 → 401,50 TL". The
+ * number stays the same, which he may not expect. {} if the currency is the same or he may not see prices.
+ */
+function currencyFieldState(
+  setup: DocumentSetup,
+  before: Partial<AnyDocumentLine>,
+  now: Partial<AnyDocumentLine>,
+): FieldStates {
   if (!maySeeAmounts(setup) || sameRef(before._key_sis_doviz, now._key_sis_doviz)) return {};
-  const price = (line: Row) => {
+  const price = (line: Partial<AnyDocumentLine>) => {
     const places = decimalsToShow(line.birimfiyati, 4, 2);
     return `${formatNumber(line.birimfiyati, places)} ${currencySymbolOf('scf_fatura.net', line)}`;
   };
   return { _key_sis_doviz: { title: `${translate._('Döviz')}: ${price(before)} → ${price(now)}` } };
 }
 
-/** Puts one line of a document into its editor. */
+/**
+ * Returns the editor of a line, and shows the user why the line is locked if he can't know that. `componentId`: the
+ * screen that shows it; `components`: tables for serials, lots and variants. The caller opens it with `openForEditing`.
+ */
 export function createLineEditor(
   componentId: string,
   record: OpenDocument,

@@ -3,6 +3,7 @@ import { goodsDirection } from '@/core/documentKinds';
 import { showWhileWaiting } from '@/core/infoPanel';
 import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import type { AnyDocumentLine } from '@/core/records/documents';
 import { isScreenAvailable } from '@/core/screenRegistry';
 import { nextTimestamp } from '@/core/timestamp';
 import { translate } from '@/core/translate';
@@ -29,21 +30,26 @@ export interface MenuEntry {
   run: () => unknown;
 }
 
-/** Opens a line in its editor; what is locked is only looked at. */
+/** Opens a line in its editor, read-only if it is locked. */
 export const openLine = (document: OpenDocument, id: LineId) =>
   navigation.push('Scf2201Kalemler', { document, id });
 
+/** Asks the user and deletes the line. */
 async function confirmAndDeleteLine(document: OpenDocument, id: LineId, name: string) {
   if (!(await confirmRemoval(document.context.app, name))) return;
   if (await deleteLine(document.context, id)) document.highlightedLine.set(undefined);
 }
 
-/** What the system knows about a line's stock or service. */
-function productEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[] {
+/**
+ * Returns menu entries with what is known of a line's product or service: movements, stock levels, pictures. Only those
+ * that this user may open.
+ */
+function productEntries(document: OpenDocument, id: LineId, line: AnyDocumentLine): MenuEntry[] {
   const { setup, session, context } = document;
   const { _key, stokkartkodu, hizmetkartkodu, aciklama } = productOrServiceOf(line);
   const dataScreen = { _key: keyTextOf(_key), stokkartkodu, aciklama };
   const birimadi = lineUnits(line).units[0]?.[1];
+  /** Returns an entry that opens a screen about the product. */
   const screenEntry = (
     key: string,
     text: string,
@@ -127,7 +133,10 @@ function productEntries(document: OpenDocument, id: LineId, line: Row): MenuEntr
     .filter(({ right }) => !right || setup.hasRight(right));
 }
 
-/** A tracked line's serials or lots: picked, collected, or as a range. */
+/**
+ * Returns the ways to enter serials or lots of a line, and to open the line itself. Undefined if its product has none,
+ * or the lines are locked.
+ */
 function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | undefined {
   const { setup, session, linesLocked } = document;
   const line = session.findLine(id);
@@ -135,10 +144,14 @@ function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | u
   if (!line || linesLocked || setup.type === 'TLP' || (takip !== 'S' && takip !== 'L')) return undefined;
   const serial = takip === 'S';
   const name = serial ? 'Seri' : 'Lot';
+  /**
+   * Returns what the lists of serials and lots need to know of the line. Waits first for what the user has entered
+   * before, such as another warehouse.
+   */
   const fetchTrackedLine = async () => {
     // They lie in the warehouse, and another one may just have been chosen.
     await showWhileWaiting(document.changeQueue.waitForOlder(nextTimestamp()));
-    // What was read just before is in by now.
+    // Codes that were scanned just before are in the line by now.
     const now = session.findLine(id) ?? line;
     const warehouseKey = warehouseKeyOf(setup, session.document, now);
     const lots: LotSelection = {
@@ -154,6 +167,7 @@ function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | u
       lots,
     };
   };
+  /** Opens the page that collects codes for the line, with `rows` in it. */
   const collect = async (rows?: Row[]) =>
     document.bulkEntry.collectCodes(
       `Toplu ${name}`,
@@ -169,7 +183,7 @@ function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | u
       run: async () => {
         const rows = await selectSerialsOrLots(name, await fetchTrackedLine());
         const enter = () => document.enterCodes('multi_serial', rows, id);
-        // What didn't get through stays, to be sent again.
+        // What wasn't added is shown in the page for codes, to be sent again.
         if (rows.length && (await document.changeQueue.enqueue(nextTimestamp(), enter)) !== true)
           await collect(rows);
       },
@@ -188,18 +202,23 @@ function serialOrLotEntries(document: OpenDocument, id: LineId): MenuEntry[] | u
   ].filter(({ right }: MenuEntry) => !right || setup.hasRight(right));
 }
 
-/** A tap on a line: its editor, or first the ways to enter the serials of a tracked one. */
+/**
+ * Opens a line in its editor. If its product has serials or lots, first asks the user whether he wants to enter those.
+ */
 export async function openLineOrSerials(document: OpenDocument, id: LineId): Promise<void> {
   const tracked = serialOrLotEntries(document, id);
   if (!tracked) return openLine(document, id);
   await (await pickMenuEntry('İşlemler', tracked))?.run();
 }
 
-/** `design` lays out the cards by the example of one line. */
+/**
+ * Shows the menu of a line. `openDesigner` lets the user design how the lines are shown, with this one as the example.
+ * Does nothing if the line was deleted.
+ */
 export async function openLineMenu(
   document: OpenDocument,
   id: LineId,
-  openDesigner: (line: Row) => unknown,
+  openDesigner: (line: AnyDocumentLine) => unknown,
 ): Promise<void> {
   const { setup, session, settings, linesLocked } = document;
   const line = session.findLine(id);

@@ -1,5 +1,6 @@
 import { methods } from '@/core/methods';
 import { Big, formatNumber, toBig, toBigOrZero } from '@/core/numbers';
+import type { Promotion } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { callWithRetry, confirm, refusalReasons, showRefusal } from '@/framework/session/editContext';
@@ -23,36 +24,46 @@ export const promotionTypeNames = [
   'Puan',
 ];
 
-/** Promotions are for documents that are being written, and for who may give them. */
+/** Returns whether the user may apply promotions to this document. Only before it is stored. */
 export const mayApplyPromotions = (setup: DocumentSetup): boolean =>
   isNewOrCopy(setup) && canHavePromotions(setup) && setup.hasRight('scf.scf2620.05');
 
-/** The promotions that fit the document; undefined where the server doesn't tell. */
+/**
+ * Fetches the promotions that fit the document's lines and haven't been applied. [] if there are none, undefined if
+ * that failed. `silent`: doesn't show why.
+ */
 export async function fetchPromotions(
   { session, app }: DocumentContext,
   silent = false,
-): Promise<Row[] | undefined> {
+): Promise<Promotion[] | undefined> {
   const outcome = await session.fetchInSession(methods.tsifmPromosyonListele, {}, silent);
   if (!silent) showRefusal(app, outcome);
-  return rowsOf(outcome);
+  return rowsOf<Promotion>(outcome);
 }
 
-export const maxGiftQuantity = (promotion: Row): Big =>
+/** Returns how many pieces a promotion gives: the quantity of a gift times how often it was earned. */
+export const maxGiftQuantity = (promotion: Partial<Promotion>): Big =>
   toBigOrZero(promotion.hediyemiktar).times(toBigOrZero(promotion.hediyekat));
 
-/** The only gift there is comes whole, unless somebody types less. */
-export const defaultGiftQuantities = (promotion: Row): Record<string, string> => {
-  const [stock, another]: Row[] = promotion.hediyestokdetails ?? [];
+/**
+ * Returns the quantities that are filled in at first, by the products' keys: all of it if there is only one product to
+ * choose. {} otherwise.
+ */
+export const defaultGiftQuantities = (promotion: Partial<Promotion>): Record<string, string> => {
+  const [stock, another] = promotion.hediyestokdetails ?? [];
   const many = maxGiftQuantity(promotion);
   return stock && !another && many.gt(0) ? { [String(stock._key)]: many.toFixed() } : {};
 };
 
-/** The chosen gifts, or why they can't be given. Nothing typed gives nothing. */
+/**
+ * Returns the gifts that the user has chosen, as they are sent, and in `refusal` why he can't have them: too many, or
+ * several where only one is allowed. `gifts` is [] if he has entered nothing.
+ */
 export function selectedGifts(
-  promotion: Row,
+  promotion: Partial<Promotion>,
   giftQuantities: Record<string, string>,
 ): { gifts: Row[]; refusal?: string } {
-  const gifts: Row[] = (promotion.hediyestokdetails ?? []).flatMap((stock: Row) => {
+  const gifts: Row[] = (promotion.hediyestokdetails ?? []).flatMap(stock => {
     const miktar = giftQuantities[String(stock._key)];
     if (!toBig(miktar)?.gt(0)) return [];
     const { _key, stokkartkodu, aciklama, birimkey } = stock;
@@ -72,16 +83,19 @@ export function selectedGifts(
 
 const TITLE = 'Promosyon Uygula';
 
-/** Once, also when the answer gets lost: gifts would be given twice. False: it isn't applied. */
+/**
+ * Applies a promotion once, also over a bad connection. Asks before it applies one for the second time. Returns false
+ * if it isn't applied, after telling the user why.
+ */
 export async function applyPromotion(
   context: DocumentContext,
-  promotion: Row,
+  promotion: Partial<Promotion>,
   giftQuantities: Record<string, string>,
 ): Promise<boolean> {
   const { session, app } = context;
   const kind = Number(promotion.hediyeturu);
   if (!(kind >= 0 && kind <= 11)) return false;
-  // The promotions come back, and would hide what the bar says.
+  // A dialog, because the promotions are shown again and would hide a message.
   const refuse = async (text: string) => {
     await app.askUser(TITLE, text, ['Tamam'], 'Warning');
     return false;
@@ -92,7 +106,7 @@ export async function applyPromotion(
     if (refusal || !gifts.length) return refuse(refusal ?? 'Hediye miktarını yazın.');
     promosyon.hediyeStoklar = gifts;
   }
-  // Nobody knows whether a server counts the goods that have earned it before once more.
+  // The server may count the same lines for it once more.
   const isGiven = session.lines.some(line => sameRef(line._key_scf_promosyon, promotion));
   const question = 'Bu promosyon bu belgede uygulandı. Yeni satırlar için bir daha uygulansın mı?';
   if (isGiven && !(await confirm(app, TITLE, question, 'Warning', ['Uygula', 'Vazgeç']))) return false;
@@ -102,6 +116,10 @@ export async function applyPromotion(
   return reasons ? refuse(reasons.join('\n')) : outcome.state === 'done';
 }
 
+/**
+ * Removes the promotion of a line, and with it its gifts, from an unsaved document. Shows a refusal. Does nothing for
+ * documents that can't have promotions.
+ */
 export async function removePromotion(context: DocumentContext, line: LineId): Promise<void> {
   const { setup, session, app } = context;
   if (!canHavePromotions(setup)) return;
@@ -110,7 +128,10 @@ export async function removePromotion(context: DocumentContext, line: LineId): P
   showRefusal(app, await callWithRetry(context, send, session.wasCarriedOut));
 }
 
-/** What a copy's source was given isn't this one's: whatever fits it is offered anew. */
+/**
+ * Removes the promotions that a copy has from its source: those that fit the copy are offered again. Does nothing if
+ * the user may not apply promotions.
+ */
 export async function removeCopiedPromotions(context: DocumentContext): Promise<void> {
   const { setup, session } = context;
   if (!mayApplyPromotions(setup)) return;

@@ -7,7 +7,10 @@ import {
 } from '@/documents/scan/codeCollection';
 import type { Row } from '@/framework/session/editingSession';
 
-/** Serials or lots chosen in their list, as the session takes them in. `before`: those collected earlier. */
+/**
+ * Opens the list of a line's serials or lots, and returns those that the user has selected together with `earlierRows`.
+ * Only `earlierRows` if he selects none. Sends nothing.
+ */
 export async function selectSerialsOrLots(
   mode: 'Seri' | 'Lot',
   line: TrackedLine,

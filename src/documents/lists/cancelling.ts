@@ -1,16 +1,22 @@
 import { isYes } from '@/core/flags';
+import type { AnyDocumentRow } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/appServices';
 import type { ListAction, ListContext, Row } from '@/framework/list/types';
 
+/** An invoice or a dispatch note in a list. */
+type CancellableRow = Pick<AnyDocumentRow, '_key' | 'fisno'> &
+  Partial<Record<'iptal' | 'muhasebelesme' | '__fatura', string>>;
+
+/** How a kind of document is cancelled. */
 interface Cancellation {
   right: string;
   method: string;
   title: string;
   question: string;
-  /** Field, the value that speaks against it, and what is said then. */
-  refusals: [field: string, value: string, text: string][];
-  /** Whether its dispatch notes are cancelled as well is the user's choice. */
+  /** Values with which a document can't be cancelled, each with the text that the user is shown. */
+  refusals: [field: 'iptal' | 'muhasebelesme' | '__fatura', value: string, text: string][];
+  /** Asks whether the dispatch notes are cancelled, too. */
   asksForDispatchNotes?: true;
 }
 
@@ -38,10 +44,13 @@ const dispatchNote: Cancellation = {
 };
 export const cancellations = { invoice, dispatchNote };
 
-/** Cancels a document, with a reason where the company wants one. Whatever is left on the way cancels nothing. */
+/**
+ * Asks the user whether to cancel a document, and for the reason if the company wants one, and sends that. Cancels
+ * nothing if he leaves a question, or the document can't be cancelled; then he is told why.
+ */
 export async function cancelDocument(
   cancellation: Cancellation,
-  row: Row,
+  row: CancellableRow,
   list: Pick<ListContext, 'sendRowChange' | 'describeRow'>,
   app: AppServices,
 ): Promise<void> {
@@ -73,8 +82,8 @@ export async function cancelDocument(
   );
 }
 
-/** The entry of a list's menu that does it. */
-export const cancelAction = (cancellation: Cancellation): ListAction => ({
+/** Returns the menu entry that cancels a document. */
+export const cancelAction = (cancellation: Cancellation): ListAction<CancellableRow> => ({
   key: 'iptalet',
   text: 'İptal Et',
   right: cancellation.right,

@@ -3,7 +3,10 @@ import { translate } from '@/core/translate';
 import type { AppServices } from '@/framework/appServices';
 import type { ListContext } from '@/framework/list/types';
 
-/** Deletes an invoice, with or without its dispatch notes. Left questions delete nothing. */
+/**
+ * Asks the user whether to delete an invoice, and whether its dispatch notes are deleted, too, and sends that. Deletes
+ * nothing if he leaves a question. Invoices of a cash box can only be deleted there: he is told so.
+ */
 export async function deleteInvoice(
   row: Pick<InvoiceRow, '_key' | 'belgeno2'> & Partial<Pick<InvoiceRow, 'kasa'>>,
   list: Pick<ListContext, 'sendRowChange' | 'describeRow'>,

@@ -19,7 +19,10 @@ import { conversionFromLine, deliverySlipConversions } from './conversions';
 
 const DISPATCH_RIGHT = 'scf.scf2200.07';
 
-/** `key`: where the row keeps the slip's key. */
+/**
+ * Returns the menu entries that make a dispatch note or an invoice from a delivery slip. `keyField`: the field of the
+ * list's rows with the slip's key.
+ */
 const conversionActions = (keyField: string): ListAction[] => [
   conversionAction(
     'sevketmalkabul',
@@ -41,6 +44,10 @@ const listBase = {
   options: [branchOption('_key_sis_sube_source', { includesNone: true })],
 };
 
+/**
+ * Users see and add delivery slips, which announce what is delivered of an order, and make dispatch notes and invoices
+ * from them.
+ */
 export const DeliverySlipList = defineList<DeliverySlipRow>({
   ...listBase,
   code: 'Scf2520',
@@ -69,6 +76,7 @@ export const DeliverySlipList = defineList<DeliverySlipRow>({
   reports: [recordReportAction('scf2521a', 'Teslimat', 'scf.scf2520.00')],
 });
 
+/** Users search the lines of all delivery slips. */
 export const DeliverySlipLineList = defineList<DeliverySlipLineRow>({
   ...listBase,
   code: 'Scf2530',

@@ -16,6 +16,7 @@ import { cancelAction, cancellations } from './cancelling';
 import { cancelledRefusal, noteToInvoice, transferSelection } from './conversions';
 import { printDispatchNote } from './printing';
 
+/** Users see, add, cancel and print dispatch notes, and make invoices from them. */
 export const DispatchNoteList = defineList<DispatchNoteRow>({
   code: 'Scf2210',
   title: 'İrsaliye Listesi',

@@ -23,6 +23,7 @@ import { cancelAction, cancellations } from './cancelling';
 import { deleteInvoice } from './deleteInvoice';
 import { printInvoiceAction } from './printing';
 
+/** Users see, add, cancel, delete and print invoices. */
 export const InvoiceList = defineList<InvoiceRow>({
   code: 'Scf2220',
   title: 'Fatura Listesi',
@@ -74,7 +75,7 @@ export const InvoiceList = defineList<InvoiceRow>({
         row => ({ belgeno: { _key: row._key, belgeno: row.fisno }, listeturu: 'fat' }),
         'scf.scf4300.00',
       ),
-      // The entry leads to the invoice's total, so it needs the right to this report.
+      // The contract contains the invoice's total, so the user needs the right to the invoice's report.
       reportCode: 'scf2201c',
     },
   ],

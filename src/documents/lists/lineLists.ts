@@ -40,17 +40,22 @@ import {
 import { fetchLinkedLinesFilter } from './linkedLines';
 import { printInvoiceAction } from './printing';
 
+/** Lines of offers that were ordered or invoiced can only be viewed. */
 const offerLocks = [
   openReadOnlyWhen(row => row.siparisdurum === '+ Siparis Tamam.', 'scf00770'),
   openReadOnlyWhen(row => row.faturadurum === '- Tamamı Faturalandırılmış', 'scf00770.1'),
 ];
 
-/** What the lists load before their first page: a restriction to the lines linked with the document that it was opened for. */
+/** What these lists load before their first page. */
 interface LinkedLines {
+  /** Restricts the list to lines that are linked with the document that it was opened for. */
   linked?: RequestPart;
 }
 
-/** The lines of all documents of a kind. A tap looks at the line's document; the functional twins change it. */
+/**
+ * Returns what all lists of documents' lines have in common. A tap opens the line's document. `createBaseRequest`:
+ * which lines are listed; by default the active ones.
+ */
 function lineListBase(
   type: SifType,
   record: RecordForm,
@@ -86,11 +91,15 @@ function lineListBase(
   };
 }
 
-/** Lines are picked for a return document: each with as much of it as goes back. */
+/** Returns whether the list was opened to select lines that are returned. Each then takes a quantity. */
 const isSelectingReturns = ({ screenParams }: ListContext) => Boolean(screenParams.parameters?.isIade);
 
 const BLUE = '#1F6FB2';
 
+/**
+ * Returns how a line is shown. The parameters name the fields for the document's number, for further information, for
+ * code and name of the product, and for unit and currency.
+ */
 const lineDesign = (
   number: string,
   info: string,
@@ -104,11 +113,15 @@ const lineDesign = (
     [
       'stokkartmarka black 12 left 5',
       `birimfiyati+${currency} black 12 bold center 4 para`,
-      // In lira, whatever the price is in.
+      // The amount is in the main currency, unlike the price.
       'tutari black 12 bold right 4 yerelpara',
     ],
   );
 
+/**
+ * Returns how a line is shown in the second version of a list (`functional`). The first parameters name the fields left
+ * and right below the date and in the third row, and code, name and unit of the product.
+ */
 const functionalLineDesign = (
   [left, right, below]: [string, string, string],
   [code, name, unit = 'yok']: [string, string, string?],
@@ -126,6 +139,7 @@ const functionalLineDesign = (
     [`${name} black 12 left 2`, `birimfiyati+${currency} black 14 bold center 2 para`, total],
   );
 
+/** Users search the lines of all requests, and select those that they order. */
 export const RequestLineList = defineList<RequestLineRow, LinkedLines>({
   code: 'Scf2260',
   title: 'Talep Listesi (Ayrıntılı)',
@@ -139,7 +153,7 @@ export const RequestLineList = defineList<RequestLineRow, LinkedLines>({
       ['onay #FF6D00 13 left 1', 'fisno #00994C 14 left 1', 'tarih #1E8CCC 14 right 1'],
       ['sube black 14 left 1', 'depo black 14 left 1', 'belgeno #00994C 14 right 1'],
       ['aciklama black 11 left 5', 'yok', 'yok'],
-      // Who picks a line wants to know of what.
+      // Without the product nobody could select a line.
       ['stokkartkodu+stokaciklama black 14 left 5', 'yok', 'yok'],
       [
         '"Talep:"+miktar+talepbirimi black 14 left 3 miktar',
@@ -168,19 +182,23 @@ export const RequestLineList = defineList<RequestLineRow, LinkedLines>({
   },
 });
 
-/** Returns what is left of an ordered line in the unit that it was ordered in. The server tells it in the main unit. */
+/**
+ * Returns what is left of an ordered line in the unit that it was ordered in, such as 5 cans. The server tells it in
+ * the main unit.
+ */
 function remainingInOrderedUnit({
   bekleyenmiktarhesaplanan: remaining,
   miktar,
   anamiktar,
   sipbirimi,
-}: Row): Partial<Row> {
+}: OrderLineRow): Partial<Row> {
   const mainQuantity = toBigOrZero(anamiktar);
   if (mainQuantity.eq(0)) return { birim: '' };
   const remainingInUnit = toBigOrZero(remaining).times(toBigOrZero(miktar)).div(mainQuantity);
   return { bekleyenmiktarhesaplanan: remainingInUnit.toFixed(), birim: sipbirimi };
 }
 
+/** Users search the lines of all orders, and select those that they deliver or invoice. */
 export const OrderLineList = defineList<OrderLineRow, LinkedLines>({
   code: 'Scf2270',
   title: 'Sipariş Listesi (Ayrıntılı)',
@@ -236,6 +254,7 @@ export const OrderLineList = defineList<OrderLineRow, LinkedLines>({
   },
 });
 
+/** Users search the lines of all dispatch notes, and select those that are returned. */
 export const DispatchNoteLineList = defineList<DispatchNoteLineRow, LinkedLines>({
   code: 'Scf2280',
   title: 'İrsaliye Listesi (Ayrıntılı)',
@@ -279,6 +298,7 @@ export const DispatchNoteLineList = defineList<DispatchNoteLineRow, LinkedLines>
   },
 });
 
+/** Users search the lines of all invoices, and select those that are returned. */
 export const InvoiceLineList = defineList<InvoiceLineRow, LinkedLines>({
   code: 'Scf2290',
   title: 'Fatura Listesi (Ayrıntılı)',
@@ -299,6 +319,7 @@ export const InvoiceLineList = defineList<InvoiceLineRow, LinkedLines>({
   reports: [printInvoiceAction('_key_scf_fatura')],
 });
 
+/** Users search the lines of all offers, and select those that they invoice. */
 export const OfferLineList = defineList<OfferLineRow, LinkedLines>({
   code: 'Scf2510',
   title: 'Teklif Listesi (Ayrıntılı)',
@@ -327,6 +348,7 @@ export const OfferLineList = defineList<OfferLineRow, LinkedLines>({
   },
 });
 
+/** Users search the lines of all material slips. */
 export const MaterialSlipLineList = defineList<MaterialSlipLineRow, LinkedLines>({
   code: 'Scf2710',
   title: 'Malzeme Fişleri Listesi (Ayrıntılı)',

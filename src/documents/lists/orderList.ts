@@ -31,19 +31,25 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { deliverySlipRefusal, orderConversions, transferSelection } from './conversions';
 
 const APPROVE_RIGHT = 'scf.scf2200.05';
+/**
+ * Returns the menu entry that changes an order's approval state, unless all of it was shipped. `refusalEnd` returns the
+ * end of that message.
+ */
 const approvalAction = (refusalEnd: (row: OrderRow) => string) =>
   changeApprovalAction<OrderRow>('scf_siparis_onayla', APPROVE_RIGHT, row =>
     hasUnshippedQuantity(row) ? undefined : `Sipariş kalemlerinin tamamı sevk edilmiş. ${refusalEnd(row)}`,
   );
 
+/** Returns the parameters with which a list of linked lines is opened for an order. */
 const linkedListParams = (row: OrderRow) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' } });
 
-/** Who wants to correct the prices of what has left taps the order. */
+/** Opens an order read-only, also where a tap on a shipped order lets the user correct its prices. */
 const viewOrderAction: ListAction<OrderRow> = {
   ...viewAction,
   run: (row, list) => list.openRecord('View', row, { birimFiyatGosterProps: 'H' }),
 };
 
+/** Returns the menu of an order. */
 const rowMenu = (
   row: OrderRow,
   list: ListContext,
@@ -88,6 +94,7 @@ const rowMenu = (
   designAction,
 ];
 
+/** As `approvalAction`, with the order's number in the message. */
 const functionalApprovalAction = approvalAction(({ fisno }) => `Fiş No(${fisno})onay durumu değiştirilemez.`);
 
 const printOrderAction = recordReportAction('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', {
@@ -98,10 +105,10 @@ const printContractAction: ListAction<OrderRow> = {
     field: 'belgeno',
     more: { listeturu: 'sip' },
   }),
-  // It names the order's total.
+  // The contract contains the order's total, so the user needs the right to the order's report.
   reportCode: 'scf2201b',
 };
-/** On paper an order looks agreed: before it is, only who could accept it prints it. */
+/** Prints an order if it is accepted, or if the user may accept orders: on paper it would look agreed. */
 const printAcceptedOrderAction: ListAction<OrderRow> = {
   ...printOrderAction,
   run(row, list) {
@@ -110,6 +117,7 @@ const printAcceptedOrderAction: ListAction<OrderRow> = {
   },
 };
 
+/** Users see, add, approve and print orders, and make dispatch notes, invoices and delivery slips from them. */
 export const OrderList = defineList<OrderRow>({
   code: 'Scf2200',
   title: 'Sipariş Listesi',
@@ -132,7 +140,7 @@ export const OrderList = defineList<OrderRow>({
   remove: { method: 'scf_siparis_sil', entityName: 'Sipariş' },
   reports: [printOrderAction, printContractAction],
   functional: {
-    // A tap changes what is still to be shipped; "Düzenle" all that hasn't left as a whole.
+    // A tap opens an order for changes only if some of it is still to be shipped.
     record: { ...recordForms.order, locks: changeRequestLocks },
     tapAction: {
       key: 'ac',

@@ -1,26 +1,39 @@
 import { isYes } from '@/core/flags';
+import type { DispatchNoteRow, InvoiceRow } from '@/core/records/documents';
 import { type AppServices, appServices, servicesForPeriod } from '@/framework/appServices';
-import type { ListAction, ListContext, Row } from '@/framework/list/types';
+import type { ListAction, ListContext } from '@/framework/list/types';
 import { type DocumentPdf, fetchAndShowPdf } from '@/framework/records/documentPdf';
 import { recordReportAction } from '@/framework/records/menuActions';
 
+/** An invoice in a list, or one of its lines. */
+type PrintableInvoice = Pick<InvoiceRow, 'belgeno2' | 'turu' | 'efaturasenaryosu_txt'>;
 type UserSettingsSource = Pick<AppServices, 'userSettings'>;
 
+/** Code of the report that prints an invoice. */
 const INVOICE_REPORT = 'scf2201c';
 
-const startsWith = (row: Row, field: string, word: string) => String(row[field] ?? '').startsWith(word);
+/** Returns whether a field's value starts with a text. False if the row doesn't have the field. */
+const startsWith = (text: string | undefined, start: string): boolean => String(text ?? '').startsWith(start);
 
+/**
+ * Kinds of electronic invoices: how the list names them, the parameter that says whether their official PDF is printed,
+ * and the server's name.
+ */
 const E_INVOICES = [
   ['E Fatura', 'scf.fatura.efaturaxsltyazdirma', 'efatura'],
   ['E Arşiv', 'scf.fatura.earsivxsltyazdirma', 'earsiv'],
   ['E Müstahsil', 'scf.fatura.emustahsilxsltyazdirma', 'emustahsil'],
 ] as const;
+/** Kinds (`turu`) of invoices that have an official PDF. */
 const PRINTABLE_INVOICE_KINDS = ['1', '2', '3', '5', '6', '10', '15'];
 const PRINTABLE_NOTE_KINDS = ['2', '3', '5', '6', '13'];
 
-/** What the company prints in place of the invoice's report, if anything. */
-function electronicInvoicePdf(row: Row, { userSettings }: UserSettingsSource): DocumentPdf | undefined {
-  const found = E_INVOICES.find(([word]) => startsWith(row, 'efaturasenaryosu_txt', word));
+/** Returns the official PDF of an electronic invoice, if the company prints that. Undefined if it prints the report. */
+function electronicInvoicePdf(
+  row: PrintableInvoice,
+  { userSettings }: UserSettingsSource,
+): DocumentPdf | undefined {
+  const found = E_INVOICES.find(([word]) => startsWith(row.efaturasenaryosu_txt, word));
   if (
     !found ||
     !PRINTABLE_INVOICE_KINDS.includes(String(row.turu)) ||
@@ -38,10 +51,17 @@ function electronicInvoicePdf(row: Row, { userSettings }: UserSettingsSource): D
   };
 }
 
-function electronicNotePdf(row: Row, { userSettings }: UserSettingsSource): DocumentPdf | undefined {
+/**
+ * Returns the official PDF of an electronic dispatch note, if the company prints that. Undefined if it prints the
+ * report.
+ */
+function electronicNotePdf(
+  row: DispatchNoteRow,
+  { userSettings }: UserSettingsSource,
+): DocumentPdf | undefined {
   if (!isYes(userSettings().parameter('scf.irsaliye.eirsaliyexsltyazdirma'))) return undefined;
   if (
-    !startsWith(row, 'eirsaliyesenaryosu_txt', 'E İrsaliye') ||
+    !startsWith(row.eirsaliyesenaryosu_txt, 'E İrsaliye') ||
     !PRINTABLE_NOTE_KINDS.includes(String(row.turu))
   )
     return undefined;
@@ -56,7 +76,8 @@ function electronicNotePdf(row: Row, { userSettings }: UserSettingsSource): Docu
   };
 }
 
-async function printInvoice(row: Row, list: ListContext, keyField: string): Promise<void> {
+/** Shows an invoice's official PDF or its report. `keyField`: the field of the row with the invoice's key. */
+async function printInvoice(row: PrintableInvoice, list: ListContext, keyField: string): Promise<void> {
   const app = servicesForPeriod(appServices, list.fiscalPeriod);
   const electronicPdf = electronicInvoicePdf(row, app);
   if (electronicPdf) {
@@ -68,8 +89,10 @@ async function printInvoice(row: Row, list: ListContext, keyField: string): Prom
   recordReportAction(INVOICE_REPORT, 'Fatura', true, { field: 'belgeno2', key: keyField }).run(row, list);
 }
 
-/** `key`: where the row keeps the invoice's key. */
-export const printInvoiceAction = (keyField = '_key'): ListAction => ({
+/**
+ * Returns the menu entry that shows an invoice as it is printed. `keyField`: the field of the list's rows with its key.
+ */
+export const printInvoiceAction = (keyField = '_key'): ListAction<PrintableInvoice> => ({
   key: 'fatura',
   text: 'Fatura',
   right: 'scf.scf2220.01',
@@ -77,8 +100,8 @@ export const printInvoiceAction = (keyField = '_key'): ListAction => ({
   run: (row, list) => printInvoice(row, list, keyField),
 });
 
-/** Where the picture can't be had, the report is still better than nothing. */
-export async function printDispatchNote(row: Row, list: ListContext): Promise<void> {
+/** Shows a dispatch note's official PDF. If there is none, tells the user and shows the report. */
+export async function printDispatchNote(row: DispatchNoteRow, list: ListContext): Promise<void> {
   const app = servicesForPeriod(appServices, list.fiscalPeriod);
   const electronicPdf = electronicNotePdf(row, app);
   if (electronicPdf && (await fetchAndShowPdf(electronicPdf, row, app))) return;

@@ -13,6 +13,7 @@ import { linkedLinesAction } from '@/framework/records/menuActions';
 import { recordForms } from '@/framework/records/recordForms';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Users see and add requests for goods, which others approve and order. */
 export const RequestList = defineList<RequestRow>({
   code: 'Scf2250',
   title: 'Talep Listesi',

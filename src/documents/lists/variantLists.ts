@@ -1,5 +1,6 @@
 import { ACCEPTED, documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
+import type { AnyDocumentLineRow, LineVariant } from '@/core/records/documents';
 import { branchOption } from '@/framework/list/commonOptions';
 import { defineList, type ListScreen } from '@/framework/list/defineList';
 import { designAction, standardRights, viewAction } from '@/framework/list/standardActions';
@@ -16,13 +17,14 @@ interface VariantListOptions {
   title: string;
   type: SifType;
   record: RecordForm;
+  /** Beginning of the list's rights, such as "scf.scf2220". */
   rights: string;
-  /** Columns: code and name of the stock, its quantity, the currency, and what stands last. */
+  /** Fields with code and name of the product, its quantity, the currency of its price, and what is shown last. */
   columns: [code: string, name: string, amount: string, currency: string, last: 'turuack' | 'onay'];
   reports: ListAction[];
 }
 
-/** Document lines with the values of their variants, one row for each variant. */
+/** Returns the list of all lines of a type of document by variant: a line with three sizes has three rows. */
 function defineVariantList({
   code,
   title,
@@ -35,7 +37,7 @@ function defineVariantList({
   const { table } = documentKinds[type];
   const plain = hasOnlyProducts({ type });
   const [stock, name, amount, currency, last] = columns;
-  return defineList({
+  return defineList<AnyDocumentLineRow & LineVariant>({
     code,
     title: `${title} Listesi (Ayrıntılı-Varyantlı)`,
     method: `${table}_listele_ayrintili_varyantli`,
@@ -72,13 +74,14 @@ function defineVariantList({
       ),
     },
     record: linkedRecordForm(record, `_key_${table}`),
-    // Only requests have no kinds to choose from.
+    // Requests can be added: they have only one kind.
     addMenu: type === 'TLP' ? undefined : [],
     rowMenu: [viewAction, designAction],
     reports,
   });
 }
 
+/** Users search the lines of all invoices by size, colour and other variants. */
 export const InvoiceVariantList = defineVariantList({
   code: 'Scf6610',
   title: 'Fatura',
@@ -91,6 +94,7 @@ export const InvoiceVariantList = defineVariantList({
   ],
 });
 
+/** Users search the lines of all dispatch notes by variant. */
 export const DispatchNoteVariantList = defineVariantList({
   code: 'Scf6620',
   title: 'İrsaliye',
@@ -101,6 +105,7 @@ export const DispatchNoteVariantList = defineVariantList({
   reports: [recordReportAction('scf2201a', 'İrsaliye', 'scf.scf2210.00', { key: '_key_scf_irsaliye' })],
 });
 
+/** Users search the lines of all orders by variant. */
 export const OrderVariantList = defineVariantList({
   code: 'Scf6630',
   title: 'Sipariş',
@@ -114,6 +119,7 @@ export const OrderVariantList = defineVariantList({
   ],
 });
 
+/** Users search the lines of all offers by variant. */
 export const OfferVariantList = defineVariantList({
   code: 'Scf6640',
   title: 'Teklif',
@@ -130,6 +136,7 @@ export const OfferVariantList = defineVariantList({
   reports: [recordReportAction('scf2201d', 'Teklif', 'scf.scf2500.00', { key: '_key_scf_teklif' })],
 });
 
+/** Users search the lines of all requests by variant. */
 export const RequestVariantList = defineVariantList({
   code: 'Scf6650',
   title: 'Talep',
@@ -140,6 +147,7 @@ export const RequestVariantList = defineVariantList({
   reports: [recordReportAction('scf2251a', 'Talep Fişi', 'scf.scf2210.00', { key: '_key_scf_talep' })],
 });
 
+/** Users search the lines of all material slips by variant. */
 export const MaterialSlipVariantList = defineVariantList({
   code: 'Scf6660',
   title: 'Malzeme',

@@ -2,6 +2,7 @@ import { formatCurrentTime } from '@/core/days';
 import type { SifType } from '@/core/documentKinds';
 import { toJson } from '@/core/json';
 import { Big, formatNumber, toBigOrZero } from '@/core/numbers';
+import type { AnyDocumentHeader, AnyDocumentLine, FooterItem } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import type { DeliveryCheck } from '@/documents/scan/deliveryCheck';
 import type { Row } from '@/framework/session/editingSession';
@@ -11,30 +12,47 @@ import type { PendingVariants } from '../documentContext';
 import { documentSession } from '../documentSession';
 import { type DocumentSetup, isNewOrCopy, keyTextOf, maySeeAmounts } from '../documentSetup';
 
-/** What a session is opened with: nothing, the stored document, or the one to copy. */
+/** Returns what the editing session is opened with: nothing stored, the stored document, or the one to copy. */
 export function openArgumentsOf({ type, turu, mode, isCopy, openedRow, screenParams }: DocumentSetup): Row {
   const key = mode === 'New' ? '0' : keyTextOf(openedRow) || keyTextOf(screenParams.dataScreen);
   return { key, sifType: type, sifTur: turu, ...(isCopy && { copy_mode: true }) };
 }
 
-/** New documents of one kind are offered to the next one, changes to a stored document to itself. */
+/**
+ * Returns the name under which the device stores drafts. New documents of the same kind share it, changes to a stored
+ * document have their own.
+ */
 export const draftKind = (setup: DocumentSetup): string =>
   [setup.type, setup.turu, setup.isCashInvoice, isNewOrCopy(setup) ? '' : openArgumentsOf(setup).key].join(
     ' ',
   );
 
-/** What a user compares: it is all in the lines, also where the server hasn't sent its totals yet. */
+/** Lines, discounts and costs of a document, and when it was added and changed. */
+interface DocumentContent {
+  m_kalemler?: readonly Partial<AnyDocumentLine>[];
+  m_altlar?: readonly Partial<FooterItem>[];
+  _cdate?: string;
+  _date?: string;
+}
+
+/**
+ * What tells the user whether two versions of a document are the same. It is computed from the lines, as the server's
+ * totals can be old.
+ */
 export interface ComparedTotals {
+  /** Number of lines. */
   count: number;
   quantity: string;
+  /** Sum of the lines in the main currency. */
   amount: string;
-  /** What was typed. What it comes to follows from the lines, and isn't known before the totals are read again. */
+  /** Sum of the percentages and amounts that were entered for discounts and costs. */
   footers: string;
 }
 
-export function comparedTotalsOf(doc: Row): ComparedTotals {
-  const lines: Row[] = doc.m_kalemler ?? [];
-  const sum = (rows: Row[], value: (row: Row) => unknown) =>
+/** Returns number, quantities and amounts of a document's lines. Zeros for an empty one. */
+export function comparedTotalsOf(doc: DocumentContent): ComparedTotals {
+  const lines = doc.m_kalemler ?? [];
+  const sum = <R>(rows: readonly R[], value: (row: R) => unknown) =>
     rows.reduce<Big>((all, row) => all.plus(toBigOrZero(value(row))), new Big(0)).toFixed();
   return {
     count: lines.length,
@@ -44,18 +62,22 @@ export function comparedTotalsOf(doc: Row): ComparedTotals {
   };
 }
 
-/** Differs as soon as the stored document was changed, whoever did it. */
-export const versionStampOf = (doc: Row): string =>
-  toJson([doc._cdate, doc._date, comparedTotalsOf(doc), (doc.m_altlar ?? []).map((item: Row) => item.tutar)]);
+/** Returns a text that differs as soon as anybody has changed the stored document. */
+export const versionStampOf = (doc: DocumentContent): string =>
+  toJson([doc._cdate, doc._date, comparedTotalsOf(doc), (doc.m_altlar ?? []).map(item => item.tutar)]);
 
 const MAX_SHOWN_NAMES = 5;
+/** Returns five names at most, and how many more there are: "Süt, Ekmek, … , +3". */
 const joinFirstNames = (names: string[]) =>
   [
     ...names.slice(0, MAX_SHOWN_NAMES),
     ...(names.length > MAX_SHOWN_NAMES ? [`+${names.length - MAX_SHOWN_NAMES}`] : []),
   ].join(', ');
 
-/** What is other than before in a document that was built up again; nothing when it is the same. */
+/**
+ * Returns what is different in a document that was built up again: fields, lines, codes and totals, as texts for the
+ * user. [] if it is the same.
+ */
 export function describeDifferences(
   setup: DocumentSetup,
   missing: ReplayResult,
@@ -97,30 +119,41 @@ export function describeDifferences(
   ];
 }
 
-/** What a document is made from, as the user knows it. */
+/**
+ * What lines of a document were taken from. `row`: it as its list showed it. `are`: whether it is a document or a line
+ * of one.
+ */
 export interface DocumentSource {
   type: SifType;
   row: Row;
   are: 'documents' | 'lines';
 }
 
-/** What goes to the device beside the journal, for the user to know the document by. */
+/** What the device stores of an unsaved document beside the changes themselves. */
 export interface DocumentDraft extends RecordDraft {
   totals: ComparedTotals;
-  /** Of the fields that were changed, as the form may not have them any more. */
+  /** Titles of the fields that the user has changed, by name. A later form may not have them. */
   titles?: Record<string, string | undefined>;
   origins?: DocumentSource[];
-  /** Keys of its customer, and of the shop that the goods go to. */
+  /** Key of its account, "" if there is none. */
   account?: string;
+  /** Key of the account's address, "" if there is none. */
   address?: string;
-  /** What was sold, of the lines that go back. */
+  /** The sold lines that were selected for a return. */
   returned?: Row[];
+  /** Quantities by variant that the user was entering. */
   counted?: PendingVariants;
+  /** Whether scans check a delivery, and what was checked. */
   checked?: DeliveryCheck;
+  /** How the user wants an invoice to be paid. */
   payment?: unknown;
 }
 
-export function describeDocument(doc: Row): string {
+/**
+ * Returns account, number of lines and the present time, by which the user recognises a draft: "Yılmaz Ltd", and below
+ * it "3 kalem · 17:30".
+ */
+export function describeDocument(doc: Partial<AnyDocumentHeader>): string {
   const account = doc._key_scf_carikart?.unvan ?? doc._key_scf_carikart?.carikartkodu;
   return [account, `${doc.m_kalemler?.length ?? 0} ${translate._('kalem')} · ${formatCurrentTime()}`]
     .filter(Boolean)

@@ -1,3 +1,4 @@
+import type { AnyDocumentHeader } from '@/core/records/documents';
 import { resultOf } from '@/core/webservice';
 import { printQuickly } from '@/framework/form/quickPrint';
 import type { Row } from '@/framework/session/editingSession';
@@ -7,8 +8,11 @@ const E_INVOICES = ['0', '1', '4', '8', '9'];
 const E_ARCHIVES = ['2', '3'];
 const E_DISPATCHES = ['0', '1', '2', '3'];
 
-/** The legal picture of an electronic document, when the document is one. */
-function electronicPdfCall(doc: Row): [method: string, params: Row] | undefined {
+/**
+ * Returns the call that fetches the official PDF of an electronic invoice or dispatch note. Undefined if the document
+ * is none.
+ */
+function electronicPdfCall(doc: Partial<AnyDocumentHeader>): [method: string, params: Row] | undefined {
   const invoice = String(doc.efaturasenaryosu ?? '');
   const type = E_INVOICES.includes(invoice) ? 'efatura' : E_ARCHIVES.includes(invoice) ? 'earsiv' : undefined;
   if (type) return ['efa_fatura_goruntule', { faturano: doc.belgeno2, type, format_type: 'pdf' }];
@@ -16,11 +20,11 @@ function electronicPdfCall(doc: Row): [method: string, params: Row] | undefined 
   return ['efa_irsaliye_goruntule', { irsaliyeno: doc.belgeno2, type: 'eirsaliye', format_type: 'pdf' }];
 }
 
-/** Prints the PDF of a document as it is stored. False: nothing was printed. */
+/** Prints the official PDF or the report of a stored document. Returns false if nothing was printed. */
 export async function printStoredDocument(
   { setup, app }: DocumentContext,
   key: unknown,
-  doc: Row,
+  doc: Partial<AnyDocumentHeader>,
 ): Promise<boolean> {
   const { report } = setup.kind;
   if (!report) return false;

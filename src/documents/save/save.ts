@@ -3,6 +3,7 @@ import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { sumField, toBigOrZero } from '@/core/numbers';
+import type { AnyDocumentHeader, AnyDocumentLine } from '@/core/records/documents';
 import { translate } from '@/core/translate';
 import { type CallOutcome, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
@@ -16,22 +17,25 @@ import type { DocumentContext } from '../documentContext';
 import { branchField, hasRef, isNewOrCopy, sameRef, warehouseField } from '../documentSetup';
 import { printStoredDocument } from './printStoredDocument';
 
-/** What any open record asks before it goes out. */
+/** What a save asks of the open record. Each function returns false if the save ends here; the user knows why. */
 export interface DocumentSaveChecks {
-  /** What he has read and said yes to. */
+  /** `confirmed`: what the user has read and agreed to. It is another object after he has confirmed again. */
   saveConfirmation: { confirmed?: unknown };
-  /** Asks for that, unless it stands. */
+  /** Asks the user whether to save, unless he has confirmed what is in the document now. */
   confirmSave(): Promise<boolean>;
-  /** Its own fields have what they need; else it shows where something is missing. */
+  /** Checks the header's fields, and shows where something is missing. */
   checkFields(): Promise<boolean>;
-  /** What others have changed meanwhile stands in it, and the user has read it as it is. */
+  /** Takes over what colleagues have changed meanwhile, and lets the user confirm the result. */
   confirmLatestState(): Promise<boolean>;
 }
 
+/** Says whether e-archive invoices are sent on at once: "O" always, "S" if the user wants it. */
 const INTEGRATOR_PARAMETER = 'efa.earsiv.entegratoregonderim';
+/** Returns whether the open document is an e-archive invoice. */
 const isEArchiveInvoice = ({ document }: DocumentContext['session']) =>
   ['2', '3'].includes(String(document?.efaturasenaryosu));
 
+/** Shows a problem and waits until the user has read it. Always returns false. */
 const showProblem = async (
   app: AppServices,
   title: string,
@@ -42,20 +46,20 @@ const showProblem = async (
   return false;
 };
 
-/** Nobody is asked whether to save what can't be saved. */
+/** Returns whether the document has lines, after telling the user if not. */
 const checkHasLines = async ({ session, app, title }: DocumentContext): Promise<boolean> =>
   session.lines.length > 0 ||
   showProblem(app, 'Kalemler', `${title}${translate._(' boş olarak kaydedilemez!')}`);
 
-/** What keeps a document from being saved, the first thing first. */
+/** Checks quantities, warehouses and fields before a save. Shows the first problem and returns false. */
 async function checkDocument(
   { setup, session, app }: DocumentContext,
   { checkFields }: DocumentSaveChecks,
 ): Promise<boolean> {
-  const { document: doc = {} as Row, lines } = session;
+  const { document: doc = {} as Partial<AnyDocumentHeader>, lines } = session;
   const unevenLine = lines.findIndex(line => {
     if (!line.m_varyantlar?.length || String(line.varyantlistok) !== '1') return false;
-    return !sumField(line.m_varyantlar as Row[], 'miktar').eq(toBigOrZero(line.anamiktar));
+    return !sumField(line.m_varyantlar, 'miktar').eq(toBigOrZero(line.anamiktar));
   });
   if (unevenLine >= 0)
     return showProblem(
@@ -63,8 +67,8 @@ async function checkDocument(
       'Uyarı',
       `${translate._('Varyant miktarı ile satır miktarı uyuşmuyor ')}${unevenLine + 1}${translate._(' .satır')}`,
     );
-  // Others can have reasons for what stands in a stored one.
-  const isNegative = ({ miktar, m_varyantlar = [], m_seriler = [] }: Row): boolean =>
+  // Stored documents can have negative quantities for a reason.
+  const isNegative = ({ miktar, m_varyantlar = [], m_seriler = [] }: Partial<AnyDocumentLine>): boolean =>
     toBigOrZero(miktar).lt(0) || [...m_varyantlar, ...m_seriler].some(isNegative);
   const negativeLine = isNewOrCopy(setup) && lines.find(isNegative);
   if (negativeLine)
@@ -82,23 +86,28 @@ async function checkDocument(
   if (hasRef(branch) && hasRef(its) && !sameRef(branch, its))
     return showProblem(app, 'Uyarı!', 'Karşı Depo, seçilen Karşı Şubede değil.', 'Warning');
   if (setup.type === 'MAL' && setup.turu === '1') {
-    // Goods that leave for nowhere would be gone.
+    // Without a target the goods would be gone.
     if (!hasRef(target)) return showProblem(app, 'Uyarı!', 'Karşı Depo seçilmelidir.', 'Warning');
     if (isSame) return showProblem(app, 'Depolar Aynı!', 'Ürünler bulundukları depoya aktarılamaz.');
   }
   return checkFields();
 }
 
-type PaymentStep = 'none' | 'split' | 'stop';
+/** "enter": the user enters how the invoice is paid. "none": there is nothing to enter. "stop": it can't be saved. */
+type PaymentStep = 'none' | 'enter' | 'stop';
 
-/** How an invoice is paid is asked, and booked, for an account with a payment plan, or out of the cash box. */
+/**
+ * Returns whether the user enters how the document is paid: for invoices with an account that have a payment plan or
+ * are paid into a cash box.
+ */
 export function asksForPayments({ setup, session }: DocumentContext): boolean {
-  const { _key_scf_carikart, _key_scf_odeme_plani }: Row = session.document ?? {};
+  const { _key_scf_carikart, _key_scf_odeme_plani }: Partial<AnyDocumentHeader> = session.document ?? {};
   return (
     setup.type === 'FAT' && hasRef(_key_scf_carikart) && (hasRef(_key_scf_odeme_plani) || setup.isCashInvoice)
   );
 }
 
+/** Returns what the payments mean for the save. Tells the user if a payment plan lacks its account. */
 function paymentStepFor(context: DocumentContext): PaymentStep {
   const { session, app } = context;
   const isPlanned = [session.document!, ...session.lines].some(row => hasRef(row._key_scf_odeme_plani));
@@ -106,10 +115,13 @@ function paymentStepFor(context: DocumentContext): PaymentStep {
     app.showMessage('Ödeme Planı girilmiş ise mutlaka Cari Hesap seçilmelidir!', 'Warning');
     return 'stop';
   }
-  return asksForPayments(context) ? 'split' : 'none';
+  return asksForPayments(context) ? 'enter' : 'none';
 }
 
-/** The payments of an invoice, as the user spreads them. Undefined: the save ends here. */
+/**
+ * Lets the user enter how an invoice is paid, which can take money by a payment terminal. Returns what is sent with the
+ * save; undefined if the save ends here, and he knows why.
+ */
 async function askForPayments(context: DocumentContext): Promise<Row | undefined> {
   const { setup, session, app } = context;
   const doc = session.document!;
@@ -119,10 +131,10 @@ async function askForPayments(context: DocumentContext): Promise<Row | undefined
     await showProblem(app, 'Uyarı!', 'Üst İşlem Seçilmelidir.', 'Warning');
     return undefined;
   }
-  // A payment device takes money, and gives none back.
+  // A payment terminal can't pay anything out.
   const isOwed = setup.subKind?.group === 'borc';
   const hasDevice = isOwed && (await fetchHasTerminalApp(app));
-  // The call has said by itself that nobody answered.
+  // The call has shown that there was no answer.
   if (hasDevice === undefined) return undefined;
   if (hasDevice && !['0', '2'].includes(String(doc.efaturasenaryosu))) {
     await showProblem(
@@ -158,7 +170,10 @@ async function askForPayments(context: DocumentContext): Promise<Row | undefined
   });
 }
 
-/** Asks until everything is known that goes with the save. Undefined: the user left it, or something is missing. */
+/**
+ * Checks the document, asks the user to confirm it, and for payments and electronic invoices. Returns what is sent with
+ * the save; undefined if it can't be saved now, and he knows why. Saves nothing.
+ */
 export async function prepareSave(
   context: DocumentContext,
   checks: DocumentSaveChecks,
@@ -172,6 +187,10 @@ export async function prepareSave(
   return askForSaveParameters(context, checks);
 }
 
+/**
+ * Asks what the server has to know with the save, beginning again if the document has changed meanwhile. Returns
+ * undefined if the save ends here.
+ */
 async function askForSaveParameters(
   context: DocumentContext,
   checks: DocumentSaveChecks,
@@ -182,8 +201,8 @@ async function askForSaveParameters(
   const payment = setup.type === 'FAT' ? paymentStepFor(context) : 'none';
   if (payment === 'stop') return undefined;
   let params: Row = {};
-  if (payment === 'split') {
-    // A device takes money there, for what stands in the document by then.
+  if (payment === 'enter') {
+    // A payment terminal takes money for the present total, so it has to be the latest.
     if (!(await checks.confirmLatestState())) return undefined;
     if (checks.saveConfirmation.confirmed !== confirmed) return prepareSave(context, checks);
     const split = await askForPayments(context);
@@ -197,19 +216,22 @@ async function askForSaveParameters(
     if (!answer) return undefined;
     params.__earsiventegratoreilet = answer === 'Evet' ? 'True' : 'False';
   }
-  // The payment device has taken the money: from here on the invoice has to be stored as it is.
+  // The payment terminal has taken the money: the invoice has to be saved as it is.
   if (params.uuid) return params;
   const { sessionNumber } = session;
   if (!(await checks.confirmLatestState())) return undefined;
-  // What was spread doesn't add up to another record, and it can lack something else.
+  // The entered payments don't fit a changed document.
   if (checks.saveConfirmation.confirmed !== confirmed) return prepareSave(context, checks);
-  // What others have made of it is checked as well.
+  // Check what colleagues have changed, too.
   return session.sessionNumber === sessionNumber || (await checkDocument(context, checks))
     ? params
     : undefined;
 }
 
-/** Sends the save, with an answer to whatever the server asks first. */
+/**
+ * Saves the document, asks the user what the server wants to know about it, and saves it again with his answers.
+ * Returns the outcome; "done" also if only a question after the save was left open. The caller shows a refusal.
+ */
 export async function sendSave(context: DocumentContext, prepared: Row): Promise<CallOutcome<any>> {
   const { session, app } = context;
   let params = prepared;
@@ -232,13 +254,16 @@ export async function sendSave(context: DocumentContext, prepared: Row): Promise
       params = { ...params, ...answers, ...report };
       continue;
     }
-    // Who said no knows why it isn't saved.
+    // The user has said no: he needs no reason.
     const isDeclined = outcome.state === 'refused' && Object.keys(answers).length > 0;
     return stored ?? (isDeclined ? { ...outcome, reasons: [] } : outcome);
   }
 }
 
-/** Where to go from a stored document: to its report, to the printer, or back. */
+/**
+ * Asks whether to show or print the stored document, if the company wants that question and the user may see the
+ * report. Returns when he is done. `key`: the stored document's.
+ */
 export async function offerToPrint(context: DocumentContext, key: unknown): Promise<void> {
   const { setup, session, app } = context;
   const { report, printQuestionParameter } = setup.kind;
@@ -255,7 +280,7 @@ export async function offerToPrint(context: DocumentContext, key: unknown): Prom
     const choices = ['Tamam', 'Hızlı Yazdır', 'Vazgeç'] as const;
     const answer = await app.askUser('Rapor ekranına gidilsin mi?', text, choices, 'SuccessMulti');
     if (answer !== 'Tamam' && answer !== 'Hızlı Yazdır') return;
-    // Where a colleague was faster it is stored under another number: the one that it had here is now his document's.
+    // The document can have got another number when it was saved, so read it as it is stored.
     const doc = hasKey(key)
       ? resultOf(await waitWithProgress('Belge Yükleniyor', session.fetchStoredRecord(key)))
       : session.document;

@@ -159,7 +159,7 @@ test.each([
   expect(found.map(row => row.is)).toEqual(expected);
 });
 
-const promotion = { hediyemiktar: '2', hediyekat: 2, hediyestokdetails: [{ _key: 1 }, { _key: 2 }] };
+const promotion: Row = { hediyemiktar: '2', hediyekat: 2, hediyestokdetails: [{ _key: 1 }, { _key: 2 }] };
 test.each<[string, Row, Record<string, string>, number, RegExp | undefined]>([
   ['several rows within the limit', {}, { 1: '1', 2: '3' }, 2, undefined],
   ['more than the promotion gives', {}, { 1: '2', 2: '3' }, 2, /^En fazla 4 miktar/],

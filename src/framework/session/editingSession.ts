@@ -3,6 +3,7 @@ import { toJson } from '@/core/json';
 import { type Key, keyOf, keyText, type Row } from '@/core/keys';
 import { Big, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
+import type { FooterItem } from '@/core/records/documents';
 import {
   type CallOutcome,
   checkConnection,
@@ -226,7 +227,7 @@ export class EditingSession<R extends Row = Row, L extends Row = Row> {
       : this.lines;
   }
   /** The items below the lines, such as discounts and costs. */
-  get footers(): Row[] {
+  get footers(): FooterItem[] {
     return (this.protocol.footersField && this.state.document?.[this.protocol.footersField]) || [];
   }
   /** Returns a line's present position. -1 if it was deleted. */

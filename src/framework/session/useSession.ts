@@ -1,17 +1,18 @@
 import { useObservable } from '@/core/observable';
+import type { FooterItem } from '@/core/records/documents';
 import type { EditingSession, LineId, Row, SessionState } from './editingSession';
 
-interface SessionView extends SessionState {
-  lines: Row[];
-  footers: Row[];
-  findLine(id: LineId): Row | undefined;
+interface SessionView<L extends Row> extends SessionState {
+  lines: L[];
+  footers: FooterItem[];
+  findLine(id: LineId): L | undefined;
 }
 
 /** Returns the session's state and lines, and draws the component again when they change. */
-export function useSession(session: EditingSession): SessionView {
+export function useSession<L extends Row>(session: EditingSession<Row, L>): SessionView<L> {
   const state = useObservable(session.observableState);
   const { protocol } = session;
-  const lines: Row[] = state.document?.[protocol.linesField] ?? [];
-  const footers: Row[] = (protocol.footersField && state.document?.[protocol.footersField]) || [];
+  const lines: L[] = state.document?.[protocol.linesField] ?? [];
+  const footers: FooterItem[] = (protocol.footersField && state.document?.[protocol.footersField]) || [];
   return { ...state, lines, footers, findLine: id => lines[state.lineIds.indexOf(id)] };
 }
