@@ -10,7 +10,10 @@ import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 
-/** Not all of a sold line goes back: the user says which serials, lots or variants do. */
+/**
+ * Asks the user which serials, lots or variants of a sold line are returned, `quantity` at most. Returns them with
+ * their quantities; undefined if he leaves.
+ */
 export const askForReturnedDetails = (
   name: string,
   details: Row[],

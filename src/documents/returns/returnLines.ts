@@ -21,7 +21,10 @@ import type { LineId, Row } from '@/framework/session/editingSession';
 import { detailName, lineName, lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { MAIN_UNIT, returnedLineProblem, type SoldLineRow, soldLineName } from './returnableQuantity';
 
-/** Which of a line's serials, lots or variants go back, where not all do; undefined: none, the line stays out. */
+/**
+ * Asks the user which of a line's serials, lots or variants are returned. `quantity`: how much at most, in the main
+ * unit. Undefined if he leaves: the line isn't returned.
+ */
 export type AskForReturnedDetails = (
   name: string,
   details: Row[],
@@ -30,7 +33,10 @@ export type AskForReturnedDetails = (
 
 const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'] as const;
 
-/** Return documents take their lines from what the account bought or sold: the list that shows it, and what of it. */
+/**
+ * Returns the list of what the document's account has bought or sold, with its properties, for the user to pick what is
+ * returned. Undefined, after telling him, as long as no account is chosen. Opens nothing.
+ */
 export function soldLinesScreen({
   setup,
   app,
@@ -62,7 +68,7 @@ export function soldLinesScreen({
   return [setup.type === 'FAT' ? 'Scf2290' : 'Scf2280Functional', opening];
 }
 
-/** Without VAT and after the line's own discounts, in the company's currency. */
+/** Returns a line's amount without VAT and after its own discounts, in the main currency. */
 function netAmountOf(line: DocumentLine): Big {
   const all = toBigOrZero(line.tutari);
   const base = line.kdvdurumu === 'D' ? all.times(100).div(toBigOrZero(line.kdv).plus(100)) : all;
@@ -70,8 +76,8 @@ function netAmountOf(line: DocumentLine): Big {
 }
 
 /**
- * Percentage by which the discounts on the whole document have made each of its lines cheaper. The items tell it to the last
- * place, where they are in the same currency as the lines; the document's total only to its cents.
+ * Returns by how many percent discounts on the whole document have reduced the price of each line. 0 without such
+ * discounts.
  */
 function documentDiscountPercent(sold: AnyDocumentHeader): Big {
   const items = sold.m_altlar ?? [];
@@ -91,10 +97,14 @@ function documentDiscountPercent(sold: AnyDocumentHeader): Big {
   }
   return new Big(100).minus(left).round(8);
 }
+/** Returns the exchange rate, 1 if there is none. */
 const exchangeRateOrOne = (value: unknown): Big =>
   toBigOrZero(value).gt(0) ? toBigOrZero(value) : new Big(1);
 
-/** The line's discounts with one more: in the first free place, else joined to the last. */
+/**
+ * Returns the line's five discounts with a further one: in the first free place or, if there is none, combined with the
+ * last.
+ */
 function discountsWithOneMore(
   line: Partial<Pick<DocumentLine, (typeof DISCOUNTS)[number]>>,
   percent: Big,
@@ -108,7 +118,7 @@ function discountsWithOneMore(
   );
 }
 
-/** What one of these variants costs on average: each can have a price of its own. */
+/** Returns the average price of these variants, by quantity. 0 without prices. */
 const averagePriceOf = (variants: Partial<VariantQuantity>[]): Big =>
   divideOrZero(
     variants.reduce<Big>(
@@ -118,7 +128,9 @@ const averagePriceOf = (variants: Partial<VariantQuantity>[]): Big =>
     sumField(variants, 'miktar'),
   ).round(10);
 
-/** What has come back of a sold line before, in whichever return; undefined without an answer. */
+/**
+ * Fetches the lines by which this sold line was returned before, in whichever document. Undefined without an answer.
+ */
 async function fetchReturnedLines(
   context: DocumentContext,
   row: SoldLineRow,
@@ -144,7 +156,7 @@ async function fetchReturnedLines(
   return lines;
 }
 
-/** Which sizes, lots and serials of a sold line are still with the customer: its list only tells how much of all of them. */
+/** Returns the serials, lots and variants that the customer still has, with what is left of their quantities. */
 function detailsNotReturned<D extends Row>(details: D[] = [], returned: Row[]): D[] {
   const back = returned.flatMap(({ m_varyantlar = [], m_seriler = [] }) => [...m_varyantlar, ...m_seriler]);
   return details.flatMap(one => {
@@ -154,7 +166,11 @@ function detailsNotReturned<D extends Row>(details: D[] = [], returned: Row[]): 
   });
 }
 
-/** A sold line turned round: as much of it as goes back, at what it has cost. The order is that in which values follow. */
+/**
+ * Returns the line that gives a sold one back, at the price and discounts that it was sold with. Asks the user which
+ * serials, lots or variants are returned if it isn't all. Undefined if he leaves, or the server doesn't answer. Adds
+ * nothing. The order of the fields is that in which they are set.
+ */
 async function createReturnLine(
   context: DocumentContext,
   row: SoldLineRow,
@@ -166,7 +182,7 @@ async function createReturnLine(
   const hasDetails = line.m_varyantlar?.length || line.m_seriler?.length;
   const returned = hasDetails ? await showWhileSending(fetchReturnedLines(context, row)) : [];
   if (!returned) return undefined;
-  // The list tells no sizes and lots: whoever corrects the line later is held to those that are left.
+  // Needed later by `findReturnProblem`, as the list has no variants and lots.
   row.m_seriler = detailsNotReturned(line.m_seriler, returned);
   row.m_varyantlar = detailsNotReturned(line.m_varyantlar, returned);
   const { units, unitKey } = lineUnits(line);
@@ -179,7 +195,7 @@ async function createReturnLine(
   const linePrice = toBigOrZero(line.birimfiyati);
   const price = isInMainUnit ? linePrice.div(mainUnits).round(10) : linePrice;
   const averagePrice = averagePriceOf(line.m_varyantlar ?? []);
-  // Where a price was typed for all of them, theirs are from before.
+  // If a price was typed for the whole line, the variants' own prices are out of date.
   const haveOwnPrices = [averagePrice, averagePrice.times(mainUnits)].some(
     it => it.gt(0) && it.round(2).eq(linePrice.round(2)),
   );
@@ -190,7 +206,7 @@ async function createReturnLine(
   for (const name of ['m_seriler', 'm_varyantlar'] as const) {
     const all: Row[] = row[name] ?? [];
     const detailQuantity = isInMainUnit ? quantity : quantity.times(mainUnits);
-    // Where the others have come back before, whoever holds one of those would give back what is left.
+    // If only one was sold there is nothing to ask.
     const onlyDetail = line[name]?.length === 1 && [{ ...all[0]!, miktar: detailQuantity.toFixed() }];
     const returnedDetails: Row[] | undefined = sumField(all, 'miktar').lte(detailQuantity)
       ? all
@@ -215,7 +231,7 @@ async function createReturnLine(
     kdvdurumu: line.kdvdurumu,
     kdv: line.kdv,
     ...(line.kdvtevkifatkodu && { kdvtevkifatkodu: line.kdvtevkifatkodu }),
-    // A code brings a rate of its own: the one that was sold with comes after it.
+    // Setting the code changes the rate, so the rate comes after it.
     kdvtevkifatorani: line.kdvtevkifatorani,
     birimfiyati: (details.m_varyantlar ? averagePriceOf(details.m_varyantlar) : price).toFixed(),
     ...discountsWithOneMore(line, sold ? documentDiscountPercent(sold) : new Big(0)),
@@ -224,7 +240,10 @@ async function createReturnLine(
   };
 }
 
-/** Why a line can't go back as it is now, by the rows that were picked. */
+/**
+ * Returns why a line can't be saved as it is now, as a text for the user: more than can be returned of its sale.
+ * Undefined if it can, or it was made from no sale. `picked`: the sold lines that were chosen.
+ */
 export function findReturnProblem(
   context: DocumentContext,
   picked: SoldLineRow[],
@@ -234,7 +253,10 @@ export function findReturnProblem(
   return row && returnedLineProblem(row, line);
 }
 
-/** Gives an added line what the server hasn't taken over from the sold one by itself. False: not all of it went in. */
+/**
+ * Sets what the server hasn't taken over from the sold line by itself: unit, price, discounts, serials. Returns false
+ * if not all of it could be set; the caller tells the user.
+ */
 async function copySoldValues(context: DocumentContext, id: LineId, wanted: Row): Promise<boolean> {
   const { session } = context;
   const { kalem_turu: _, key: __, birim_key, m_seriler, m_varyantlar, ...fields } = wanted;
@@ -260,7 +282,7 @@ async function copySoldValues(context: DocumentContext, id: LineId, wanted: Row)
   return outcomes.every(({ state }) => state === 'done');
 }
 
-/** Another size or lot of the same goods is another piece. */
+/** Returns whether two lines are the same product. False if they have different variants or lots of it. */
 function isSameGoods(a: Partial<AnyDocumentLine>, b: Partial<AnyDocumentLine>): boolean {
   const [mine, its] = [a, b].map(({ m_varyantlar = [], m_seriler = [] }) =>
     [...m_varyantlar, ...m_seriler].map(detailName),
@@ -269,7 +291,10 @@ function isSameGoods(a: Partial<AnyDocumentLine>, b: Partial<AnyDocumentLine>): 
   return sameKey(keyOf(productOrServiceOf(a)), keyOf(productOrServiceOf(b))) && !isApart;
 }
 
-/** Goods that come back with their sale, and once more without it: mostly that is one piece. */
+/**
+ * Returns lines without a sale whose product is also returned with its sale, by `added` lines. Mostly that is one piece
+ * that was scanned and then picked.
+ */
 export function linesReturnedTwice(
   { setup, session }: DocumentContext,
   added = session.state.lineIds,
@@ -281,7 +306,7 @@ export function linesReturnedTwice(
   );
 }
 
-/** Who scans what lies on the counter and then picks its sale would pay it back twice. */
+/** Asks for each product that is returned twice whether its earlier line is deleted. */
 async function offerToDeleteScannedLines(context: DocumentContext, added: LineId[]): Promise<void> {
   for (const [id, line] of linesReturnedTwice(context, added)) {
     const question = translate._('Bu ürün belgede zaten vardı. Önceki satır silinsin mi?');
@@ -291,7 +316,10 @@ async function offerToDeleteScannedLines(context: DocumentContext, added: LineId
   }
 }
 
-/** Sold lines come back as their mirror: what was paid for them is what is given back. */
+/**
+ * Adds lines that give back the picked sold ones, and tells the user what couldn't be taken over. Leaves out those that
+ * are in the document already. Returns the added lines; [] if a sale couldn't be read for lack of an answer.
+ */
 export async function addReturnLines(
   context: DocumentContext,
   rows: SoldLineRow[],

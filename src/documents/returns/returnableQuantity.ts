@@ -4,8 +4,9 @@ import { translate } from '@/core/translate';
 import type { Row } from '@/framework/list/types';
 import { detailName } from '@/framework/session/lineInfo';
 
-/** Units in which a sold line goes back: its own, or the main unit, whose key a list doesn't tell. */
+/** Unit in which a sold line is returned: the one it was sold in. The list doesn't tell units' keys. */
 export const LINE_UNIT = 'satir';
+/** The product's main unit. */
 export const MAIN_UNIT = 'ana';
 
 /** A sold line as its list shows it, with the quantity that the user has chosen to take back. */
@@ -20,7 +21,7 @@ export type SoldLineRow = Partial<AnyDocumentLineRow> & {
   m_varyantlar?: VariantQuantity[];
 };
 
-/** Main units in one unit of the line; undefined where the row doesn't tell. */
+/** Returns how many main units are in one unit of the line. Undefined if the row doesn't tell. */
 const mainUnitsPerUnit = (row: Pick<SoldLineRow, 'kalemturu' | 'anamiktar' | 'miktar'>): Big | undefined => {
   if (row.kalemturu === 'HZMT') return new Big(1);
   const factor = divideOrZero(toBigOrZero(row.anamiktar), toBigOrZero(row.miktar));
@@ -28,8 +29,8 @@ const mainUnitsPerUnit = (row: Pick<SoldLineRow, 'kalemturu' | 'anamiktar' | 'mi
 };
 
 /**
- * What is left of a sold line, and in which unit. The server names none: more than was sold can only be the main unit, more
- * than that only the line's own. Anything else could be both, and `unit` is missing.
+ * Returns how much of a sold line can still be returned. The server doesn't say in which unit: `unit` is undefined if
+ * it could be both.
  */
 export function returnableQuantity(row: SoldLineRow): {
   quantity: Big;
@@ -45,7 +46,10 @@ export function returnableQuantity(row: SoldLineRow): {
   };
 }
 
-/** What the quantity of a ticked line starts with: all that is left, in its own unit where that is a plain number. */
+/**
+ * Returns quantity and units that a sold line starts with when it is ticked: all that can be returned. Without
+ * `selectedBirim` the user has to choose the unit.
+ */
 export function initialSelection(row: SoldLineRow, decimals: number): Partial<SoldLineRow> {
   const { quantity, unit } = returnableQuantity(row);
   const factor = mainUnitsPerUnit(row);
@@ -62,10 +66,11 @@ export function initialSelection(row: SoldLineRow, decimals: number): Partial<So
     : { birimList, selectedBirim: unit, selectedMiktar: quantity.toFixed() };
 }
 
+/** Returns the name of a sold line's product or service; its document's number if the row has no name. */
 export const soldLineName = (row: SoldLineRow): string =>
   row.kartaciklama ?? row.stokaciklama ?? row.fisno ?? '';
 
-/** Why the chosen quantity can't go back. */
+/** Returns why the chosen quantity can't be returned, as a text for the user. Undefined if it can. */
 export function selectionProblem(row: SoldLineRow): string | undefined {
   const name = soldLineName(row);
   const typed = toBigOrZero(row.selectedMiktar);
@@ -83,10 +88,11 @@ export function selectionProblem(row: SoldLineRow): string | undefined {
   return typed.gt(maximum) ? tooMuchText(name, maximum.round(4, 0)) : undefined;
 }
 
+/** Returns the text "at most … can be returned". */
 const tooMuchText = (name: string, maximum: Big) =>
   `${name}: ${translate._('en fazla')} ${formatNumber(maximum)} ${translate._('iade edilebilir.')}`;
 
-/** Sizes and lots: each has a quantity of its own, always in the main unit. */
+/** Returns variants and lots, without serials. Their quantities are in the main unit. */
 const detailsWithQuantity = ({
   m_varyantlar = [],
   m_seriler = [],
@@ -95,6 +101,7 @@ const detailsWithQuantity = ({
   ...m_seriler.filter(({ turu }: Row) => turu !== 'S'),
 ];
 
+/** Returns why a variant or lot of the returned line is too much. Undefined if none is, or the sold line has none. */
 function detailProblem(row: SoldLineRow, line: Partial<AnyDocumentLine>): string | undefined {
   const sold = detailsWithQuantity(row);
   for (const one of sold.length ? detailsWithQuantity(line) : []) {
@@ -108,7 +115,10 @@ function detailProblem(row: SoldLineRow, line: Partial<AnyDocumentLine>): string
   return undefined;
 }
 
-/** Why the line that was made from this row can't stay as it is now, in whichever unit that is. */
+/**
+ * Returns why a line of the return document exceeds what can be returned of the sold one, as a text for the user.
+ * Undefined if it doesn't.
+ */
 export function returnedLineProblem(row: SoldLineRow, line: Partial<AnyDocumentLine>): string | undefined {
   const [sold, now] = [mainUnitsPerUnit(row), mainUnitsPerUnit(line)];
   const isInMainUnit = now && sold && !sold.eq(now);

@@ -38,11 +38,14 @@ import {
 interface Props {
   componentId: string;
   title: string;
-  /** Every code counts with the quantity typed last. */
+  /** Each code counts with the quantity that was typed last. */
   hizliSay?: boolean;
-  /** `line`: its serials or lots can also be chosen in their list. `lacks`: lots are for lines that lack some. */
+  /**
+   * `line`: the line whose serials or lots are collected; they can also be picked in a list. `lacks`: lots without a
+   * quantity take what their lines lack.
+   */
   parameters: { type: CollectionMode; line?: TrackedLine; lacks?: boolean };
-  /** What is collected, where its owner keeps it. */
+  /** The list of codes, if the opening screen stores it. */
   rows?: Observable<CollectedCode[]>;
 }
 
@@ -53,9 +56,13 @@ const LABELS: Record<CollectionMode, [placeholder: string, heading: string]> = {
   SeriAralik: ['Seri Aralık İlk', ''],
 };
 
+/** No first and no last serial. */
 const EMPTY_RANGE = { start: '', end: '' };
 
-/** Collects many codes and answers with all of them at once: `{ kind, rows }`. */
+/**
+ * Collects many barcodes, serials or lots, or a range of serials. Sends nothing: answers with `{ kind, rows }`, in the
+ * order of reading.
+ */
 export function CollectCodesScreen({ componentId, title, hizliSay, parameters, ...openerProps }: Props) {
   const mode = parameters.type;
   const collectedCodes = useScreenModel(
@@ -234,6 +241,7 @@ interface RangeProps {
   onChange: (range: Row) => void;
 }
 
+/** The first and last serial of a range. A scanned code goes to the first empty field. */
 function RangeFields({ ref, range, onChange }: RangeProps) {
   const last = useRef<TextHandle>(null);
   useImperativeHandle(ref, () => ({

@@ -33,20 +33,23 @@ import {
 interface Props {
   componentId: string;
   rowKey: Key;
-  /** The document's own; without it the server takes that of the line. */
+  /** Price of a unit. Without it the server takes that of the line. */
   fiyat1?: unknown;
   barkod?: string;
-  /** The stock, where the opener knows it. */
+  /** Name of the product, if the opening screen knows it. */
   title?: string;
-  /** What is entered, for an opener who keeps it. */
+  /** The quantities, if the opening screen stores them. */
   counted?: Observable<CellQuantities>;
-  /** Gets what is scanned meanwhile. */
+  /** Gets codes that are scanned while this screen is open. */
   onCode?: (code: string) => void;
 }
 
 const EMPTY: VariantGrid = { columns: [], rows: [], variants: [] };
 
-/** Sizes against colours: quantities of one stock's variants, also in whole packs. Answers with the filled cells. */
+/**
+ * Lets the user enter how much of each variant of a product, in pieces or whole packs. Sends nothing: answers with the
+ * filled cells.
+ */
 export function VariantGridScreen({
   componentId,
   rowKey,

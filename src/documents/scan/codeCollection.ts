@@ -9,23 +9,31 @@ import type { LotSelection } from '@/framework/list/rowSelection';
 import type { Row } from '@/framework/session/editingSession';
 import { quantityOfLot } from '@/framework/session/lineInfo';
 
+/** What is collected: barcodes, serials, lots, or one range of serials. */
 export type CollectionMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
 
+/** A code that was collected and isn't in the document yet. */
 export interface CollectedCode {
   no: string;
-  /** Undefined: a lot takes what its line still lacks, but no more than it holds. */
+  /** Undefined for a lot that takes what its line still lacks, but no more than it holds. */
   miktar?: string;
   turu?: 'S' | 'L';
   serilot_key?: unknown;
 }
 
-/** Adds two quantities of one code. If one is undefined, the later one counts: "the rest" includes what was typed before. */
+/**
+ * Adds two quantities of one code. If one is undefined, the later one counts: "the rest" includes what was typed
+ * before.
+ */
 const addQuantities = (earlier: string | undefined, later: string | undefined): string | undefined =>
   earlier === undefined || later === undefined
     ? later
     : toBigOrZero(earlier).plus(toBigOrZero(later)).toFixed();
 
-/** The newest code stands first. A code read again adds to its row, but each serial number stays a row of its own. */
+/**
+ * Returns the rows with a further code, the newest first. A code that is there gets the sum of both quantities; serials
+ * always get a row of their own.
+ */
 export function withCollectedCode(
   rows: CollectedCode[],
   mode: CollectionMode,
@@ -37,18 +45,24 @@ export function withCollectedCode(
   return rows.with(at, { ...rows[at]!, miktar: addQuantities(rows[at]!.miktar, row.miktar) });
 }
 
-/** What a hand types after a code was read: so many of it, beside those that its row had before. */
+/**
+ * Takes the digits that are typed after a code as its quantity. They replace only what this reading has added to the
+ * code's row.
+ */
 export class QuantityOfLastCode implements LastScanQuantity {
+  /** The code that was read last. */
   private lastCode?: CollectedCode;
-  /** Its row as it was without it. */
+  /** The code's row before it was read again. Undefined if it was new. */
   private rowBefore?: CollectedCode;
 
   constructor(private readonly collected: Observable<CollectedCode[]>) {}
 
+  /** Whether the last code is still in the list. */
   get acceptsQuantity(): boolean {
     return this.collected.get().some(row => row.no === this.lastCode?.no);
   }
 
+  /** Adds a code to the list. */
   collect(mode: CollectionMode, row: CollectedCode): void {
     const rows = this.collected.get();
     this.rowBefore = rows.find(({ no }) => no === row.no);
@@ -56,6 +70,7 @@ export class QuantityOfLastCode implements LastScanQuantity {
     this.lastCode = row;
   }
 
+  /** Sets the quantity of the last code. "" brings back the one that it was read with. */
   typeQuantity(quantity: string): void {
     const { rowBefore, lastCode } = this;
     const typed = quantity || lastCode!.miktar;
@@ -64,7 +79,7 @@ export class QuantityOfLastCode implements LastScanQuantity {
   }
 }
 
-/** Rows chosen in the serial or lot list. */
+/** Returns the rows with the serials or lots that were picked in their list. */
 export const withPickedNumbers = (
   rows: CollectedCode[],
   mode: CollectionMode,
@@ -102,26 +117,31 @@ export function divideAmongLots(
   return { quantities, remaining };
 }
 
+/** Returns the server's name for what is collected in this mode. */
 export const codeKindOf = (mode: CollectionMode) =>
   mode === 'Barkod' ? 'multi_barcode' : mode === 'SeriAralik' ? 'serial_interval' : 'multi_serial';
 
-/** The line whose serials or lots are wanted. */
+/** A line whose serials or lots are entered. */
 export interface TrackedLine {
   type: SifType;
   turu: string;
   productKey: Key;
-  /** Where the document's goods lie. */
+  /** The warehouse that the line's goods are in. */
   warehouseKey: Key;
-  /** What it still lacks lots for. */
+  /** What the line still lacks lots for. Undefined for serials. */
   lots?: LotSelection;
 }
 
+/** Conditions for the list of serials or lots. */
 interface NumberQuery {
   filters: ListFilterEntry[];
   params?: Row;
 }
 
-/** Serials that fit a line: those that its goods can have, where they lie. */
+/**
+ * Returns the conditions for serials that this line can have: those in its warehouse if goods leave; those that are out
+ * or new if they come in.
+ */
 function serialQuery({ type, turu, productKey, warehouseKey }: TrackedLine): NumberQuery {
   const serials = listFilter('turu', '=', 'S');
   const ofProduct = listFilter('_key_kalemturu', '=', productKey);
@@ -130,7 +150,7 @@ function serialQuery({ type, turu, productKey, warehouseKey }: TrackedLine): Num
     if (turu === '5') return { filters: [serials, listFilter('durumu', '=', '-1')] };
     if (!['2', '6', '7', '8'].includes(turu))
       return { filters: [serials, listFilter('durumu', '=', '1'), ofProduct] };
-    // Those of the stock, where goods come in as far as they are out, and those that are new.
+    // Serials of the product that are out, and new ones.
     const ofProductAndState = [
       ['_key_kalemturu', '=', productKey],
       ...(turu === '2' || turu === '8' ? [['durumu', '=', '0']] : []),
@@ -151,6 +171,9 @@ function serialQuery({ type, turu, productKey, warehouseKey }: TrackedLine): Num
   return { filters: [serials, listFilter('durumu', '>=', '1'), ofProduct, inWarehouse] };
 }
 
+/**
+ * Returns the conditions for lots that this line can have. If goods come in, also lots that belong to no product yet.
+ */
 function lotQuery({ type, turu, productKey }: TrackedLine): NumberQuery {
   if ((type === 'TEK' || type === 'SIP') && findSubKind(type, turu)?.side === 'A')
     return { filters: [listFilter('sldurumu', '=', '0 Yeni')] };
@@ -165,6 +188,7 @@ function lotQuery({ type, turu, productKey }: TrackedLine): NumberQuery {
   };
 }
 
+/** Returns the conditions for the list in which serials or lots are picked for this line. */
 export const serialOrLotQuery = (mode: 'Seri' | 'Lot', line: TrackedLine): NumberQuery =>
   mode === 'Seri' ? serialQuery(line) : lotQuery(line);
 

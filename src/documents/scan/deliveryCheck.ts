@@ -34,65 +34,96 @@ import { isIncoming } from './codeCollection';
 import { setDetailQuantities } from './lineReductions';
 
 /**
- * What scans mean of goods that something else has brought into the document: its user says it once. Where they check what came, how
- * much of it was read, by its `goodsOf`.
+ * What scans of goods mean that an order or another document has brought into this one, as the user has said once.
+ * Stored with the document's draft.
  */
 export interface DeliveryCheck {
+  /** True: scans count what has come. False: they add further pieces. */
   checks: boolean;
+  /** Scanned quantity in main units, by `countIdOf`. */
   read: Record<string, string>;
-  /** So much of them had its serials or lots before: nobody has read those here. */
+  /** Quantity that had serials or lots before the check began, by goods. Nobody has scanned those here. */
   had?: Record<string, string>;
-  /** What the order had of those that were written as read, by its lines: whatever was left out can come after all. */
+  /**
+   * Ordered quantity, by goods and by key of the order's line. Only for goods whose scanned quantity was written into
+   * the document: what was left out can still come.
+   */
   ordered?: Record<string, Record<string, string>>;
 }
 
+/** Returns the key of the line's product as text. */
 const productKeyOf = (line: AnyDocumentLine): string => keyText(keyOf(productOrServiceOf(line)));
 
+/** Fields with the features of a variant, such as size and colour. */
 const FEATURE_FIELDS = [1, 2, 3, 4, 5, 6, 7, 8, 9].map(n => `_key_scf_stokkart_ozellik${n}`);
 
-/** Another size is another piece: the stock's key, and those of its features. */
+/**
+ * Returns an id for a product or, with `variant`, for one of its variants: the product's key and those of the variant's
+ * features.
+ */
 const goodsIdOf = (productKey: string, variant: Row = {}): string =>
   [productKey, ...FEATURE_FIELDS.map(name => (hasRef(variant[name]) ? keyTextOf(variant[name]) : ''))]
     .join(' ')
     .trim();
 
-/** What a correction of such a scan needs: its goods, or one of their serials or lots, and how many main units one of it is. */
+/** What was counted by a scan, so that its quantity can be corrected later. */
 interface CountedGoods {
+  /** As `goodsIdOf` returns it. */
   goods: string;
+  /** Serial or lot number, if that was scanned. */
   no?: string;
+  /** Main units in one piece of the scanned unit: "12" for a box of twelve. */
   holds: string;
+  /** Its barcode had the weight. */
   isWeighed?: boolean;
 }
 
-/** Under which what was read is kept. */
+/** Returns the id under which the scanned quantity is stored: the goods' own, or that of one serial or lot. */
 const countIdOf = ({ goods, no }: Pick<CountedGoods, 'goods' | 'no'>): string =>
   no ? `${goods} #${no}` : goods;
 
-/** Goods that are expected, in their main unit. */
+/**
+ * A product or variant that came into the document by an order, a dispatch note or another warehouse. Quantities are in
+ * main units.
+ */
 interface ExpectedGoods {
+  /** The last of its lines. */
   line: AnyDocumentLine;
   name: string;
+  /** Quantity in the document at present. */
   quantity: Big;
-  /** So much of it has got its serials or lots here: whoever has read those has seen it. */
+  /** Quantity for which serials or lots have been entered in this document, beyond those that it came with. */
   numberedQuantity: Big;
-  /** The serials and lots that came with it. */
+  /** Serials and lots that it came with, with their quantities. */
   deliveredNumbers: Map<string, Big>;
-  /** The lines that hold them. `ordered`: so much they held at first; `size`: what they are called among its sizes. */
-  lines: { id: LineId; line: AnyDocumentLine; quantity: Big; orderedQuantity: Big; variantName?: string }[];
+  /** All lines that contain it. */
+  lines: {
+    id: LineId;
+    line: AnyDocumentLine;
+    quantity: Big /** Quantity that the line had before the scanned one was written into it. */;
+    orderedQuantity: Big /** Name of the variant on this line. Undefined without variants. */;
+    variantName?: string;
+  }[];
 }
 
+/** Returns whether the line is a product, not a service. */
 export const isProductLine = ({ kalemturu }: { kalemturu?: string }): boolean =>
   !kalemturu || kalemturu === 'MLZM';
+/** Returns whether the line was made from an order. */
 const isFromOrder = (line: AnyDocumentLine): boolean => hasRef(line._key_scf_siparis_kalemi);
+/** Returns the key of the order's line that this one was made from; "" if there is none. */
 const orderLineKeyOf = (line: AnyDocumentLine): string => keyTextOf(line._key_scf_siparis_kalemi);
 
-/** Another warehouse has sent it, or the office has entered a supplier's paper: whoever scans now sees whether it has come. */
+/**
+ * Returns whether the line was in a stored document that brings goods in: from another warehouse, or entered by the
+ * office from a supplier's paper. Whoever scans now sees whether they have come.
+ */
 const cameWithDocument = ({ setup, session }: DocumentContext, id: LineId): boolean =>
   !isNewOrCopy(setup) &&
   (hasRef(session.document?._key_sis_depo_dest) || isIncoming(setup.type, setup.turu)) &&
   !!session.findLineAtOpen(id);
 
-/** So much of each serial or lot. */
+/** Returns the quantity of each serial or lot on a line, by its number. */
 const quantitiesByNumber = (line?: AnyDocumentLine): Map<string, Big> =>
   new Map(
     lineDetails({ m_seriler: line?.m_seriler }).map(({ name, quantity }) => [
@@ -101,15 +132,18 @@ const quantitiesByNumber = (line?: AnyDocumentLine): Map<string, Big> =>
     ]),
   );
 
-/** Those that a line had when it came. An order's are chosen here. */
+/**
+ * Returns the serials and lots that the line came with. Empty for lines from an order, whose numbers are only chosen
+ * here.
+ */
 function deliveredNumbersOf(context: DocumentContext, id: LineId, line: AnyDocumentLine): Map<string, Big> {
   if (cameWithDocument(context, id)) return quantitiesByNumber(context.session.findLineAtOpen(id));
   return hasRef(line._key_scf_irsaliye_kalemi) ? quantitiesByNumber(line) : new Map();
 }
 
 /**
- * An order or a dispatch note has brought it in, or another warehouse has sent it. Of what comes back only that which was picked from its
- * sale: it is counted by then, so that a scan is no further piece, and the others needn't be scanned. Services have no code.
+ * Returns whether scans of the line's product can check it. On a return only lines made from a sale, since those are
+ * counted already. Never for services.
  */
 function isExpected(context: DocumentContext, id: LineId, line: AnyDocumentLine): boolean {
   const { setup } = context;
@@ -118,6 +152,7 @@ function isExpected(context: DocumentContext, id: LineId, line: AnyDocumentLine)
   return isFromOrder(line) || hasRef(line._key_scf_irsaliye_kalemi) || cameWithDocument(context, id);
 }
 
+/** Returns the goods that scans can check, by `goodsIdOf`. By default those in the present lines. */
 function expectedGoodsIn(
   context: DocumentContext,
   lines: Map<LineId, AnyDocumentLine> = context.session.linesById(),
@@ -160,11 +195,14 @@ function expectedGoodsIn(
   return expected;
 }
 
-/** All of a stock that is expected, in whichever sizes. */
+/** Returns all expected variants of a product; the product itself if it has none. */
 const expectedVariantsOf = (expected: Map<string, ExpectedGoods>, productKey: string): ExpectedGoods[] =>
   [...expected.values()].filter(({ line }) => productKeyOf(line) === productKey);
 
-/** In the line's own unit, or in the main one where that would be 7 pieces of a box of 12. */
+/**
+ * Returns quantities as texts, all in the same unit: the line's own or, if one of them isn't a plain number there (7
+ * pieces of a box of 12), the main unit.
+ */
 function formatInOneUnit(line: AnyDocumentLine, ...quantities: Big[]): { unit: string; texts: string[] } {
   const one = divideOrZero(toBigOrZero(line.anamiktar), toBigOrZero(line.miktar));
   const inLineUnit = quantities.map(it => (one.gt(0) ? it.div(one).round(6) : it));
@@ -173,12 +211,14 @@ function formatInOneUnit(line: AnyDocumentLine, ...quantities: Big[]): { unit: s
   return { unit, texts: (isLineUnit ? inLineUnit : quantities).map(it => formatNumber(it)) };
 }
 
+/** Returns what the user reads before a quantity: from the order, or from this document. */
 const sourceText = (line: AnyDocumentLine): string =>
   translate._(isFromOrder(line) ? 'Siparişten gelen:' : 'Belgede olan:');
 
 /**
- * Whoever scans what came with an order may want to check it, and not to add as much again. Says whether these codes, which have just
- * been added, are meant so; undefined: that isn't known yet.
+ * Asks the user whether codes that have just been added were meant to add goods or to check expected ones. True: they
+ * stay added, also without a question if they aren't expected or he has said it before. False: they check. Undefined:
+ * he left the question. The caller takes them back unless it is true.
  */
 export async function askIfScansAdd(
   context: DocumentContext,
@@ -193,6 +233,10 @@ export async function askIfScansAdd(
   return !line || askIfCodesAdd(context, expected, line);
 }
 
+/**
+ * Asks whether scans add to these expected goods (true) or check them (false), and stores the answer for the whole
+ * document. Undefined, and stores nothing, if the user leaves.
+ */
 async function askIfCodesAdd(
   context: DocumentContext,
   expected: Map<string, ExpectedGoods>,
@@ -211,19 +255,21 @@ async function askIfCodesAdd(
   return answer ? answer === 'Ekle' : undefined;
 }
 
+/** What has become of codes that may check expected goods. */
 interface CheckResult {
+  /** For codes that were counted. */
   logEntries: ScanLogText[];
-  /** They aren't expected, and are added. */
+  /** Codes that check nothing: the caller adds them. */
   codesToAdd: ScanEntry[];
-  /** Nobody could say what they are, or they are ordered in other sizes. */
+  /** Codes that were neither counted nor can be added: no answer, or the order has other variants of the product. */
   failedCodes: (ScanFailure & { entry: ScanEntry })[];
 }
 
-/** So much of these goods, or of one of their serials or lots, was scanned. */
+/** Returns how much of these goods, or of one of their serials or lots, was scanned. */
 const scannedQuantity = ({ deliveryCheck }: DocumentContext, one: Pick<CountedGoods, 'goods' | 'no'>): Big =>
   toBigOrZero(deliveryCheck.get()?.read[countIdOf(one)]);
 
-/** So much of them was read by the serials and lots that they came with. */
+/** Returns how much was scanned by the serials and lots that the goods came with. */
 const quantityScannedByNumber = (
   context: DocumentContext,
   goods: string,
@@ -234,7 +280,7 @@ const quantityScannedByNumber = (
     new Big(0),
   );
 
-/** So much of expected goods was read. */
+/** Returns how much of the goods has come: what was scanned by barcode or by number, whichever is more. */
 function arrivedQuantity(context: DocumentContext, goods: string, expected: ExpectedGoods): Big {
   const { had = {} } = context.deliveryCheck.get() ?? {};
   const scanned = scannedQuantity(context, { goods });
@@ -245,8 +291,9 @@ function arrivedQuantity(context: DocumentContext, goods: string, expected: Expe
 }
 
 /**
- * Counts so many more of goods, and says how many there are now. What was weighed is what will be billed, whatever was ordered; what was
- * sent had its weight.
+ * Adds to the scanned quantity and returns a text with the result: "8 / 10", or "10 → 9,8" if it was written into the
+ * document. That is done at once for weighed goods, because their weight is what is paid. `addedQuantity`: in scanned
+ * units.
  */
 async function addToCount(
   context: DocumentContext,
@@ -271,7 +318,10 @@ async function addToCount(
   return `${sourceText(expected.line)} ${isWritten ? texts.toReversed().join(' → ') : texts.join(' / ')}`;
 }
 
-/** So much was meant of a scan that checks what came. False: it is none. */
+/**
+ * Corrects how much one scan has counted, also in the log. Returns false, and does nothing, if the scan didn't check
+ * expected goods.
+ */
 export async function correctCheckedQuantity(
   context: DocumentContext,
   scanQueue: ScanQueue<any>,
@@ -290,8 +340,8 @@ export async function correctCheckedQuantity(
 }
 
 /**
- * Counts serials and lots that check what came with them: a transfer's, or those of a dispatch note. A lot without a quantity is all that
- * is left of it, as where it is entered.
+ * Counts scanned serials and lots that the document's goods came with; asks the user first whether scans check or add.
+ * A lot without a quantity counts as all that is left of it.
  */
 export async function checkSerialsAndLots(context: DocumentContext, rows: ScanEntry[]): Promise<CheckResult> {
   const result: CheckResult = { logEntries: [], codesToAdd: [], failedCodes: [] };
@@ -326,7 +376,10 @@ export async function checkSerialsAndLots(context: DocumentContext, rows: ScanEn
   return result;
 }
 
-/** Counts codes that check what came. */
+/**
+ * Counts scanned barcodes whose goods are expected, if the user has said that scans check them, and on returns always.
+ * All others are left to be added or have failed. Asks the server what each code is.
+ */
 export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[]): Promise<CheckResult> {
   const result: CheckResult = { logEntries: [], codesToAdd: [], failedCodes: [] };
   const isReturn = !!context.setup.subKind?.returnOf;
@@ -378,8 +431,8 @@ export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[])
 }
 
 /**
- * Whether its lines can take another quantity. Those of a dispatch note say what has left. Of several serials or lots nobody knows
- * which didn't come, unless they were read themselves.
+ * Returns whether the scanned quantity can be written into all lines of these goods. False for locked lines, for those
+ * from a dispatch note, and if a line has several serials or lots that weren't scanned themselves.
  */
 const canChangeQuantity = (context: DocumentContext, goods: string, expected: ExpectedGoods): boolean =>
   expected.lines.every(
@@ -388,10 +441,14 @@ const canChangeQuantity = (context: DocumentContext, goods: string, expected: Ex
       !hasRef(line._key_scf_irsaliye_kalemi) &&
       (variantName || lineDetails(line).length < 2 || isScannedByNumber(context, goods, expected)),
   );
+/** Returns whether the goods were scanned by their serials or lots only. */
 const isScannedByNumber = (context: DocumentContext, goods: string, expected: ExpectedGoods): boolean =>
   quantityScannedByNumber(context, goods, expected).gt(0) && scannedQuantity(context, { goods }).eq(0);
 
-/** What was left out has come after all: its order's lines come in again. Undefined: none is missing. */
+/**
+ * Takes lines over from the order again that were left out of the document, because their goods have come after all.
+ * Returns the outcome; undefined if none of them is missing.
+ */
 async function restoreOrderLines(
   context: DocumentContext,
   goods: string[],
@@ -402,22 +459,22 @@ async function restoreOrderLines(
   const missingKeys = () =>
     [...orderLineKeys].filter(key => !session.lines.some(line => orderLineKeyOf(line) === key));
   if (!missingKeys().length) return undefined;
-  // An earlier try can have brought them in, though nobody has heard of it.
+  // An earlier try without an answer may have added them.
   if (!(await context.ensureSession()) || !(await session.syncWithServer())) return { state: 'unknown' };
   const args = { keyler: missingKeys(), aktarim_tipi: 'siparishareketi' };
   if (!args.keyler.length) return { state: 'done', reply: { code: 200 } };
   return callInLiveSession(context, () => session.callMethod(methods.tsifmFisAktar, args, 'document'));
 }
 
-/** How many main units are one of a line's own: a box of twelve. */
+/** Returns how many main units are in one of the line's own: 12 for a box of twelve. 1 without quantities. */
 const mainUnitsPerLineUnit = (line: AnyDocumentLine): Big => {
   const one = divideOrZero(toBigOrZero(line.anamiktar), toBigOrZero(line.miktar)).round(6);
   return one.gt(0) ? one : new Big(1);
 };
 
 /**
- * What of the goods that came belongs to which of their lines: whole boxes first, then pieces. What is missing is left out of the last
- * ones, and what is over is sold, and no part of a gift.
+ * Returns for each line how much of the arrived quantity belongs to it. Lines in larger units get whole ones. What is
+ * missing is taken from the last lines; what is too much goes to the dearest, not to a gift.
  */
 function divideAmongLines({ lines }: ExpectedGoods, arrived: Big): Big[] {
   let remaining = arrived;
@@ -434,7 +491,7 @@ function divideAmongLines({ lines }: ExpectedGoods, arrived: Big): Big[] {
   return shares.with(dearest, shares[dearest]!.plus(remaining));
 }
 
-/** So much of goods the lines can take: what was read, and no more than was ordered where the server refuses that. */
+/** Returns the arrived quantity, but no more than was ordered if the company's parameters forbid that. */
 function quantityToWrite(context: DocumentContext, goods: string, expected: ExpectedGoods): Big {
   const arrived = arrivedQuantity(context, goods, expected);
   const ordered = sumField(expected.lines, 'orderedQuantity');
@@ -446,7 +503,10 @@ function quantityToWrite(context: DocumentContext, goods: string, expected: Expe
   return isLimited && arrived.gt(ordered) ? ordered : arrived;
 }
 
-/** So much of each serial or lot was read for one of the lines: what is missing is left out of the last ones. */
+/**
+ * Returns one line's serials and lots with the scanned quantities. If a lot is on several lines, what is missing is
+ * taken from the last ones.
+ */
 function scannedDetailsOf(
   context: DocumentContext,
   goods: string,
@@ -468,7 +528,11 @@ function scannedDetailsOf(
   });
 }
 
-/** Puts into the lines what was read of goods, and says what became of them: what is left out stays open in its order. */
+/**
+ * Changes the lines of these goods to the scanned quantity, and deletes lines of which nothing is left. Returns a text
+ * for the user with what was written and what stays open in the order. Undefined if nothing has changed, or not all of
+ * it could be written.
+ */
 async function writeScannedQuantity(context: DocumentContext, goods: string): Promise<string | undefined> {
   const { session, app, deliveryCheck } = context;
   const expected = expectedGoodsIn(context).get(goods);
@@ -490,8 +554,9 @@ async function writeScannedQuantity(context: DocumentContext, goods: string): Pr
     const all = shares[at]!;
     if (all.eq(quantity)) continue;
     const part = lineDetails(line).find(one => !variantName || one.name === variantName);
-    // A size can only come back to a line that still names it.
-    if (part) await setDetailQuantities(context, id, [{ ...part, quantity: all }], !!variantName);
+    // Variants stay with 0, so that they can be scanned later.
+    if (part)
+      await setDetailQuantities(context, id, [{ ...part, quantity: all }], { keepsEmpty: !!variantName });
     else {
       const more = all.minus(quantity).div(mainUnitsPerLineUnit(line));
       showRefusal(
@@ -501,7 +566,7 @@ async function writeScannedQuantity(context: DocumentContext, goods: string): Pr
     }
   }
   const quantityNow = expectedGoodsIn(context).get(goods)?.quantity ?? new Big(0);
-  // What still differs is named as that.
+  // The save confirmation names what still differs.
   if (quantityNow.eq(expected.quantity) || !quantityNow.eq(arrivedQuantity(context, goods, expected)))
     return undefined;
   const ordered = Object.values(deliveryCheck.get()?.ordered?.[goods] ?? {});
@@ -518,8 +583,9 @@ async function writeScannedQuantity(context: DocumentContext, goods: string): Pr
 }
 
 /**
- * Of what was checked, the goods of which more or fewer came: "Süt: 10 Koli kaydedilecek, 8 okutuldu". What was read can take the place
- * of what stands there.
+ * Warns before a save of each checked product of which more or less was scanned than the document has (on returns: only
+ * more), and of products that nobody expected. The user can write the scanned quantity into the document there. [] if
+ * nothing differs.
  */
 export function warnOfDeliveryDifferences(context: DocumentContext): readonly RuleAnswer[] {
   const { checks } = context.deliveryCheck.get() ?? {};
@@ -551,7 +617,7 @@ export function warnOfDeliveryDifferences(context: DocumentContext): readonly Ru
   return [...differences, ...(checks ? warnOfUnexpectedLines(context) : [])];
 }
 
-/** What came beside it. Gifts are given here. */
+/** Warns of each product line that no order and no other document has brought in. Leaves out gifts. */
 function warnOfUnexpectedLines(context: DocumentContext): readonly RuleAnswer[] {
   const isBrought = (line: AnyDocumentLine) => isProductLine(line) && !hasRef(line._key_scf_promosyon);
   const lines = [...context.session.linesById()].filter(([, line]) => isBrought(line));

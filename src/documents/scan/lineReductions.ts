@@ -5,12 +5,15 @@ import { callWithRetry, showRefusal } from '@/framework/session/editContext';
 import type { LineChange, LineId } from '@/framework/session/editingSession';
 import { type LineDetail, lineDetails } from '@/framework/session/lineInfo';
 
-/** Leaves so many of these in a line, and no line in which nothing is left. `named`: those of which none is left stay there with 0. */
+/**
+ * Sets the quantities of a line's serials, lots or variants, and deletes the line if nothing is left on it. Those with
+ * 0 are removed, unless `keepsEmpty`. Shows refusals.
+ */
 export async function setDetailQuantities(
   context: DocumentContext,
   id: LineId,
   details: LineDetail[],
-  named = false,
+  { keepsEmpty = false } = {},
 ): Promise<void> {
   const { session, app } = context;
   if (details.length) {
@@ -19,7 +22,7 @@ export async function setDetailQuantities(
       const part = {
         list,
         name,
-        ...((named || quantity.gt(0)) && { value: { miktar: quantity.toFixed() } }),
+        ...((keepsEmpty || quantity.gt(0)) && { value: { miktar: quantity.toFixed() } }),
       };
       showRefusal(app, await callWithRetry(context, () => edit.changeDetail(part), session.wasCarriedOut));
     }
@@ -33,8 +36,8 @@ export async function setDetailQuantities(
 }
 
 /**
- * "-1" of a size or a lot that isn't there can stand in the document as minus one, and take another one off its total. Such ones go
- * out again.
+ * Removes variants and lots below 0 from the lines changed since `before`: scanning "-1" of one that isn't there would
+ * reduce the line's total.
  */
 export async function removeNegativeDetails(
   context: DocumentContext,
@@ -47,8 +50,8 @@ export async function removeNegativeDetails(
 }
 
 /**
- * Takes back from a line what a batch has put there, and nothing that stood there before. One in sizes, serials or lots has no
- * quantity of its own that could be changed.
+ * Undoes what a scan has added to a line: its quantity or, if it has serials, lots or variants, those. What was there
+ * before stays. Shows refusals.
  */
 export async function takeBackAddition(
   context: DocumentContext,

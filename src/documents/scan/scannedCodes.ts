@@ -29,39 +29,53 @@ import { askIfScansAdd, checkBarcodes, checkSerialsAndLots } from './deliveryChe
 import { removeNegativeDetails, takeBackAddition } from './lineReductions';
 import type { CellQuantities } from './variantGrid';
 
+/**
+ * The server's names for kinds of codes. `multi_barcode`: product barcodes, `multi_serial`: serials and lots,
+ * `serial_interval`: a range of serials, the others: barcodes with a meaning of their own.
+ */
 export type CodeKind =
   'multi_barcode' | 'multi_serial' | 'serial_interval' | 'tbs_barcode_t' | 'tbs_barcode_x' | 'tbs_barcode_p';
 
+/** What has become of scanned codes. */
 export interface ScanResult {
-  /** False: nothing came of the code, so it stays where the user can see and mend it. */
+  /** False: nothing was added, so the code stays in the scan queue. */
   isAccepted: boolean;
   reason?: string;
-  /** It failed only because the login was gone. */
+  /** It failed only because the login had ended. */
   isLoginLost?: boolean;
-  /** It failed only for want of a connection. */
+  /** It failed only for lack of a connection. */
   unsent?: boolean;
   /** The line to point out. */
   lineToHighlight?: LineId;
-  /** What isn't in, although the rest of the code is: serials of a range. */
+  /** Errors for a code that was partly added, such as some serials of a range. */
   missingText?: string;
-  /** Of many codes those that aren't in, and why. */
+  /** Of several codes, those that weren't added. */
   refusedCodes?: RefusedCode[];
-  /** What has come in, to be read from an arm's length. */
+  /** What was added, for the scan log. */
   logEntries?: ScanLogText[];
 }
 
-/** The longest code that is named: a short one can stand in another one. */
+/**
+ * Finds the code that the server's error text is about. If several are named, the longest, as a short one can be part
+ * of another.
+ */
 function findRefusedCode(rows: ScanEntry[], reason: string): RefusedCode | undefined {
   const named = rows.filter(({ no = '' }) => no.length > 2 && reason.includes(no));
   const [entry] = named.sort((a, b) => b.no!.length - a.no!.length);
   return entry && { entry, reason };
 }
 
-/** Lines come in once, also when the answer gets lost. */
+/**
+ * Adds lines, and doesn't add them twice if an answer is lost. Refills `before` with the lines just before. The caller
+ * shows a refusal.
+ */
 const addLinesOnce = (context: DocumentContext, lines: Row[], before?: Map<LineId, AnyDocumentLine>) =>
   callWithRetry(context, () => context.session.addLines(lines, before), context.session.wasCarriedOut);
 
-/** A passive stock is sold, asked about or refused, as the company wants it. What is left of it can still come back or be scrapped. */
+/**
+ * Returns whether a product may be added. For a passive one on a sale the company's parameter decides: allowed, asked,
+ * or refused after telling the user.
+ */
 async function confirmPassiveProduct(setup: DocumentSetup, app: AppServices, product: Row): Promise<boolean> {
   if (product.durum !== 'P' || !isSale(setup)) return true;
   const rule = setup.parameter('scf.sif.pasifurun');
@@ -73,7 +87,10 @@ async function confirmPassiveProduct(setup: DocumentSetup, app: AppServices, pro
   return confirm(app, 'Uyarı', 'Ürün pasiftir, Satış yapmak istiyor musunuz?', 'Warning', ['Evet', 'Hayır']);
 }
 
-/** Materials that belong to a stock just added; those may bring further ones. */
+/**
+ * Asks the server's questions whether products that belong to those just added are added, too, and adds them. They can
+ * bring further questions. Shows refusals.
+ */
 async function offerExtraMaterials(
   context: DocumentContext,
   firstQuestions: ServerQuestion[],
@@ -91,7 +108,7 @@ async function offerExtraMaterials(
       () => context.session.callMethod(methods.tsifmEkMalzemeEkle, { ek_malzemeler }, 'lines'),
       context.session.wasCarriedOut,
     );
-    // In the bar it would be hidden by what is said of the code itself.
+    // A message would be covered by the one about the code itself.
     if (outcome.state === 'refused' && outcome.reasons.length)
       await context.app.askUser('Ek Malzemeler!', outcome.reasons.join('\n'), ['Tamam'], 'Error');
     questions = outcome.state === 'done' ? serverQuestionsIn(outcome.reply) : [];
@@ -99,8 +116,8 @@ async function offerExtraMaterials(
 }
 
 /**
- * What has come in can bring questions. Where its answer was lost, the cards of new lines tell which stocks have materials that go
- * with them.
+ * Returns the server's questions about what was just added. If its answer was lost, asks it which of the new lines'
+ * products have extra materials.
  */
 async function questionsAfterAdding(
   { app, session }: DocumentContext,
@@ -123,9 +140,13 @@ async function questionsAfterAdding(
   return (await Promise.all(questionsByLine)).flat();
 }
 
+/** Returns whether the server asks if the lines of a scanned order are to be added. */
 const isOrderQuestion = ({ name }: ServerQuestion) => name === 'yenikalemekle';
 
-/** A code can be an order's number: its lines come in when the user wants them. */
+/**
+ * For codes that are an order's number: asks the user whether to add the order's lines, and adds them. Returns the
+ * questions about extra materials that follow.
+ */
 async function offerScannedOrders(
   context: DocumentContext,
   questions: ServerQuestion[],
@@ -151,8 +172,9 @@ async function offerScannedOrders(
 }
 
 /**
- * A stock in sizes or colours: the scan says only which stock, so the quantities are entered variant by variant. Its own
- * line goes in any case: without variants it could be neither sold nor mended.
+ * Lets the user enter a quantity for each variant of the scanned product, and adds them as a line of their own. Then
+ * takes back what the scan itself has added, also if he entered nothing. What he enters is stored with the draft
+ * meanwhile.
  */
 async function enterVariantQuantities(
   context: DocumentContext,
@@ -203,14 +225,17 @@ async function enterVariantQuantities(
     const line = { kalem_turu: 'MLZM', key: product._key, birim_key: unitKey, m_varyantlar: variants };
     const outcome = await addLinesOnce(context, [line]);
     showRefusal(app, outcome);
-    // Refused quantities come back to be mended.
+    // Refused quantities are shown again, to be corrected.
     if (outcome.state !== 'refused' || Number(outcome.reply.code) !== 202) break;
   }
   context.pendingVariants.set(undefined);
   await takeBackAddition(context, addition);
 }
 
-/** The app was closed while sizes were being counted: they are there again. */
+/**
+ * Opens the variants' quantities again that were being entered when the app was closed. Does nothing if their line is
+ * gone.
+ */
 export async function resumeVariantEntry(
   context: DocumentContext,
   { line: id, code, cells }: PendingVariants,
@@ -225,7 +250,10 @@ export async function resumeVariantEntry(
   );
 }
 
-/** How much comes from which warehouse: entered where one sees how much is there, in place of what the scan has put in. */
+/**
+ * Lets the user enter how much of the scanned product is taken from each warehouse, and adds a line for each. Then
+ * takes back what the scan itself has added.
+ */
 async function enterQuantitiesByWarehouse(
   context: DocumentContext,
   addition: LineChange<AnyDocumentLine>,
@@ -269,12 +297,16 @@ async function enterQuantitiesByWarehouse(
   await takeBackAddition(context, addition);
 }
 
-/** Serials and lots lie where they are, and variants have quantities of their own. */
+/** Returns whether the line is a product without serials, lots and variants. False for services. */
 export const isPlainProduct = (line: AnyDocumentLine): boolean => {
   const { takip, ozelliksayisi, hizmetkartkodu } = productOrServiceOf(line);
   return !hizmetkartkodu && takip !== 'S' && takip !== 'L' && !Number(ozelliksayisi);
 };
 
+/**
+ * Asks whether to create a product for an unknown barcode and opens its form. Once that is saved, scans the code again.
+ * Does nothing for other codes, for several, and without the right.
+ */
 async function offerNewProduct(
   context: DocumentContext,
   kind: CodeKind,
@@ -301,7 +333,10 @@ async function offerNewProduct(
   if (saved) retryCode?.();
 }
 
-/** Who scans doesn't look at the screen: what waits for an answer is heard, and a page that asks takes the next codes. */
+/**
+ * Returns the same context, but questions play a sound, and screens that it opens pass on further scans to `onCode`:
+ * whoever scans doesn't look at the screen.
+ */
 const withSoundAndScanner = (context: DocumentContext, onCode: ScanOptions['onCode']): DocumentContext => ({
   ...context,
   app: {
@@ -314,10 +349,14 @@ const withSoundAndScanner = (context: DocumentContext, onCode: ScanOptions['onCo
   },
 });
 
+/** Returns the quantity without its sign, and the unit: "2 Koli". */
 const quantityText = ({ amount = '', unit }: ScanLogText): string =>
   `${formatNumber(amount.replace('-', ''))} ${unit}`;
 
-/** The newest word on the screen is about the newest code, also when it worked. */
+/**
+ * Shows a message with the product and quantity that were added or removed, or the number of lines if there are
+ * several. With no `added` lines says that it wasn't added.
+ */
 function showWhatWasAdded(
   app: AppServices,
   changes: LineChange<AnyDocumentLine>[],
@@ -326,7 +365,7 @@ function showWhatWasAdded(
   const [first] = (added.length ? added : changes) as [LineChange<AnyDocumentLine>];
   const logEntry = describeAddition(first);
   const { previous } = first;
-  // A patient's name, or a boat's: the next one's goods come into the same line.
+  // Names such as a patient's: the next patient's goods would go to the same line.
   const noteText = [previous?.note, previous?.ozelalan1].filter(Boolean).join(', ');
   const text = `${quantityText(logEntry)} ${logEntry.name}${noteText && ` (${noteText})`}`;
   const isRemoval = logEntry.amount!.startsWith('-');
@@ -334,7 +373,7 @@ function showWhatWasAdded(
   else if (added.length > 1)
     app.showMessage(`${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`, 'Success');
   else if (previous && !isRemoval && first.addedQuantity.lt(0)) {
-    // The lot that was chosen for twenty pieces holds one.
+    // For example, a chosen lot has reduced the line's 20 pieces to 1.
     const entryBefore = describeAddition({
       ...first,
       line: previous,
@@ -346,23 +385,24 @@ function showWhatWasAdded(
 }
 
 export interface ScanOptions {
-  /** The codes belong to this line. */
+  /** The line that the codes belong to. Without it the server finds or adds one. */
   line?: LineId;
-  /** Shows the added stock's prices and lets the user change the line; false takes the scan back. */
+  /** Shows the added product's prices and lets the user change its line. False takes the scan back. */
   letUserCheckLine?: (id: LineId) => Promise<boolean>;
-  /** Asks how much to take from each warehouse. */
+  /** The user enters how much to take from each warehouse. */
   asksForWarehouses?: boolean;
-  /** Gets what is scanned while a page asks about this one. */
+  /** Gets codes that are scanned while a question or screen about these is open. */
   onCode?: (code: string) => void;
-  /** Sends an unknown code again, now that its goods have a card. */
+  /** Sends an unknown code again, after a product was created for it. */
   retryCode?: () => void;
-  /** Gets the order that a code has brought in. */
+  /** Gets the lines of an order that a code has added. */
   onOrderAdded?: (order: Row[]) => void;
 }
 
 /**
- * Everything a code can bring up, one thing after the other and each only when the answer calls for it: an unknown
- * code, a passive stock, variants, extra materials, stock information. Then the next code can be taken.
+ * Adds scanned codes to the document, or counts them if they check expected goods. Then asks whatever follows from
+ * them, one question after the other: passive product, variants, warehouses, extra materials. Shows what was added and
+ * most errors; the caller writes the log and keeps refused codes.
  */
 export async function addScannedCodes(
   documentContext: DocumentContext,
@@ -401,13 +441,13 @@ export async function addScannedCodes(
   const { outcome, missing: missingCodes = [] } = sent;
   const before = sent.before as Map<LineId, AnyDocumentLine>;
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
-  // Other codes can have changed more than a quantity: a lot goes to the pieces that stand there.
+  // A removed code can leave a variant or lot below 0.
   const isRemoval = rows.every(row => toBigOrZero(row.miktar).lt(0));
   if (isRemoval) await removeNegativeDetails(context, before);
   const changes = session.linesChangedSince(before);
   const refused = collectTexts(reply.errors);
   const errors = [...refused, ...missingCodes.map(({ reason }) => reason)];
-  // Of a whole batch the user must know which codes are missing; those of a line can't be sent without it.
+  // Of many codes the user must know which are missing. Those of one line can't be sent again without it.
   const isPartlyAdded = rows.length > 1 && changes.length > 0 && options.line === undefined;
   const refusedCodes = isPartlyAdded
     ? [...refused.map(reason => findRefusedCode(rows, reason)).filter(one => !!one), ...missingCodes]
@@ -419,7 +459,7 @@ export async function addScannedCodes(
   else if (errors.length) app.showMessage(errors, 'Error');
   const questions = await questionsAfterAdding(context, reply, before);
   if (!changes.length && !questions.length) {
-    // "-1" of the last one takes its line away.
+    // Removing the last piece deletes its line.
     const deletedLines = [...before].filter(([id]) => !session.findLine(id));
     const taken = deletedLines.map(([id, line]) => ({
       id,
@@ -439,7 +479,7 @@ export async function addScannedCodes(
       return { isAccepted: true, lineToHighlight: serialEntries[0]!.line, logEntries: serialEntries };
     }
     const isUnknownCode = errors.length > 0;
-    // The next codes don't wait for the answer.
+    // The next codes don't wait for his answer.
     if (isUnknownCode) void offerNewProduct(context, kind, rows, options.retryCode);
     return {
       isAccepted: outcome.state === 'done' && !isUnknownCode && !isRemoval,
@@ -477,7 +517,7 @@ export async function addScannedCodes(
     isPlainProduct(only.line)
   ) {
     const enter = () => enterQuantitiesByWarehouse(context, only);
-    // What stood on the line before stays there.
+    // Only a new line is hidden meanwhile.
     await (before.has(only.id) ? enter() : session.hideWhileReplacing(only.id, enter));
   }
 
@@ -492,7 +532,7 @@ export async function addScannedCodes(
     if (session.findLine(confirmed[0]!.id) && !(await options.letUserCheckLine(confirmed[0]!.id)))
       await takeBackAddition(context, confirmed[0]!);
 
-  // What was read is told last, after the materials that came with it: a quantity that is typed now is its.
+  // The scanned product comes last, after its extra materials, because a quantity that is typed next is meant for it.
   const isRead = ({ id }: LineChange<AnyDocumentLine>) => Number(confirmed.some(scan => scan.id === id));
   const added = session.linesChangedSince(before).sort((one, other) => isRead(one) - isRead(other));
   if (changes.length && !errors.length && !collectTexts(reply.warnings).length)
@@ -507,7 +547,10 @@ export async function addScannedCodes(
   };
 }
 
-/** Lines that are all new come in, with the materials that belong to them. */
+/**
+ * Adds lines, asks about extra materials that belong to them, and adds those, too. Returns all added lines; [] after
+ * showing a refusal.
+ */
 export async function addLinesWithMaterials(
   context: DocumentContext,
   lines: Row[],
@@ -522,7 +565,10 @@ export async function addLinesWithMaterials(
   return session.linesChangedSince(before);
 }
 
-/** A stock or service as the session takes it in. */
+/**
+ * Returns the line for a product or service that was picked in a list, with quantity, unit and discount that were
+ * chosen there. Quantity 1 if none was.
+ */
 const lineOfPickedRow = (row: Row): Row => ({
   miktar: String(row.selectedMiktar ?? 1),
   ...(row.m_varyantlar?.length && { m_varyantlar: row.m_varyantlar }),
@@ -532,7 +578,10 @@ const lineOfPickedRow = (row: Row): Row => ({
   ...(row.selected && row.indirim1 !== undefined && { indirim1: String(row.indirim1 || 0) }),
 });
 
-/** Rows that were picked in a stock or service list become lines. */
+/**
+ * Adds products and services that were picked in a list, after asking about passive ones. Returns the last added line;
+ * undefined if there is none.
+ */
 export async function addPickedRows(
   context: DocumentContext,
   rows: Row[],

@@ -2,23 +2,31 @@ import { keyOf, keyText, sameKey } from '@/core/keys';
 import { Big, toBig, toBigOrZero } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
 
+/** Numbers of the features that aren't columns. */
 const OTHER_FEATURES = [2, 3, 4, 5, 6, 7, 8, 9];
+/**
+ * Returns a variant's value for its n-th feature, such as the size "M". Undefined if the product has no such feature.
+ */
 const featureValueOf = (variant: Row, n: number): Row | undefined => {
   const value = variant[`_key_scf_stokkart_ozellik${n}`];
   return value && typeof value === 'object' && keyText(value._key) ? value : undefined;
 };
 
+/** A row of the grid: one combination of the features that aren't columns. */
 export interface GridRow {
-  /** Keys of the values behind the row; two values may read alike. */
+  /** Keys of its values. Names alone can be the same. */
   id: string;
   values: Row[];
 }
+/** A product's variants as a table, such as sizes against colours. */
 export interface VariantGrid {
+  /** Values of the first feature. */
   columns: Row[];
   rows: GridRow[];
   variants: Row[];
 }
 
+/** Returns each value once, without empty ones. */
 const distinctValues = (values: (Row | undefined)[]): Row[] => {
   const found: Row[] = [];
   for (const value of values)
@@ -26,7 +34,9 @@ const distinctValues = (values: (Row | undefined)[]): Row[] => {
   return found;
 };
 
-/** One column per value of the first property, one row per combination of the others. */
+/**
+ * Arranges variants in a grid: a column for each value of the first feature, a row for each combination of the others.
+ */
 export function createVariantGrid(variants: Row[]): VariantGrid {
   const columns = distinctValues(variants.map(variant => featureValueOf(variant, 1)));
   const rows = new Map<string, GridRow>();
@@ -38,19 +48,25 @@ export function createVariantGrid(variants: Row[]): VariantGrid {
   return { columns, rows: [...rows.values()], variants };
 }
 
+/** Returns the keys of all features in this cell. */
 const variantIdAt = (row: GridRow, column: Row) => [keyText(column._key), row.id].filter(Boolean).join('-');
 
+/** Finds the variant of a cell. Undefined if the product doesn't come in this combination. */
 const variantAt = ({ variants }: VariantGrid, row: GridRow, column: Row): Row | undefined =>
   variants.find(variant => {
     const keys = [1, ...OTHER_FEATURES].map(n => keyText(featureValueOf(variant, n)?._key)).filter(Boolean);
     return keys.join('-') === variantIdAt(row, column);
   });
 
-/** Typed quantities by row and column; packs by row. */
+/** Entered quantities, by `cellId`. Stored in drafts. */
 export type CellQuantities = Record<string, string>;
+/** Returns the id of a cell. */
 export const cellId = (row: GridRow, column: Row) => `${row.id}|${keyText(column._key)}`;
 
-/** Whole packs fill a row by each variant's own share, wherever its column stands. */
+/**
+ * Returns the quantities after the user has entered a number of packs for a row: each variant gets its share of a pack.
+ * Cells without a share are emptied.
+ */
 export function withPacksInRow(
   grid: VariantGrid,
   cells: CellQuantities,
@@ -66,6 +82,7 @@ export function withPacksInRow(
   return next;
 }
 
+/** Returns the sum of these rows and columns; "" for 0. */
 export const sumOfCells = (cells: CellQuantities, rows: GridRow[], columns: Row[]): string => {
   const sum = rows
     .flatMap(row => columns.map(column => toBigOrZero(cells[cellId(row, column)])))
@@ -73,7 +90,10 @@ export const sumOfCells = (cells: CellQuantities, rows: GridRow[], columns: Row[
   return sum.eq(0) ? '' : sum.toFixed();
 };
 
-/** One entry per filled cell, row by row. */
+/**
+ * Returns an entry for the server for each cell with a quantity, row by row. `fiyat1`: price of a unit, if the document
+ * has one.
+ */
 export function createVariantEntries(
   grid: VariantGrid,
   cells: CellQuantities,
