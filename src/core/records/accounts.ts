@@ -16,7 +16,7 @@ export interface RouteStop {
   /** The account's address. */
   _key_scf_carikart_adresleri: Linked<AccountAddress>;
   _key: Key;
-  /** The day's round of visits to customers. */
+  /** The route that the stop is part of. */
   _key_dag_rota: Linked<Route>;
 }
 
@@ -27,9 +27,9 @@ export interface Route {
   kodu: string;
   /** Description. */
   aciklama: string;
-  /** The user. */
+  /** The user who drives the route. */
   _key_sis_kullanici: Linked<User>;
-  /** The vehicle that delivers it. */
+  /** The vehicle in which he drives it. */
   _key_scf_sevkaraci: Linked;
   /** First day. */
   baslangictarihi: Day;
@@ -37,7 +37,7 @@ export interface Route {
   bitistarihi: Day;
   /** State. A: active, P: passive. */
   durum: 'A' | 'P';
-  /** Customers. */
+  /** The customers whom he visits. */
   m_cariler: RouteStop[];
 }
 
@@ -50,21 +50,21 @@ export interface RouteRow extends Listed<Route> {
 /** A visit to a customer, as `dag_rota_ziyaret_getir` sends it. */
 export interface Visit {
   _key: Key;
-  /** The day's round of visits to customers. */
+  /** The route that it was part of. 0 for a visit outside the route. */
   _key_dag_rota: Linked<Route>;
-  /** The vehicle that delivers it. */
+  /** The vehicle whose odometer was read, at the start and end of a day. */
   _key_scf_sevkaraci: Linked;
-  /** The user. */
+  /** The user who has recorded it. */
   _key_sis_kullanici: Linked<User>;
-  /** The account. */
+  /** The visited account. 0 for the start and end of a day. */
   _key_scf_carikart: Linked<Account>;
   /** The account's address. */
   _key_scf_carikart_adresleri: Linked<AccountAddress>;
-  /** What was done. */
+  /** What was done. 7: day started, 8: visit started, 10: visit ended, 11: day ended. During a visit 0: invoice, 1: dispatch note, 2: order, 3: cash slip, 4: task, 5: meeting note, 6: service form, 12: offer, 13: cheque slip. */
   islemturu: string;
   /** What was done, in words. */
   islemturuack: string;
-  /** The record that it was made from. */
+  /** The record that was made during the visit, such as an order. 0 for starts and ends. */
   _key_islem: Linked;
   /** Date. */
   tarih: Day;
@@ -72,11 +72,11 @@ export interface Visit {
   saat: Time;
   /** Reading of the car's odometer. */
   arackm: number;
-  /** Note. */
+  /** What the user has written about the visit or day. */
   note: string;
-  /** Latitude. */
+  /** Latitude of the device at that moment, 0 if it was unknown. */
   latitude: number;
-  /** Longitude. */
+  /** Longitude of the device at that moment, 0 if it was unknown. */
   longitude: number;
   /** State. A: active, P: passive. */
   durum: 'A' | 'P';
@@ -88,9 +88,9 @@ export interface VisitRow extends Listed<Visit> {
   carikartkodu: string;
   /** Account's name. */
   cariunvan: string;
-  /** Name. */
+  /** The same as `cariunvan`. */
   unvan: string;
-  /** Number of the slip. */
+  /** Number of the record that was made. */
   islemfisno: string;
   /** Name of the user. */
   kullanici: string;
@@ -100,7 +100,7 @@ export interface VisitRow extends Listed<Visit> {
 
 /** An item in `m_kalemler` of `scf_carihesap_fisi_getir`. */
 export interface AccountSlipLine {
-  /** Payments that it is matched with. */
+  /** Debts or payments with which the line is matched. Then the slip can't be changed. */
   m_borcalacakesleme_baglantilari: Row[];
   /** The account. */
   _key_scf_carikart: Linked<Account>;
@@ -174,7 +174,7 @@ export interface AccountSlipRow extends Listed<AccountSlip> {
 export interface AccountAddress {
   /** Name of the address. */
   adresadi: string;
-  /** Whether it is the main address. */
+  /** "1" for the main address, else "0". */
   anaadres: string;
   /** First line of the address. */
   adres1: string;
@@ -186,7 +186,7 @@ export interface AccountAddress {
   _key_sis_sehirler: Linked;
   /** The country. */
   _key_sis_ulkeler: Linked;
-  /** The region. */
+  /** The region by which routes are planned. */
   _key_dag_bolge: Linked;
   /** Postcode. */
   postakodu: string;
@@ -217,19 +217,19 @@ export interface AccountAddressRow extends Listed<AccountAddress> {
   carikartkodu: string;
   /** Account's name. */
   cariunvan: string;
-  /** Name. */
+  /** The same as `cariunvan`. */
   unvan: string;
 }
 
 /** A booking on an account: a row of `scf_carikart_hareket_listele`. */
 export interface AccountMovement {
-  /** Kind. */
+  /** Code of the kind of slip or document. */
   turu: string;
-  /** Kind, in words. */
+  /** Kind of slip or document, in words. */
   turuack: string;
   /** Date. */
   tarih: Day;
-  /** Number. */
+  /** Number of the slip or document. */
   fisno: string;
   /** The account. */
   _key_scf_carikart: Key;
@@ -240,17 +240,17 @@ export interface AccountMovement {
   borc: Decimal;
   /** Credit amount. */
   alacak: Decimal;
-  /** Balance. */
+  /** Balance after the booking. */
   bakiye: Decimal;
   /** "(B)" if the balance is a debit, "(A)" for a credit. */
   ba: string;
   /** Account's code. */
   carikartkodu: string;
-  /** Account's code. */
+  /** The same as `carikartkodu`. */
   carikodu: string;
   /** Account's name. */
   cariunvan: string;
-  /** Name. */
+  /** The same as `cariunvan`. */
   unvan: string;
   /** The branch, for goods that move the one that they leave. */
   _key_sis_sube_source?: Key;
@@ -272,7 +272,7 @@ export interface AccountCardAddress {
   ulkeno?: string;
   /** Name of the address. */
   adresadi: string;
-  /** Whether it is the main address. */
+  /** "1" for the main address, which is the first, else "0". */
   anaadres: string;
   /** Kind of address. F: invoice, S: delivery, D: other. */
   adrestipi: 'F' | 'S' | 'D';
@@ -286,7 +286,7 @@ export interface AccountCardAddress {
   _key_sis_sehirler: Linked;
   /** The country. */
   _key_sis_ulkeler: Linked;
-  /** The region. */
+  /** The region by which routes are planned. */
   _key_dag_bolge: Linked;
   /** Postcode. */
   postakodu: string;
@@ -315,7 +315,7 @@ export interface AccountContactPerson {
   m_ceptelno?: string;
   /** Mail address, kept in the same place. */
   m_eposta?: string;
-  /** The somebody's card in the address book. */
+  /** The person's card in the address book, with name, phone and mail address. */
   _key_sis_rehber_karti: Linked<Contact>;
   /** Code. */
   kodu: string;
@@ -352,19 +352,19 @@ export interface Account {
   verginumarasi: string;
   /** Tax office. */
   _key_sis_vergidairesi: Linked;
-  /** The branch. */
+  /** The branch that the account belongs to. 0: all branches. */
   _key_sis_sube: Linked<Branch>;
-  /** The group of companies. */
+  /** The group of companies that the account belongs to. */
   _key_scf_cari_grupsirket: Linked;
   /** Authority code: who may see it. */
   _key_sis_seviyekodu: Linked;
-  /** The currency. */
+  /** The currency in which the account is kept. */
   _key_sis_doviz: Linked<Currency>;
-  /** Whether the account is only a prospect. */
+  /** "E" for a prospect, who isn't a customer yet. */
   potansiyel: YesNo;
   /** What happens if the account's debts are overdue. H: nothing, U: a warning, E: refused. */
   vadekontrolu: 'H' | 'U' | 'E';
-  /** Credit limit. */
+  /** Credit limit: how much the account may owe. */
   risklimiti: Decimal;
   /** State. A: active, P: passive. */
   durum: 'A' | 'P';
@@ -374,7 +374,7 @@ export interface Account {
   m_yetkililer: AccountContactPerson[];
   /** Bank accounts. */
   m_bankahesaplari: AccountCardBankAccount[];
-  /** Name. */
+  /** Name of the company or person. */
   unvan: string;
   /** Person or organisation. SHS: person, KRLS: organisation. */
   carikayitturu: 'SHS' | 'KRLS';
@@ -388,7 +388,7 @@ export interface Account {
 
 /** A row of `scf_carikart_listele`. */
 export interface AccountRow extends Listed<Account> {
-  /** Contact person. */
+  /** Name of the contact person. */
   ilgili: string;
   /** Balance. */
   bakiye: Decimal;

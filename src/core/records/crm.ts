@@ -9,7 +9,7 @@ export interface TaskDocument {
   _key: Key;
   /** Kind of document. 1: offer, 2: order, 3: dispatch note, 4: invoice, 5: warehouse slip, 6: request, 8: account slip, 9: cash slip, 10: bank slip, 11: cheque or promissory note, 12: offer, 20: opportunity. */
   belgeturu: '1' | '2' | '3' | '4' | '5' | '6' | '8' | '9' | '10' | '11' | '12' | '20';
-  /** The document that it belongs to. */
+  /** The document. */
   _key_belge: Linked;
   /** Description. */
   aciklama: string;
@@ -26,9 +26,9 @@ export interface TaskNote {
   saat: Time;
   /** Subject. */
   konu: string;
-  /** Note. */
+  /** What was said. */
   note: string;
-  /** How they talk or meet. T: phone, Z: visit, E: mail. */
+  /** How they talked or met. T: phone, Z: visit, E: mail. */
   gorusmesekli: 'T' | 'Z' | 'E';
   /** Time spent, in the unit of `harcananzamanturu`. */
   harcananzaman: string;
@@ -42,11 +42,11 @@ export interface TaskNote {
   _key_shy_servisformu: Linked<ServiceForm>;
   /** The salesperson. */
   _key_scf_satiselemani: Linked<Salesperson>;
-  /** The user. */
+  /** The user who has met or called the customer. */
   _key_sis_kullanici: Linked<User>;
-  /** The somebody's card in the address book. */
+  /** The person at the customer, with a card in the address book. */
   _key_sis_rehber_karti: Linked<Contact>;
-  /** Authority code: who may see it. */
+  /** Authority code: who may see the note. */
   _key_sis_seviyekodu: Linked;
   /** The currency. */
   _key_sis_doviz: Linked<Currency>;
@@ -54,6 +54,8 @@ export interface TaskNote {
   _key_gts_gorusme_kategorileri?: string;
   /** The authority code as text, sent beside its key. */
   yetkikodu?: string;
+  /** Unit of the time spent. D: minutes, S: hours. */
+  harcananzamanturu: 'D' | 'S';
 }
 
 /** A task, as `gts_gorev_getir` sends it. */
@@ -65,11 +67,11 @@ export interface Task {
   durum: 'A' | 'K' | 'İ';
   /** The type of task. */
   _key_gts_gorev_tipi: Linked<TaskType>;
-  /** Its present step. */
+  /** The step of its type in which the task is. */
   _key_gts_gorev_surec: Key;
-  /** Description. */
+  /** Subject. */
   aciklama: string;
-  /** Note. */
+  /** What is to be done. */
   note: string;
   /** Priority. 1: low, 2: normal, 3: high, 4: urgent. */
   oncelik: '1' | '2' | '3' | '4';
@@ -87,15 +89,15 @@ export interface Task {
   tahminisuresaat: string;
   /** How much of it is done, in percent. */
   tamamlanmayuzdesi: Decimal;
-  /** Keys of the users who are responsible. */
+  /** Keys of the users who are responsible, such as "12,7". */
   ilgilikullanicikeys: string;
   /** Keys of users who follow it. */
   takipcikullanicikeys: unknown[];
-  /** The department. */
+  /** The department that is responsible. */
   _key_sis_departman: Linked;
   /** The account. */
   _key_scf_carikart: Linked<Account>;
-  /** The somebody's card in the address book. */
+  /** The person at the customer, with a card in the address book. */
   _key_sis_rehber_karti: Linked<Contact>;
   /** The salesperson. */
   _key_scf_satiselemani: Linked<Salesperson>;
@@ -105,19 +107,19 @@ export interface Task {
   _user: Key;
   /** The currency. The app sends the company's main one. */
   _key_sis_doviz?: Linked<Currency>;
-  /** Notes. */
+  /** Notes of meetings about the task. */
   m_notlar: TaskNote[];
-  /** Documents. */
+  /** Documents that the task is about. */
   m_belgeler: TaskDocument[];
 }
 
 /** A row of `gts_gorev_listele`. */
 export interface TaskRow extends Listed<Task> {
-  /** Days that it is late. */
+  /** Days that the task is late, 0 if it isn't. */
   gecikmegun: number;
   /** Account's code. */
   carikartkodu: string;
-  /** Account's code. */
+  /** The same as `carikartkodu`. */
   carikodu: string;
   /** Account's name. */
   cariunvan: string;
@@ -129,7 +131,7 @@ export interface TaskRow extends Listed<Task> {
   gecikmedurumu: string;
   /** Present step, in words. */
   gorevsureciack: string;
-  /** Name. */
+  /** The same as `cariunvan`. */
   unvan: string;
 }
 
@@ -169,15 +171,15 @@ export interface TaskTypeStep {
   kodu: string;
   /** Description. */
   aciklama: string;
-  /** Codes of the steps that may follow. */
+  /** Codes of the steps that may follow, such as "B,C". Empty if any may. */
   sonrakisurecler: string;
-  /** Whether each step wants a note. */
+  /** Whether a meeting note has to be entered when a task comes to this step. */
   notgir: TrueFalse;
-  /** Whether a category must be chosen. */
+  /** Whether that note needs a category. */
   zorunlukategorisecimi: TrueFalse;
   /** Users who are responsible for a task in this step. */
   ilgilikullanicikeys: Linked<User>[];
-  /** The department. */
+  /** The department that is responsible for tasks in this step. */
   _key_sis_departman: Linked;
 }
 
@@ -192,7 +194,7 @@ export interface TaskType {
   durum: 'A' | 'P';
   /** Whether a time is planned. E: planned, H: not planned. */
   planlamadurumu: 'E' | 'H';
-  /** Keys of users who follow such tasks. */
+  /** Keys of the users who follow all tasks of this type. */
   defaulttakipcikullanicikeys: unknown[];
   /** Key of the user who added it. */
   _user: Key;
@@ -217,7 +219,7 @@ export interface MeetingNote {
   saat: Time;
   /** Subject. */
   konu: string;
-  /** Note. */
+  /** What was said. */
   note: string;
   /** Time spent, in the unit of `harcananzamanturu`. */
   harcananzaman: string;
@@ -229,27 +231,29 @@ export interface MeetingNote {
   _key_shy_servisformu: Linked<ServiceForm>;
   /** The salesperson. */
   _key_scf_satiselemani: Linked<Salesperson>;
-  /** The user. */
+  /** The user who has met or called the customer. */
   _key_sis_kullanici: Linked<User>;
-  /** The somebody's card in the address book. */
+  /** The person at the customer, with a card in the address book. */
   _key_sis_rehber_karti: Linked<Contact>;
-  /** Authority code: who may see it. */
+  /** Authority code: who may see the note. */
   _key_sis_seviyekodu: Linked;
   /** The currency. */
   _key_sis_doviz: Linked<Currency>;
+  /** Unit of the time spent. D: minutes, S: hours. */
+  harcananzamanturu: 'D' | 'S';
 }
 
 /** A row of `gts_notlar_listele`. */
 export interface MeetingNoteRow extends Listed<MeetingNote> {
   /** Account's code. */
   carikartkodu: string;
-  /** Account's code. */
+  /** The same as `carikartkodu`. */
   carikodu: string;
   /** Account's name. */
   cariunvan: string;
   /** Number of the task. */
   gorevno: string;
-  /** The task that it belongs to. */
+  /** The task that the note belongs to, in words. */
   gorevbilgisi: string;
   /** Name of the user who is responsible. */
   ilgilikullaniciadi: string;
@@ -257,7 +261,7 @@ export interface MeetingNoteRow extends Listed<MeetingNote> {
   gorusmesekli_txt: string;
   /** Unit of the time spent, in words. */
   harcananzamanturu_txt: string;
-  /** Name. */
+  /** The same as `cariunvan`. */
   unvan: string;
 }
 
@@ -274,9 +278,9 @@ export interface Opportunity {
   aciklama: string;
   /** State. A: open, K: closed, İ: cancelled. */
   durum: 'A' | 'K' | 'İ';
-  /** Probability, in percent. */
+  /** Probability of the sale, in percent. */
   olasilik: Decimal;
-  /** Amount. */
+  /** Expected amount of the sale. */
   tutar: Decimal;
   /** The currency. */
   _key_sis_doviz: Linked<Currency>;
@@ -298,7 +302,7 @@ export interface OpportunityRow extends Listed<Opportunity> {
   oncelik_txt: string;
   /** Type of the opportunity, in words. */
   firsattipiaciklama: string;
-  /** Name. */
+  /** The same as `cariunvan`. */
   unvan: string;
 }
 
@@ -342,15 +346,15 @@ export interface Prospect {
   _key_sis_doviz: Linked<Currency>;
   /** State. A: active, P: passive. */
   durum: 'A' | 'P';
-  /** Name. */
+  /** Name of the company or person. */
   unvan: string;
-  /** Person or organisation. */
+  /** SHS: person, KRLS: organisation. */
   carikayitturu: string;
 }
 
 /** A row of `miy_potansiyel_listele`. */
 export interface ProspectRow extends Listed<Prospect> {
-  /** Contact person. */
+  /** Name of the contact person. */
   ilgili: string;
   /** District. */
   ilce: string;

@@ -10,9 +10,9 @@ export interface MembershipOffer {
   versiyonno: number;
   /** Date. */
   tarih: Day;
-  /** Day on which it was added. */
+  /** Day on which the offer was entered. */
   tarih_ekleme: Day;
-  /** Time at which it was added. */
+  /** Time at which the offer was entered. */
   saat_ekleme: Time;
   /** Customer's name. */
   musteri_unvan: string;
@@ -22,7 +22,7 @@ export interface MembershipOffer {
   musteri_email: string;
   /** The dealer. */
   _key_nuv_bayi: Linked;
-  /** The company that uses the ERP. */
+  /** The member that the offer is for. */
   _key_nuv_uye: Linked<Member>;
   /** Name of the dealer. */
   bayi_bilgi: string;
@@ -42,21 +42,21 @@ export type MembershipOfferRow = Listed<MembershipOffer>;
 /** A company that uses the ERP, as `nuv_uye_getir` sends it. */
 export interface Member {
   _key: Key;
-  /** Member code. */
+  /** Code with which its users log in. It leads to its server. */
   uyekodu: string;
   /** Name of the company. */
   firmaunvani: string;
-  /** Kind. */
+  /** Kind of member, in words. */
   turu: string;
-  /** Number of desktop users. */
+  /** How many users may work on desktops. */
   kullanicisayisi_ticari: number;
-  /** Number of mobile users. */
+  /** How many users may work on phones. */
   kullanicisayisi_mobil: number;
   /** Number of hotels. */
   otelsayisi: number;
   /** When the membership began. */
   uyeliktarihi: DayAndTime;
-  /** Whether the member is an enterprise. */
+  /** "E" for an enterprise, else "". */
   enterprisemi: string;
   /** The dealer. */
   _key_nuv_bayi: Linked;
@@ -68,9 +68,9 @@ export interface Member {
   sonloginsaati: Time;
   /** Number of the contract. */
   sozlesmeno: string;
-  /** Address of the server. */
+  /** Address of its server. */
   sunucuadresi: string;
-  /** Where the server is. */
+  /** Kind of its server, in words. */
   sunucuturu: string;
 }
 
