@@ -12,9 +12,9 @@ import type { ScanQueue } from '@/framework/barcode/scanQueue';
 import { createTestServices } from '@/framework/form/testing';
 import { storage } from '@/platform/storage';
 import { OpenCompletion } from '@/production/completion/openCompletion';
-import { Order } from '@/restaurant/order/pendingOrder';
-import { Collection } from '@/restaurant/payment/billPayment';
-import { type House, readHouse, readRest } from '@/restaurant/shared/restaurantData';
+import { PendingOrder } from '@/restaurant/order/pendingOrder';
+import { BillPayment } from '@/restaurant/payment/billPayment';
+import { fetchRestaurantData, preloadParts, type RestaurantData } from '@/restaurant/shared/restaurantData';
 import type { Row } from '@/restaurant/shared/types';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { ShelfWork } from '@/shelves/slips/shelfWork';
@@ -63,15 +63,19 @@ interface Work {
 
 const restaurant = async (
   app: AppServices,
-): Promise<{ house: House; hall: House['halls'][0]; dish: any }> => {
-  const house = (await readHouse(app))!;
-  await readRest(house);
-  house.waiter.set(house.waiters[0]!._key);
-  const dishes = house.menu.flatMap(heading => heading.__urunler);
-  return { house, hall: house.halls[0]!, dish: dishes.find(one => Number(one.fiyat1) > 0)! };
+): Promise<{ restaurantData: RestaurantData; hall: RestaurantData['halls'][0]; dish: any }> => {
+  const restaurantData = (await fetchRestaurantData(app))!;
+  await preloadParts(restaurantData);
+  restaurantData.waiter.set(restaurantData.waiters[0]!._key);
+  const dishes = restaurantData.menu.flatMap(heading => heading.__urunler);
+  return {
+    restaurantData,
+    hall: restaurantData.halls[0]!,
+    dish: dishes.find(one => Number(one.fiyat1) > 0)!,
+  };
 };
 /** A table that nobody sits at. */
-const freeTable = ({ __masalar }: House['halls'][0]): any =>
+const freeTable = ({ __masalar }: RestaurantData['halls'][0]): any =>
   __masalar.find(table => !linesAt(table._key).length);
 const linesAt = (table: unknown): Row[] =>
   there.result('rst_masa_siparis_listele', {
@@ -84,18 +88,18 @@ const linesAt = (table: unknown): Row[] =>
     },
   }) ?? [];
 const taking = (app: AppServices, opening: any) =>
-  new Order(opening, app, {
-    price: async () => undefined,
-    guests: async () => '2',
-    left: async () => undefined,
-    keep: async () => {},
-    isThere: async () => undefined,
+  new PendingOrder(opening, app, {
+    askForPrice: async () => undefined,
+    askForGuestCount: async () => '2',
+    loadDraft: async () => undefined,
+    saveDraft: async () => {},
+    askWhichRecord: async () => undefined,
   });
 const asked = {
-  amount: async (_: unknown, value: string) => value,
-  account: async () => undefined,
-  card: async () => undefined,
-  isThere: async () => undefined,
+  askForAmount: async (_: unknown, value: string) => value,
+  pickAccount: async () => undefined,
+  pickGuestCard: async () => undefined,
+  askWhichRecord: async () => undefined,
 };
 const payments = () => there.result('rst_tahsilat_listele', { limit: 1000 }).length as number;
 
@@ -106,10 +110,10 @@ const works: Work[] = [
     method: 'rst_masa_siparis_ekle',
     doubles: true,
     async begin(app) {
-      const { house, hall, dish } = await restaurant(app);
+      const { restaurantData, hall, dish } = await restaurant(app);
       table = freeTable(hall);
-      const order = taking(app, { house, hall, table, kind: 'table' });
-      await order.add(dish);
+      const order = taking(app, { restaurantData, hall, table, kind: 'table' });
+      await order.addDish(dish);
       return { go: () => order.send(), problem: () => order.problem.get() };
     },
     count: () => linesAt(table._key).length,
@@ -118,16 +122,16 @@ const works: Work[] = [
     name: 'the payment of a table',
     method: 'rst_selfservis_ekle',
     async begin(app) {
-      const { house, hall, dish } = await restaurant(app);
+      const { restaurantData, hall, dish } = await restaurant(app);
       table = freeTable(hall);
-      const order = taking(app, { house, hall, table, kind: 'table' });
-      await order.add(dish);
+      const order = taking(app, { restaurantData, hall, table, kind: 'table' });
+      await order.addDish(dish);
       await order.send();
       const lines = linesAt(table._key);
       const [{ _key_rst_siparis: _key }] = lines as [Row];
-      const collection = new Collection(
+      const collection = new BillPayment(
         {
-          house,
+          restaurantData,
           hall,
           table,
           order: { _key, _key_rst_masa: table._key } as any,
@@ -137,7 +141,7 @@ const works: Work[] = [
         app,
         asked,
       );
-      await collection.press(collection.bill.get().ways.find(way => way.turu === 'X')!);
+      await collection.enterPayment(collection.bill.get().methods.find(way => way.turu === 'X')!);
       return { go: () => collection.save(), problem: () => collection.problem.get() };
     },
     count: payments,
@@ -147,12 +151,12 @@ const works: Work[] = [
     method: 'rst_selfservis_ekle',
     doubles: true,
     async begin(app) {
-      const { house, hall, dish } = await restaurant(app);
-      const order = taking(app, { house, hall, kind: 'counter' });
-      await order.add(dish);
-      const sale = (await order.sale())!;
-      const collection = new Collection({ house, hall, person: 0, sale }, app, asked);
-      await collection.press(collection.bill.get().ways.find(way => way.turu === 'X')!);
+      const { restaurantData, hall, dish } = await restaurant(app);
+      const order = taking(app, { restaurantData, hall, kind: 'counter' });
+      await order.addDish(dish);
+      const sale = (await order.prepareSale())!;
+      const collection = new BillPayment({ restaurantData, hall, person: 0, sale }, app, asked);
+      await collection.enterPayment(collection.bill.get().methods.find(way => way.turu === 'X')!);
       return { go: () => collection.save(), problem: () => collection.problem.get() };
     },
     count: payments,
@@ -405,10 +409,14 @@ test('a table that a colleague has closed meanwhile isn’t paid again', async (
   const work = works.find(({ name }) => name === 'the payment of a table')!;
   const mine = await work.begin(app);
   const [line] = linesAt(table._key);
-  const { house, hall } = await restaurant(app);
+  const { restaurantData, hall } = await restaurant(app);
   const order = { _key: line!._key_rst_siparis, _key_rst_masa: table._key } as any;
-  const theirs = new Collection({ house, hall, table, order, person: 0, lines: [line] as any }, app, asked);
-  await theirs.press(theirs.bill.get().ways.find(way => way.turu === 'X')!);
+  const theirs = new BillPayment(
+    { restaurantData, hall, table, order, person: 0, lines: [line] as any },
+    app,
+    asked,
+  );
+  await theirs.enterPayment(theirs.bill.get().methods.find(way => way.turu === 'X')!);
   expect(await theirs.save()).toBe(true);
   const before = work.count();
   expect(await mine.go()).toBe(false);

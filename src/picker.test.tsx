@@ -13,8 +13,8 @@ import { type Dice, dice } from '../demo-server/dice.ts';
 import { company } from '../demo-server/testing.ts';
 import { OpenDocument } from './documents/form/openDocument';
 import { OpenLabels } from './labels/openLabels';
-import { Order } from './restaurant/order/pendingOrder';
-import { readHouse, readRest } from './restaurant/shared/restaurantData';
+import { PendingOrder } from './restaurant/order/pendingOrder';
+import { fetchRestaurantData, preloadParts } from './restaurant/shared/restaurantData';
 import { OpenSlip } from './shelves/slips/openSlip';
 import { OpenStocktake } from './warehouse/stocktakes/openStocktake';
 
@@ -154,11 +154,21 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
   'a restaurant': {
     codes: () => barcodes(8),
     async open() {
-      const house = (await readHouse(appServices))!;
-      await readRest(house);
+      const restaurantData = (await fetchRestaurantData(appServices))!;
+      await preloadParts(restaurantData);
       const nobody = async () => undefined;
-      const asks = { price: nobody, guests: nobody, isThere: nobody, left: nobody, keep: nobody };
-      const order = new Order({ house, hall: house.halls[0]!, kind: 'counter' }, appServices, asks);
+      const asks = {
+        askForPrice: nobody,
+        askForGuestCount: nobody,
+        askWhichRecord: nobody,
+        loadDraft: nobody,
+        saveDraft: nobody,
+      };
+      const order = new PendingOrder(
+        { restaurantData, hall: restaurantData.halls[0]!, kind: 'counter' },
+        appServices,
+        asks,
+      );
       const read = () => sumOf(order.lines.get(), 'stokaciklamasi', 'miktar');
       return { scans: order.scans, counted: order.scans, mode: { ...BARCODE_MODE, quantity: 'said' }, read };
     },

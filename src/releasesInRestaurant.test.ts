@@ -28,12 +28,12 @@ import { totalOpen } from '@/hotel/checkOut/balances';
 import { CheckOutForm } from '@/hotel/checkOut/checkOutForm';
 import { showUnbookedBalances } from '@/hotel/checkOut/pendingCheckOuts';
 import { withOrders } from '@/restaurant/board/boardTables';
-import type { OrderOpening } from '@/restaurant/order/orderEntry';
-import { orders } from '@/restaurant/order/orderStore';
-import { Order } from '@/restaurant/order/pendingOrder';
-import { Collection } from '@/restaurant/payment/billPayment';
-import { tills } from '@/restaurant/payment/paymentStore';
-import { choosePrinter, readHouse, readRest } from '@/restaurant/shared/restaurantData';
+import type { OrderPlace } from '@/restaurant/order/orderEntry';
+import { userOrders } from '@/restaurant/order/orderStore';
+import { PendingOrder } from '@/restaurant/order/pendingOrder';
+import { BillPayment } from '@/restaurant/payment/billPayment';
+import { userPayments } from '@/restaurant/payment/paymentStore';
+import { fetchRestaurantData, preloadParts, savePrinter } from '@/restaurant/shared/restaurantData';
 import type { Hall } from '@/restaurant/shared/types';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 
@@ -56,7 +56,13 @@ const goesOfflineAfter = (method: string) =>
 const through: ServerCall = (method, args) => webservice.call(method, args);
 
 const NOBODY = async () => undefined;
-const nobody = { price: NOBODY, guests: NOBODY, isThere: NOBODY, account: NOBODY, card: NOBODY };
+const nobody = {
+  askForPrice: NOBODY,
+  askForGuestCount: NOBODY,
+  askWhichRecord: NOBODY,
+  pickAccount: NOBODY,
+  pickGuestCard: NOBODY,
+};
 
 /** A waiter's phone that was just started. */
 async function waiter() {
@@ -64,31 +70,36 @@ async function waiter() {
   // Orders and tills outlive their screens, but not the app: they go with their login.
   const { user_name } = data.datalogin;
   data.datalogin.user_name = 'somebody else';
-  orders();
-  tills();
+  userOrders();
+  userPayments();
   data.datalogin.user_name = user_name;
 
   const io = { ...createTestServices({ answers: { 'Uyarı!': 'Gönder' } }), callServer: through };
-  const house = (await readHouse(io))!;
-  await readRest(house);
-  house.waiter.set(house.waiters[0]!._key);
-  const at = (masano: string): OrderOpening => {
-    const [first] = house.halls as [Hall];
+  const restaurantData = (await fetchRestaurantData(io))!;
+  await preloadParts(restaurantData);
+  restaurantData.waiter.set(restaurantData.waiters[0]!._key);
+  const at = (masano: string): OrderPlace => {
+    const [first] = restaurantData.halls as [Hall];
     const params = { masalaritazele: true, _key_rst_salon: first._key };
     const hall = withOrders(first, demoCompany.result('rst_menu_getir', { params }).__siparisler);
-    return { house, hall, kind: 'table', table: hall.__masalar.find(table => table.masano === masano)! };
+    return {
+      restaurantData,
+      hall,
+      kind: 'table',
+      table: hall.__masalar.find(table => table.masano === masano)!,
+    };
   };
   const dish = (name: string) =>
-    house.menu.flatMap(heading => heading.__urunler).find(one => one.aciklama === name)!;
-  const take = (opening: OrderOpening) => orders().at(opening, io, nobody);
+    restaurantData.menu.flatMap(heading => heading.__urunler).find(one => one.aciklama === name)!;
+  const take = (opening: OrderPlace) => userOrders().openOrder(opening, io, nobody);
   /** The same from another phone. */
-  const other = (opening: OrderOpening) =>
-    new Order(
+  const other = (opening: OrderPlace) =>
+    new PendingOrder(
       opening,
       { ...createTestServices(), callServer: through },
-      { ...nobody, left: NOBODY, keep: async () => {} },
+      { ...nobody, loadDraft: NOBODY, saveDraft: async () => {} },
     );
-  return { io, house, at, dish, take, other };
+  return { io, restaurantData, at, dish, take, other };
 }
 /** The device has all of it. */
 const written = () => act(() => new Promise<void>(resolve => setTimeout(resolve, 300)));
@@ -100,12 +111,21 @@ const ordered = (masano: string): Values[] =>
 /** A party of four begins to pay ahead. */
 async function advance() {
   const { io, at } = await waiter();
-  const { house, hall, table } = at('7');
+  const { restaurantData, hall, table } = at('7');
   const lines = ordered('7') as never[];
-  const opening = { house, hall, table, order: table!.order!, person: 0, lines, advance: true as const };
-  const till = tills().at(opening, io, { ...nobody, amount: async () => '250' });
+  const opening = {
+    restaurantData,
+    hall,
+    table,
+    order: table!.order!,
+    person: 0,
+    lines,
+    advance: true as const,
+  };
+  const till = userPayments().openPayment(opening, io, { ...nobody, askForAmount: async () => '250' });
   await till.load();
-  const pays = (at = till) => at.press(at.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+  const pays = (at = till) =>
+    at.enterPayment(at.bill.get().methods.find(way => way.aciklama === 'KREDİ KARTI')!);
   return { io, till, pays };
 }
 
@@ -172,7 +192,7 @@ const things: ReleaseCase[] = [
   [
     'an order for new guests that wasn’t sent',
     async () => {
-      const { house, at, dish, take } = await waiter();
+      const { restaurantData, at, dish, take } = await waiter();
       const order = take({
         ...at('13'),
         info: {
@@ -184,9 +204,9 @@ const things: ReleaseCase[] = [
         },
         cover: { kuvercinsi: 'K', kuvermiktari: '25', kuveraciklama: 'Ekmek' },
       });
-      order.choose({ person: '2', guests: '4', waiter: house.waiters[0]!._key });
-      const { kalemid } = (await order.add(dish('Künefe')))!;
-      order.change(kalemid, {
+      order.setChoices({ person: '2', guests: '4', waiter: restaurantData.waiters[0]!._key });
+      const { kalemid } = (await order.addDish(dish('Künefe')))!;
+      order.changeLine(kalemid, {
         miktar: '3',
         porsiyon: '1.5',
         indirimorani: '50',
@@ -195,16 +215,16 @@ const things: ReleaseCase[] = [
         digersiparisnotlari: 'Az şerbetli',
       });
       const dollar = demoCompany.find('sis_doviz', 'adi', 'USD')._key;
-      order.choose({ waiter: house.waiters[1]!._key, price: 'fiyat2', currency: dollar });
+      order.setChoices({ waiter: restaurantData.waiters[1]!._key, price: 'fiyat2', currency: dollar });
       await written();
     },
     async () => {
-      const { house, at, dish, take } = await waiter();
+      const { restaurantData, at, dish, take } = await waiter();
       const order = take(at('13'));
-      await order.back;
+      await order.restored;
       const said = order.problem.get();
       // It goes on as it was begun.
-      await order.add(dish('Çay'));
+      await order.addDish(dish('Çay'));
       await order.send();
       const lines = ordered('13').map(line => [
         line.stokadi,
@@ -214,7 +234,7 @@ const things: ReleaseCase[] = [
         line.siparisgeliszamani,
         line.digersiparisnotlari,
         line.dovizadi,
-        house.waiters.findIndex(one => one._key === line._key_rst_garson),
+        restaurantData.waiters.findIndex(one => one._key === line._key_rst_garson),
       ]);
       const { masanotu, kisisayisi, _key_scf_carikart } = demoCompany.find('rst_siparis', 'masano', '13');
       return [said, lines, masanotu, kisisayisi, _key_scf_carikart === account()];
@@ -235,13 +255,13 @@ const things: ReleaseCase[] = [
     'one more dish for guests who have ordered before',
     async () => {
       const { at, dish, take } = await waiter();
-      await take(at('7')).add(dish('Çay'));
+      await take(at('7')).addDish(dish('Çay'));
       await written();
     },
     async () => {
       const { io, at, take } = await waiter();
       const order = take(at('7'));
-      await order.back;
+      await order.restored;
       return [await order.send(), io.questionTitles];
     },
     // Nobody is asked whether other guests sit there by now.
@@ -252,7 +272,7 @@ const things: ReleaseCase[] = [
     async () => {
       const { at, dish, take } = await waiter();
       const order = take(at('7'));
-      await order.add(dish('Çay'));
+      await order.addDish(dish('Çay'));
       demoCompany.fault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
       goesOfflineAfter('rst_masa_siparis_ekle');
       await order.send();
@@ -261,12 +281,12 @@ const things: ReleaseCase[] = [
     async () => {
       const { at, dish, take, other } = await waiter();
       const arrived = other(at('7'));
-      await arrived.add(dish('Çay'));
+      await arrived.addDish(dish('Çay'));
       await arrived.send();
       const order = take(at('7'));
-      await order.back;
+      await order.restored;
       const before = order.state.get();
-      await order.look();
+      await order.checkSentOrder();
       return [before, order.state.get(), order.lines.get()];
     },
     ['unknown', 'typing', []],
@@ -276,7 +296,7 @@ const things: ReleaseCase[] = [
     async () => {
       const { at, dish, take } = await waiter();
       const order = take(at('7'));
-      await order.add(dish('Çay'));
+      await order.addDish(dish('Çay'));
       demoCompany.fault({ kind: 'silent', method: 'rst_masa_siparis_listele', times: 3 });
       await order.send();
       await written();
@@ -285,11 +305,11 @@ const things: ReleaseCase[] = [
       const { io, at, dish, take, other } = await waiter();
       for (let times = 0; times < 2; times++) {
         const arrived = other(at('7'));
-        await arrived.add(dish('Çay'));
+        await arrived.addDish(dish('Çay'));
         await arrived.send();
       }
       const order = take(at('7'));
-      await order.look();
+      await order.checkSentOrder();
       return io.questionTexts;
     },
     [expect.stringContaining('iki kez görünüyor')],
@@ -306,23 +326,23 @@ const things: ReleaseCase[] = [
     },
     async () => {
       const { till, io, pays } = await advance();
-      const arrived = new Collection(
-        till.opening,
+      const arrived = new BillPayment(
+        till.screenParams,
         { ...createTestServices(), callServer: call },
-        { ...nobody, amount: async () => '250' },
+        { ...nobody, askForAmount: async () => '250' },
       );
       await pays(arrived);
       await arrived.save();
-      await till.look();
+      await till.checkPendingPayment();
       return io.messages;
     },
     [expect.stringContaining('Tahsil edildi: 250,00'), expect.any(String)],
   ],
   [
     'where orders are printed',
-    async () => choosePrinter((await waiter()).house, { _key: 7, name: 'Bar' }),
+    async () => savePrinter((await waiter()).restaurantData, { _key: 7, name: 'Bar' }),
     async () => {
-      const { _key, name } = (await waiter()).house.printer.get()!;
+      const { _key, name } = (await waiter()).restaurantData.printer.get()!;
       return [_key, name];
     },
     [7, 'Bar'],

@@ -6,14 +6,14 @@ import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
 import type { Fault } from '../../demo-server/switches.ts';
 import { aMinutePasses, company } from '../../demo-server/testing.ts';
-import { openHalls, withOrders } from './board/boardTables';
-import { readTable } from './openTable/unpaidLines';
-import { SALES } from './order/findSentSale';
-import { Order, type Typed } from './order/pendingOrder';
-import { Collection } from './payment/billPayment';
-import { sumOf } from './shared/amounts';
-import { commands } from './shared/restaurantCalls';
-import { type House, readHouse, readRest } from './shared/restaurantData';
+import { createBoardHalls, withOrders } from './board/boardTables';
+import { fetchTableLines } from './openTable/unpaidLines';
+import { ORDER_METHODS } from './order/findSentSale';
+import { type OrderDraft, PendingOrder } from './order/pendingOrder';
+import { BillPayment } from './payment/billPayment';
+import { totalAmount } from './shared/amounts';
+import { restaurantCalls } from './shared/restaurantCalls';
+import { fetchRestaurantData, preloadParts, type RestaurantData } from './shared/restaurantData';
 import type { Hall, Row, Table } from './shared/types';
 
 // As in a browser: only there the network doubles anything.
@@ -43,17 +43,20 @@ async function device(place: number) {
       network.answers ? there.send(method, args) : { state: 'unknown' },
     answers: { 'Uyarı!': 'Gönder' },
   });
-  const house = (await readHouse(app)) as House;
-  await readRest(house);
-  house.waiter.set(house.waiters[place]!._key);
-  return { io: app, house, network };
+  const restaurantData = (await fetchRestaurantData(app)) as RestaurantData;
+  await preloadParts(restaurantData);
+  restaurantData.waiter.set(restaurantData.waiters[place]!._key);
+  return { io: app, restaurantData, network };
 }
 type Device = Awaited<ReturnType<typeof device>>;
 
 /** What the board shows of a table now. */
-async function tableOf({ io: app, house }: Device, masano: string): Promise<{ hall: Hall; table: Table }> {
-  const [hall] = openHalls(house.halls) as [Hall];
-  const now = await commands(app).hall(hall._key);
+async function tableOf(
+  { io: app, restaurantData }: Device,
+  masano: string,
+): Promise<{ hall: Hall; table: Table }> {
+  const [hall] = createBoardHalls(restaurantData.halls) as [Hall];
+  const now = await restaurantCalls(app).fetchHallOrders(hall._key);
   const orders = now.state === 'done' ? now.reply.result!.__siparisler : [];
   const shown = withOrders(hall, orders);
   return { hall, table: shown.__masalar.find(table => table.masano === masano)! };
@@ -62,58 +65,62 @@ async function tableOf({ io: app, house }: Device, masano: string): Promise<{ ha
 /** All that stands there goes to another table, as that was before. */
 async function moveTable(on: Device, from: string, to: string): Promise<Table> {
   const [{ table }, { table: next }] = [await tableOf(on, from), await tableOf(on, to)];
-  await commands(on.io).moveTable(table._key, next._key);
+  await restaurantCalls(on.io).moveTable(table._key, next._key);
   return next;
 }
 
-const dishOf = ({ house }: Device, name: string) =>
-  house.menu.flatMap(heading => heading.__urunler).find(dish => dish.aciklama === name)!;
+const dishOf = ({ restaurantData }: Device, name: string) =>
+  restaurantData.menu.flatMap(heading => heading.__urunler).find(dish => dish.aciklama === name)!;
 
 /** Somebody who answers nothing. */
 const unanswered = async () => undefined;
 const nobody = {
-  price: unanswered,
-  guests: unanswered,
-  isThere: unanswered,
-  left: unanswered,
-  account: unanswered,
-  card: unanswered,
+  askForPrice: unanswered,
+  askForGuestCount: unanswered,
+  askWhichRecord: unanswered,
+  loadDraft: unanswered,
+  pickAccount: unanswered,
+  pickGuestCard: unanswered,
 };
 
 async function take(
   on: Device,
   masano: string,
   dishes: string[],
-): Promise<{ order: Order; kept: () => Typed }> {
-  let kept: Typed | undefined;
-  const order = new Order({ house: on.house, kind: 'table', ...(await tableOf(on, masano)) }, on.io, {
-    ...nobody,
-    keep: async typed => {
-      kept = typed;
+): Promise<{ order: PendingOrder; kept: () => OrderDraft }> {
+  let kept: OrderDraft | undefined;
+  const order = new PendingOrder(
+    { restaurantData: on.restaurantData, kind: 'table', ...(await tableOf(on, masano)) },
+    on.io,
+    {
+      ...nobody,
+      saveDraft: async typed => {
+        kept = typed;
+      },
     },
-  });
-  for (const name of dishes) await order.add(dishOf(on, name));
+  );
+  for (const name of dishes) await order.addDish(dishOf(on, name));
   return { order, kept: () => kept! };
 }
 
 /** The kitchen has it, but neither that is heard nor whether it is there. */
-async function sendUnheard(order: Order): Promise<void> {
+async function sendUnheard(order: PendingOrder): Promise<void> {
   there.fault({ kind: 'cut', method: 'rst_masa_siparis_ekle' });
   there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele' });
   expect(await order.send()).toBe(false);
 }
 
-async function tillOf(on: Device, masano: string): Promise<Collection> {
+async function tillOf(on: Device, masano: string): Promise<BillPayment> {
   const { hall, table } = await tableOf(on, masano);
-  const now = await commands(on.io).amounts(table.order!._key);
+  const now = await restaurantCalls(on.io).fetchBill(table.order!._key);
   const lines = now.state === 'done' ? now.reply.result!.__kalemler : [];
-  const opening = { house: on.house, hall, table, order: table.order!, person: 0, lines };
-  return new Collection(opening, on.io, { ...nobody, amount: async (_, value) => value });
+  const opening = { restaurantData: on.restaurantData, hall, table, order: table.order!, person: 0, lines };
+  return new BillPayment(opening, on.io, { ...nobody, askForAmount: async (_, value) => value });
 }
 
-async function pay(on: Device, masano: string): Promise<Collection> {
+async function pay(on: Device, masano: string): Promise<BillPayment> {
   const till = await tillOf(on, masano);
-  await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+  await till.enterPayment(till.bill.get().methods.find(method => method.aciklama === 'KREDİ KARTI')!);
   return till;
 }
 
@@ -121,26 +128,31 @@ async function pay(on: Device, masano: string): Promise<Collection> {
 async function serve(
   on: Device,
   dish: string,
-  guests: Order[] = [],
-): Promise<{ order: Order; till: Collection }> {
-  const opening = { house: on.house, hall: on.house.halls[0]! };
-  const asks = { ...nobody, keep: unanswered, others: () => guests.filter(one => one !== order) };
-  const order: Order = new Order({ ...opening, kind: 'counter' }, on.io, asks);
+  guests: PendingOrder[] = [],
+): Promise<{ order: PendingOrder; till: BillPayment }> {
+  const opening = { restaurantData: on.restaurantData, hall: on.restaurantData.halls[0]! };
+  const asks = { ...nobody, saveDraft: unanswered, otherSales: () => guests.filter(one => one !== order) };
+  const order: PendingOrder = new PendingOrder({ ...opening, kind: 'counter' }, on.io, asks);
   guests.push(order);
-  await order.add(dishOf(on, dish));
+  await order.addDish(dishOf(on, dish));
   return { order, till: await tillFor(on, order) };
 }
 
-async function tillFor(on: Device, order: Order): Promise<Collection> {
-  const opening = { house: on.house, hall: on.house.halls[0]!, person: 0, sale: await order.sale() };
-  const till = new Collection(opening, on.io, { ...nobody, amount: async (_, all) => all });
-  await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+async function tillFor(on: Device, order: PendingOrder): Promise<BillPayment> {
+  const opening = {
+    restaurantData: on.restaurantData,
+    hall: on.restaurantData.halls[0]!,
+    person: 0,
+    sale: await order.prepareSale(),
+  };
+  const till = new BillPayment(opening, on.io, { ...nobody, askForAmount: async (_, all) => all });
+  await till.enterPayment(till.bill.get().methods.find(method => method.aciklama === 'KREDİ KARTI')!);
   return till;
 }
 
 test('a board that opens on a bad network takes credit cards all the same', async () => {
   there.fault({ kind: 'silent', method: 'scf_odeme_plani_listele', times: 2 });
-  expect((await device(0)).house.plans.map(plan => plan.aciklama)).toContain('KREDİ KARTI');
+  expect((await device(0)).restaurantData.paymentPlans.map(plan => plan.aciklama)).toContain('KREDİ KARTI');
 });
 
 /** All that was ever cooked for a table, and what was paid for it. */
@@ -151,7 +163,7 @@ function booksOf(table: Table): { cooked: string[]; due: string; paid: string } 
   const paid: Row[] = there.result('rst_tahsilat_listele', { limit: 500 });
   return {
     cooked: lines.map((line: Row) => `${Number(line.miktar)} ${line.stokadi}`).sort(),
-    due: sumOf(lines).toFixed(2),
+    due: totalAmount(lines).toFixed(2),
     paid: sumField(
       paid.filter(one => own.some(order => sameKey(order._key, one._key_rst_siparis))),
       'tutar',
@@ -213,18 +225,18 @@ test.each([
       return outcome;
     };
     expect([await order.send(), order.state.get()]).toEqual([false, 'unknown']);
-    await order.look();
+    await order.checkSentOrder();
     expect(order.state.get()).toBe('unknown');
 
     await until(async () => (await pay(cashier, masano)).save());
     waiter.network.answers = true;
     aMinutePasses();
-    await order.look();
+    await order.checkSentOrder();
     expect([order.state.get(), order.lines.get().length]).toEqual(['typing', 2 * left]);
     const { table } = await tableOf(cashier, masano);
     expect([table.order, booksOf(table).cooked.length]).toEqual([undefined, left ? 1 : 3]);
     // What really is left asks before it goes out.
-    order.reopen({ ...order.opening, table });
+    order.reopen({ ...order.place, table });
     waiter.io.questionTitles.length = 0;
     await order.send();
     expect(waiter.io.questionTitles).toEqual(left ? ['Uyarı!'] : []);
@@ -239,7 +251,7 @@ test('a new table’s order without an answer went to another table with its gue
   await (await take(waiter, '11', ['Ayran'])).order.send();
   aMinutePasses();
   nextMinute();
-  await order.look();
+  await order.checkSentOrder();
   // It may be this tea or a colleague's: the waiter is asked before it is sent again.
   expect(order.state.get()).toBe('unknown');
   await until(async () => (await pay(waiter, '11')).save());
@@ -254,7 +266,7 @@ test('two tables are joined and paid while a waiter waits for his answer: he is 
   await until(async () => (await pay(waiter, '11')).save());
   aMinutePasses();
   nextMinute();
-  await order.look();
+  await order.checkSentOrder();
   expect(order.state.get()).toBe('unknown');
 });
 
@@ -296,7 +308,7 @@ test('the bill is taken while somebody still types for it: the guests’ next te
   await (await take(waiter, '3', ['Su'])).order.send();
   const { order } = await take(waiter, '3', ['Çay']);
   const { _key } = (await tableOf(cashier, '3')).table.order!;
-  await commands(cashier.io).takeBill(_key, 0, {});
+  await restaurantCalls(cashier.io).printBill(_key, 0, {});
   expect([await order.send(), order.problem.get()]).toEqual([
     false,
     expect.stringContaining('Hesap alınmış'),
@@ -311,10 +323,10 @@ test('dishes that are added while nobody knows go out alone, once the others are
   await sendUnheard(order);
   const [sent] = order.lines.get();
   // It is on its way and can't be changed; two more are another line.
-  order.more(sent!, 1);
-  order.remove(sent!.kalemid);
+  order.changeQuantity(sent!, 1);
+  order.removeLine(sent!.kalemid);
   order.count.set('2');
-  await order.add(dishOf(waiter, 'Ayran'));
+  await order.addDish(dishOf(waiter, 'Ayran'));
   expect(order.lines.get().map(line => [line.miktar, order.isLocked(line)])).toEqual([
     ['2', false],
     ['1', true],
@@ -330,13 +342,13 @@ test('an order that was thought lost and was changed since: only the difference 
   await order.send();
   aMinutePasses();
   nextMinute();
-  await order.look();
+  await order.checkSentOrder();
   const [line] = order.lines.get();
   // It arrives all the same, when everybody has looked already.
   const late = waiter.io.calls.findLast(call => call.method === 'rst_masa_siparis_ekle')!;
   there.send(late.method, late.args);
-  order.more(line!, 1);
-  order.more(order.lines.get()[0]!, 1);
+  order.changeQuantity(line!, 1);
+  order.changeQuantity(order.lines.get()[0]!, 1);
   expect(await order.send()).toBe(true);
   expect(booksOf((await tableOf(waiter, '18')).table).cooked).toEqual(['1 Ayran', '2 Ayran']);
 });
@@ -348,18 +360,18 @@ test.each([
 ])('an order that the network has sent twice is said so %s', async (_, times) => {
   const [before, after] = await Promise.all([device(0), device(0)]);
   const { order, kept } = await take(before, '16', ['Künefe']);
-  const { cooked } = booksOf(order.opening.table!);
+  const { cooked } = booksOf(order.place.table!);
   there.fault({ kind: 'closed', method: 'rst_masa_siparis_ekle' });
   if (times) there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele', times });
   expect(await order.send()).toBe(true);
   await new Promise(setImmediate);
-  const next = new Order(order.opening, after.io, {
+  const next = new PendingOrder(order.place, after.io, {
     ...nobody,
-    left: async () => kept(),
-    keep: async () => {},
+    loadDraft: async () => kept(),
+    saveDraft: async () => {},
   });
-  for (let visits = 0; visits < 2; visits++) await next.look();
-  expect(booksOf(order.opening.table!).cooked.length - cooked.length).toBe(2);
+  for (let visits = 0; visits < 2; visits++) await next.checkSentOrder();
+  expect(booksOf(order.place.table!).cooked.length - cooked.length).toBe(2);
   expect([before.io.questionTitles.length, after.io.questionTitles.length]).toEqual(times ? [0, 1] : [1, 0]);
   expect(next.lines.get()).toEqual([]);
 });
@@ -394,13 +406,13 @@ test('the next guest at the counter waits for no look at the last sale, and what
   });
   const { callServer } = on.io;
   on.io.callServer = async (method, ...rest) => {
-    if (method === SALES.listMethod) await later;
+    if (method === ORDER_METHODS.listMethod) await later;
     return callServer(method, ...rest);
   };
   there.fault({ kind: 'closed', method: 'rst_selfservis_ekle' });
   const first = await serve(on, 'Çay');
   for (let guest = 0; guest < 3; guest++) {
-    if (guest) await first.order.add(dishOf(on, 'Çay'));
+    if (guest) await first.order.addDish(dishOf(on, 'Çay'));
     const till = guest ? await tillFor(on, first.order) : first.till;
     expect(await till.save()).toBe(true);
     aMinutePasses();
@@ -424,8 +436,12 @@ test.each([
     expect([await till.save(), order.state.get()]).toEqual([false, 'unknown']);
     aMinutePasses();
     nextMinute();
-    await order.look();
-    expect([order.state.get(), order.lines.get().length, order.sold.get()]).toEqual(['typing', left, sold]);
+    await order.checkSentOrder();
+    expect([order.state.get(), order.lines.get().length, order.storedSales.get()]).toEqual([
+      'typing',
+      left,
+      sold,
+    ]);
   },
 );
 
@@ -439,7 +455,7 @@ test.each([
   'two guests pay for a tea each, and nobody hears whether it worked: %s',
   async (_, first, second, left) => {
     const on = await device(0);
-    const guests: Order[] = [];
+    const guests: PendingOrder[] = [];
     for (const kind of [first, second]) {
       const { till } = await serve(on, 'Çay', guests);
       there.fault({ kind, method: 'rst_selfservis_ekle' });
@@ -449,7 +465,7 @@ test.each([
     aMinutePasses();
     nextMinute();
     // The second time it is known which sale is whose: then one that is there twice is told.
-    for (const order of [...guests, ...guests]) await order.look();
+    for (const order of [...guests, ...guests]) await order.checkSentOrder();
     expect(guests.map(order => order.state.get())).toEqual(['typing', 'typing']);
     expect(guests.filter(order => order.lines.get().length)).toHaveLength(left);
     expect(on.io.questionTitles).toHaveLength(first === 'closed' ? 1 : 0);
@@ -458,7 +474,7 @@ test.each([
 
 test('a sale that never arrived isn’t found in the next guest’s equal one, whose answer is still on its way', async () => {
   const on = await device(0);
-  const guests: Order[] = [];
+  const guests: PendingOrder[] = [];
   const first = await serve(on, 'Çay', guests);
   there.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
   await first.till.save();
@@ -477,11 +493,11 @@ test('a sale that never arrived isn’t found in the next guest’s equal one, w
   };
   const paid = next.till.save();
   await new Promise(setImmediate);
-  await first.order.look();
+  await first.order.checkSentOrder();
   expect(first.order.state.get()).toBe('unknown');
   answer();
   expect(await paid).toBe(true);
-  await first.order.look();
+  await first.order.checkSentOrder();
   expect([first.order.state.get(), first.order.lines.get().length]).toEqual(['typing', 1]);
 });
 
@@ -489,7 +505,7 @@ test('a sale that never arrived isn’t found in the one before it, also by the 
   const on = await device(0);
   const { order, till } = await serve(on, 'Çay');
   await till.save();
-  await order.add(dishOf(on, 'Çay'));
+  await order.addDish(dishOf(on, 'Çay'));
   const next = await tillFor(on, order);
   there.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
   await next.save();
@@ -497,7 +513,7 @@ test('a sale that never arrived isn’t found in the one before it, also by the 
   data.loginNumber++;
   aMinutePasses();
   nextMinute();
-  await order.look();
+  await order.checkSentOrder();
   expect([order.state.get(), order.lines.get().length]).toEqual(['typing', 1]);
 });
 
@@ -511,8 +527,8 @@ test('a sale without an answer is found again when the house has sold sixty more
   aMinutePasses();
   nextMinute();
   for (let others = 0; others < 60; others++) there.send(method, args);
-  await order.look();
-  expect([order.lines.get().length, order.sold.get(), order.problem.get()]).toEqual([0, 1, '']);
+  await order.checkSentOrder();
+  expect([order.lines.get().length, order.storedSales.get(), order.problem.get()]).toEqual([0, 1, '']);
 });
 
 test('a tea that a colleague adds while the till is open: nothing is paid before the new sum was seen', async () => {
@@ -522,9 +538,9 @@ test('a tea that a colleague adds while the till is open: nothing is paid before
   await (await take(waiter, '15', ['Çay'])).order.send();
   expect(await till.save()).toBe(false);
   expect(till.problem.get()).toContain('85,00');
-  expect([till.bill.get().paid, till.bill.get().left]).toEqual(['55.00', '30.00']);
+  expect([till.bill.get().paid, till.bill.get().remaining]).toEqual(['55.00', '30.00']);
   expect(cashier.io.calls.map(call => call.method)).not.toContain('rst_selfservis_ekle');
-  await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+  await till.enterPayment(till.bill.get().methods.find(method => method.aciklama === 'KREDİ KARTI')!);
   expect(await till.save()).toBe(true);
 });
 
@@ -533,10 +549,10 @@ test('a till that stands open tells the guest what he owes by now, until a colle
   await (await take(waiter, '15', ['Ayran'])).order.send();
   const till = await tillOf(cashier, '15');
   await (await take(waiter, '15', ['Çay'])).order.send();
-  await till.follow();
-  expect([till.bill.get().left, till.problem.get()]).toEqual(['85.00', '']);
+  await till.refreshBill();
+  expect([till.bill.get().remaining, till.problem.get()]).toEqual(['85.00', '']);
   await until(async () => (await pay(waiter, '15')).save());
-  await till.follow();
+  await till.refreshBill();
   expect(till.problem.get()).toBe('Masada açık sipariş yok.');
 });
 
@@ -545,10 +561,10 @@ test('all of a bill becomes a treat while the till is open: the money goes back,
   await (await take(waiter, '15', ['Ayran'])).order.send();
   const till = await pay(cashier, '15');
   const { table } = await tableOf(waiter, '15');
-  const [line] = (await readTable(waiter.io, table._key))!;
-  await commands(waiter.io).price(line!, { fiyattipi: '1', fiyat: '55', indyuzde: '100' });
+  const [line] = (await fetchTableLines(waiter.io, table._key))!;
+  await restaurantCalls(waiter.io).changeLinePrice(line!, { fiyattipi: '1', fiyat: '55', indyuzde: '100' });
   expect([await till.save(), till.problem.get()]).toEqual([false, expect.stringContaining(' 0,00 TL')]);
-  till.clear();
+  till.clearAmounts();
   expect([await till.save(), (await tableOf(waiter, '15')).table.order]).toEqual([true, undefined]);
 });
 
@@ -624,7 +640,7 @@ test('a dish is refused while its table is joined with one that has the same: it
   expect([await order.send(), order.lines.get().length]).toEqual([false, 1]);
   waiter.io.callServer = callServer;
   await until(() => order.send());
-  const { cooked } = booksOf(order.opening.table!);
+  const { cooked } = booksOf(order.place.table!);
   expect(cooked.filter(dish => dish === '1 Künefe')).toHaveLength(2);
   await until(async () => (await pay(waiter, '7')).save());
 });
@@ -636,7 +652,7 @@ test('an order without an answer, and its new table is moved: it isn’t called 
   await moveTable(colleague, '4', '10');
   aMinutePasses();
   nextMinute();
-  await order.look();
+  await order.checkSentOrder();
   // Only the waiter can say that it is this one.
   expect([order.state.get(), order.lines.get().length]).toEqual(['unknown', 1]);
   await until(async () => (await pay(colleague, '10')).save());

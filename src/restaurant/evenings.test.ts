@@ -9,10 +9,10 @@ import type { AppServices } from '@/framework/appServices';
 import { company, type Dice, dice } from '../../demo-server/testing.ts';
 import type { Board } from './board/board';
 import type { Deliveries } from './delivery/deliveries';
-import type { OrderOpening } from './order/orderEntry';
-import type { Order } from './order/pendingOrder';
-import type { Collection, CollectionOpening } from './payment/billPayment';
-import { alone } from './shared/runUnlessBusy';
+import type { OrderPlace } from './order/orderEntry';
+import type { PendingOrder } from './order/pendingOrder';
+import type { BillPayment, PaymentParams } from './payment/billPayment';
+import { runUnlessBusy } from './shared/runUnlessBusy';
 import type { Row, Table } from './shared/types';
 
 // As in a browser: only there the network doubles anything.
@@ -186,7 +186,7 @@ class Phone {
     this.run++;
     this.app = load(this);
     const { board, readRest } = this.app;
-    const opened = board.load().then(() => board.house && readRest(board.house));
+    const opened = board.load().then(() => board.restaurantData && readRest(board.restaurantData));
     let isOpen = false;
     void opened.then(() => {
       isOpen = true;
@@ -195,33 +195,35 @@ class Phone {
       if (!this.evening.events.length) await settled();
       else await this.evening.arrive();
     }
-    if (this.app.board.stage.get() !== 'open' || !this.app.board.house.plans.length)
+    if (this.app.board.stage.get() !== 'open' || !this.app.board.restaurantData.paymentPlans.length)
       return this.open(tries + 1);
-    this.app.board.house.waiter.set(there.find('rst_garson', 'kodu', String(1001 + this.waiter))._key);
+    this.app.board.restaurantData.waiter.set(
+      there.find('rst_garson', 'kodu', String(1001 + this.waiter))._key,
+    );
   }
 }
 
 interface App {
   board: Board;
   app: AppServices;
-  orders: typeof import('./order/orderStore').orders;
-  readRest: typeof import('./shared/restaurantData').readRest;
-  questions: typeof import('./order/waiterQuestions').questions;
-  tills: typeof import('./payment/paymentStore').tills;
+  orders: typeof import('./order/orderStore').userOrders;
+  readRest: typeof import('./shared/restaurantData').preloadParts;
+  questions: typeof import('./order/waiterQuestions').waiterQuestions;
+  tills: typeof import('./payment/paymentStore').userPayments;
   steps: typeof import('./openTable/tableActions');
-  isComplete: typeof import('./order/confirmLeaving').isComplete;
+  isComplete: typeof import('./order/confirmLeaving').confirmCompleteBill;
   deliveries: Deliveries;
   boardSteps: typeof import('./board/boardActions');
   OpenTable: typeof import('./openTable/openTable').OpenTable;
   /** The screen in front. */
-  screen: { name: string; pay?: (opening: CollectionOpening) => Promise<boolean> };
+  screen: { name: string; pay?: (screenParams: PaymentParams) => Promise<boolean> };
   choices: string[];
 }
 
 /** All that was typed there, for the tables and for the guests at the counter. */
-const ordersOf = (app: App): Order[] => {
-  const { all, guests } = app.orders() as any;
-  return [...all.values(), ...guests.get()];
+const ordersOf = (app: App): PendingOrder[] => {
+  const { ordersByPlace, counterSales } = app.orders() as any;
+  return [...ordersByPlace.values(), ...counterSales.get()];
 };
 
 /** An app with a memory of its own. */
@@ -235,8 +237,8 @@ function load(phone: Phone): App {
     // Whoever has time asks in the kitchen.
     if (offered[0]!.startsWith('Evet')) {
       const masano = tableNo(text);
-      const own: any = ordersOf(app).find(one => one.opening.table?.masano === masano);
-      const isThere = own?.sent?.lines.some((line: Row) =>
+      const own: any = ordersOf(app).find(one => one.place.table?.masano === masano);
+      const isThere = own?.sentOrder?.lines.some((line: Row) =>
         phone.evening.cooked.has(line.digersiparisnotlari),
       );
       return phone.evening.isWell && own ? offered[isThere ? 0 : 1] : undefined;
@@ -287,7 +289,7 @@ function load(phone: Phone): App {
         phone.call(method, args, { renew: () => data.reloginNumber++ })) as any,
       showMessage: text => phone.hear([text].flat().join(' ')),
       askUser: async (_, text, offered) => answer(text, offered),
-      openScreen: async (_, props) => screen.pay!(props as CollectionOpening),
+      openScreen: async (_, props) => screen.pay!(props as PaymentParams),
     };
     const { Board } = require('./board/board');
     app = {
@@ -295,13 +297,13 @@ function load(phone: Phone): App {
       screen,
       choices,
       board: new Board(services),
-      orders: require('./order/orderStore').orders,
-      readRest: require('./shared/restaurantData').readRest,
-      questions: require('./order/waiterQuestions').questions,
-      tills: require('./payment/paymentStore').tills,
+      orders: require('./order/orderStore').userOrders,
+      readRest: require('./shared/restaurantData').preloadParts,
+      questions: require('./order/waiterQuestions').waiterQuestions,
+      tills: require('./payment/paymentStore').userPayments,
       steps: require('./openTable/tableActions'),
       deliveries: new (require('./delivery/deliveries').Deliveries)(services),
-      isComplete: require('./order/confirmLeaving').isComplete,
+      isComplete: require('./order/confirmLeaving').confirmCompleteBill,
       boardSteps: require('./board/boardActions'),
       OpenTable: require('./openTable/openTable').OpenTable,
     };
@@ -327,22 +329,24 @@ class Person {
     const { screen } = this.phone.app;
     const name = `${to} ${++this.serial}`;
     screen.name = name;
-    screen.pay = opening => this.pays(opening);
+    screen.pay = screenParams => this.pays(screenParams);
     this.evening.tell(`${this.phone.name} goes to ${name}`);
     return () => screen.name === name;
   }
 
-  private async types(order: Order, table?: Table): Promise<void> {
-    const { house } = this.phone.app.board;
-    const dishes = house.menu.flatMap(heading => heading.__urunler).filter(one => Number(one.fiyat1) > 0);
+  private async types(order: PendingOrder, table?: Table): Promise<void> {
+    const { restaurantData } = this.phone.app.board;
+    const dishes = restaurantData.menu
+      .flatMap(heading => heading.__urunler)
+      .filter(one => Number(one.fiyat1) > 0);
     for (let i = this.die.of([1, 1, 2]); i > 0; i--) {
-      order.choose({ person: this.die.of(['1', '1', '2']) });
+      order.setChoices({ person: this.die.of(['1', '1', '2']) });
       // Often the same ones: nobody may take one for another.
-      const line = await order.add(this.die.of(dishes.slice(0, 3)));
+      const line = await order.addDish(this.die.of(dishes.slice(0, 3)));
       if (!line) continue;
       const tag = `${this.phone.name}${this.evening.dishes.length}`;
-      order.change(line.kalemid, { digersiparisnotlari: tag });
-      const bill = String((order as any).begunAt);
+      order.changeLine(line.kalemid, { digersiparisnotlari: tag });
+      const bill = String((order as any).initialTableOrder);
       const own = { phone: this.phone, masano: table?.masano, bill };
       const before = this.evening.dishes.find(one =>
         Object.entries(own).every(([name, value]) => one[name as keyof Dish] === value),
@@ -354,19 +358,23 @@ class Person {
   }
 
   private get table(): Table {
-    return this.die.of(this.phone.app.board.hall.__masalar.slice(0, 3));
+    return this.die.of(this.phone.app.board.shownHall.__masalar.slice(0, 3));
   }
 
-  private order(table: Table): Order {
+  private order(table: Table): PendingOrder {
     const { board, app, orders, questions } = this.phone.app;
-    const order = orders().at({ house: board.house, hall: board.hall, table, kind: 'table' }, app, questions);
-    order.begin();
+    const order = orders().openOrder(
+      { restaurantData: board.restaurantData, hall: board.shownHall, table, kind: 'table' },
+      app,
+      questions,
+    );
+    order.startIfEmpty();
     return order;
   }
 
   async serves(): Promise<void> {
     const { table } = this;
-    if (!this.phone.app.board.hall.isRead) return;
+    if (!this.phone.app.board.shownHall.hasLoadedOrders) return;
     const isHere = this.goes(`order ${table.masano}`);
     const order = this.order(table);
     await this.types(order, table);
@@ -379,42 +387,51 @@ class Person {
     if (!table.order) return;
     const isHere = this.goes(`table ${table.masano}`);
     let isFree = false;
-    const opening = { house: board.house, hall: board.hall, table, title: 'Salon', halls: board.halls.get() };
+    const opening = {
+      restaurantData: board.restaurantData,
+      hall: board.shownHall,
+      table,
+      title: 'Salon',
+      halls: board.halls.get(),
+    };
     const open = new OpenTable(opening, app, () => {
       isFree = true;
     });
     const order = this.order(table);
-    open.table.watch(() => order.refresh(open.table.get()));
-    await open.load();
+    open.table.watch(() => order.setTable(open.table.get()));
+    await open.reload();
     if (isFree || !isHere() || open.stage.get() !== 'ready') return;
     if (!all && this.die.chance(0.4)) {
       await this.types(order, table);
       void order.send();
     }
-    if (!all && open.all.get().length && this.die.chance(0.5))
-      open.show(Number(this.die.of(open.all.get()).kisino));
-    const isReady = await alone(open.isBusy, async () => (await isComplete(order)) && open.isRead());
-    if (isReady && isHere()) await steps.collect(open);
+    if (!all && open.allLines.get().length && this.die.chance(0.5))
+      open.showPerson(Number(this.die.of(open.allLines.get()).kisino));
+    const isReady = await runUnlessBusy(
+      open.isBusy,
+      async () => (await isComplete(order)) && open.ensureReloaded(),
+    );
+    if (isReady && isHere()) await steps.openPaymentScreen(open);
   }
 
-  private async pays(opening: CollectionOpening): Promise<boolean> {
+  private async pays(screenParams: PaymentParams): Promise<boolean> {
     const { app, tills, questions } = this.phone.app;
     const isHere = this.goes('till');
     const asked = {
-      amount: async (_: unknown, value: string) => value,
-      account: async () => undefined,
-      card: async () => undefined,
-      isThere: questions.isThere,
+      askForAmount: async (_: unknown, value: string) => value,
+      pickAccount: async () => undefined,
+      pickGuestCard: async () => undefined,
+      askWhichRecord: questions.askWhichRecord,
     };
-    const till: Collection = tills().at(opening, app, asked);
+    const till: BillPayment = tills().openPayment(screenParams, app, asked);
     void till.load();
     for (let tries = 0; tries < 3 && isHere() && !till.isPaid.get(); tries++) {
       if (till.isSaving.get()) await till.isSaving.until(isSaving => !isSaving);
-      if (Number(till.bill.get().left) < 0) till.clear();
-      if (Number(till.bill.get().left) > 0)
-        await till.press(till.bill.get().ways.find(way => way.turu !== 'B')!);
+      if (Number(till.bill.get().remaining) < 0) till.clearAmounts();
+      if (Number(till.bill.get().remaining) > 0)
+        await till.enterPayment(till.bill.get().methods.find(method => method.turu !== 'B')!);
       if (!isHere()) break;
-      this.evening.tell(`${this.phone.name} pays ${till.bill.get().paid} of ${opening.person}`);
+      this.evening.tell(`${this.phone.name} pays ${till.bill.get().paid} of ${screenParams.person}`);
       await till.save();
     }
     return till.isPaid.get();
@@ -425,10 +442,10 @@ class Person {
     const [from, to] = [this.table, this.table];
     if (!from.order || from === to) return;
     this.goes(`moving ${from.masano} to ${to.masano}`);
-    board.moving.set(from);
-    boardSteps.pressTable(board, to);
+    board.tableToMove.set(from);
+    boardSteps.onTablePressed(board, to);
     await board.isBusy.until(isBusy => !isBusy);
-    board.moving.set(undefined);
+    board.tableToMove.set(undefined);
   }
 
   async cancels(): Promise<void> {
@@ -444,23 +461,24 @@ class Person {
     const { board, app, orders, questions } = this.phone.app;
     const isHere = this.goes('counter');
     const [hall] = board.halls.get();
-    const opening: OrderOpening = { house: board.house, hall: hall!, kind: 'counter' };
-    const order = orders().at(opening, app, questions);
+    const place: OrderPlace = { restaurantData: board.restaurantData, hall: hall!, kind: 'counter' };
+    const order = orders().openOrder(place, app, questions);
     if (order.state.get() === 'sending') return;
-    order.begin();
+    order.startIfEmpty();
     await this.types(order);
     const isBusy = order.state.get() === 'sending';
-    const sale = isHere() && !isBusy && (await order.sale());
-    if (sale && isHere()) await this.pays({ house: board.house, hall: hall!, person: 0, sale });
+    const sale = isHere() && !isBusy && (await order.prepareSale());
+    if (sale && isHere())
+      await this.pays({ restaurantData: board.restaurantData, hall: hall!, person: 0, sale });
   }
 
   async delivers(): Promise<void> {
     const { deliveries } = this.phone.app;
     this.goes('deliveries');
     if (deliveries.stage.get() !== 'open') await deliveries.load();
-    await deliveries.go(1);
+    await deliveries.showTab(1);
     const order = deliveries.orders.get()?.find(one => one.paketsiparisodemesialindi === 'H');
-    if (order) await deliveries.collect(order);
+    if (order) await deliveries.openPaymentScreen(order);
   }
 
   async looks(): Promise<void> {
@@ -547,7 +565,7 @@ async function play(seed: number): Promise<{ faults: string[]; log: string[] }> 
   evening.isWell = true;
   for (let i = 0; i < 400 && evening.events.length; i++) await evening.arrive();
   const left = () => phones.flatMap(phone => ordersOf(phone.app));
-  for (const order of left()) await order.back;
+  for (const order of left()) await order.restored;
   for (let i = 0; i < 3; i++) {
     for (const { app } of phones) await until(app.board.refreshAll());
     while (evening.events.length) await evening.arrive();
@@ -555,14 +573,14 @@ async function play(seed: number): Promise<{ faults: string[]; log: string[] }> 
   // What nobody but the waiter can tell he is asked for.
   for (const order of left())
     if (order.state.get() === 'unknown')
-      await until(order.opening.kind === 'counter' ? order.sale() : order.send());
+      await until(order.place.kind === 'counter' ? order.prepareSale() : order.send());
   for (const order of left())
     if (order.state.get() !== 'typing')
-      faults.push(`${order.opening.kind} ${order.opening.table?.masano}: still ${order.state.get()}`);
+      faults.push(`${order.place.kind} ${order.place.table?.masano}: still ${order.state.get()}`);
   // The last guests leave.
   const last = people[2]!;
   await until(last.phone.app.board.refreshAll());
-  for (const table of last.phone.app.board.hall.__masalar) await until(last.collects(table, true));
+  for (const table of last.phone.app.board.shownHall.__masalar) await until(last.collects(table, true));
   // What was answered last can tell what the network has doubled.
   for (const { app } of phones) await until(app.board.refreshAll());
   while (evening.events.length) await evening.arrive();

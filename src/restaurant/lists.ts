@@ -5,13 +5,13 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 
 const rights = (code: string) => ({ list: `rst.${code}.00`, view: `rst.${code}.01` });
 /** Two lines of two fields; the first is what the record is called by. */
-const four = (first: string, second: string, third: string, fourth: string) =>
+const designOfFour = (first: string, second: string, third: string, fourth: string) =>
   rowDesign(
     [`${first} #FF6D00 14 left 1`, `${second} black 14 right 1`],
     [`${third} black 14 left 1`, `${fourth} black 14 right 1`],
   );
 
-export const Rst1010 = defineList({
+export const RestaurantOrderList = defineList({
   code: 'Rst1010',
   title: 'Sipariş Listesi',
   method: 'rst_siparis_listele',
@@ -37,7 +37,7 @@ export const Rst1010 = defineList({
   rowMenu: [designAction],
 });
 
-export const Rst1100 = defineList({
+export const HallList = defineList({
   code: 'Rst1100',
   title: 'Salon Listesi',
   method: 'rst_salon_listele',
@@ -46,36 +46,36 @@ export const Rst1100 = defineList({
   row: {
     nameField: 'salonadi',
     valueTexts: { durum: ACTIVE_TEXTS },
-    design: four('kodu', 'durum', 'salonadi', 'masasayisi sayi'),
+    design: designOfFour('kodu', 'durum', 'salonadi', 'masasayisi sayi'),
   },
   tapAction: null,
   rowMenu: [designAction],
 });
 
-export const Rst1200 = defineList({
+export const WaiterList = defineList({
   code: 'Rst1200',
   title: 'Garson/Kurye Listesi',
   method: 'rst_garson_listele',
   rights: rights('rst1200'),
   searchFields: ['adisoyadi', 'kodu', 'kullaniciadi'],
-  row: { nameField: 'adisoyadi', design: four('kodu', 'adisoyadi', 'ceptelefonu', 'kullaniciadi') },
+  row: { nameField: 'adisoyadi', design: designOfFour('kodu', 'adisoyadi', 'ceptelefonu', 'kullaniciadi') },
   tapAction: null,
   rowMenu: [designAction],
 });
 
-export const Rst1300 = defineList({
+export const MenuHeadingList = defineList({
   code: 'Rst1300',
   title: 'Menü Başlığı Listesi',
   method: 'rst_menugrubu_listele',
   rights: rights('rst1300'),
   searchFields: ['kodu', 'aciklama', 'anamenu'],
-  row: { nameField: 'aciklama', design: four('kodu', 'ustgrup', 'aciklama', 'kullaniciadi') },
+  row: { nameField: 'aciklama', design: designOfFour('kodu', 'ustgrup', 'aciklama', 'kullaniciadi') },
   tapAction: null,
   rowMenu: [designAction],
 });
 
 /** Accounts whose orders nobody pays: staff, owners, promotion. */
-export const Rst1700 = defineList({
+export const UnpayableAccountList = defineList({
   code: 'Rst1700',
   title: 'Ödenmez Listesi',
   method: 'rst_odenmez_listele',
@@ -84,7 +84,7 @@ export const Rst1700 = defineList({
   row: {
     nameField: 'adisoyadi',
     valueTexts: { durum: ACTIVE_TEXTS },
-    design: four('kodu', 'adisoyadi', 'durum', 'kullaniciadi'),
+    design: designOfFour('kodu', 'adisoyadi', 'durum', 'kullaniciadi'),
   },
   tapAction: null,
   rowMenu: [designAction],

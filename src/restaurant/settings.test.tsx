@@ -14,22 +14,22 @@ import { zxcommon } from '@/core/zxcommon';
 import { createTestServices } from '@/framework/form/testing';
 import { paymentTerminal } from '@/platform/paymentTerminal';
 import { company } from '../../demo-server/testing.ts';
-import { openHalls } from './board/boardTables';
-import { Products } from './delivery/DeliveryLines';
+import { createBoardHalls } from './board/boardTables';
+import { DeliveryLines } from './delivery/DeliveryLines';
 import { Deliveries } from './delivery/deliveries';
 import { findDishes } from './order/menuHeadings';
-import { type OrderLine, totalOf } from './order/orderLine';
-import { Order } from './order/pendingOrder';
-import { openBill, pay, restIn, waysOf } from './payment/billAmounts';
-import { Collection, type CollectionOpening } from './payment/billPayment';
-import { type BillLine, takeReceipt } from './payment/terminalPayment';
-import { commands } from './shared/restaurantCalls';
-import { readHouse, readRest, renewHouse } from './shared/restaurantData';
+import { type OrderLine, totalText } from './order/orderLine';
+import { PendingOrder } from './order/pendingOrder';
+import { createBill, createPaymentMethods, remainingIn, withPayment } from './payment/billAmounts';
+import { BillPayment, type PaymentParams } from './payment/billPayment';
+import { type BillLine, payWithTerminal } from './payment/terminalPayment';
+import { restaurantCalls } from './shared/restaurantCalls';
+import { fetchRestaurantData, preloadParts, refreshRestaurantData } from './shared/restaurantData';
 import { readParameters } from './shared/restaurantParameters';
-import { dish, LIRA, tableLine, testHall, testHouse, testTable } from './shared/testing';
+import { dish, LIRA, tableLine, testHall, testRestaurantData, testTable } from './shared/testing';
 import type { Row, TableInfo } from './shared/types';
-import { KINDS, type Kind, nameOf } from './tableInfo/payers';
-import { Rst1000MasaBilgi } from './tableInfo/TableInfoScreen';
+import { PAYER_KINDS, type PayerKind, payerName } from './tableInfo/payers';
+import { TableInfoScreen } from './tableInfo/TableInfoScreen';
 
 jest.mock('@/platform/paymentTerminal', () => ({
   paymentTerminal: {
@@ -43,7 +43,13 @@ jest.spyOn(serverKind, 'ensureLoaded').mockResolvedValue(true);
 const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
 const nobody = async () => undefined;
 
-const asks = { price: nobody, guests: async () => '4', left: nobody, keep: nobody, isThere: nobody };
+const asks = {
+  askForPrice: nobody,
+  askForGuestCount: async () => '4',
+  loadDraft: nobody,
+  saveDraft: nobody,
+  askWhichRecord: nobody,
+};
 
 const KEBAB = dish('Adana Kebap', 385);
 const HAPPY_HOUR = { _key_rst_kampanya: 8, aciklama: 'Mutlu Saat', fiyattipi: '1', indirimorani: '10' };
@@ -52,33 +58,33 @@ const FIXED = { ...HAPPY_HOUR, fiyattipi: 'S', sabitfiyat: '0', dovizkey: 0 };
 /** What one dish costs on its order. `typed`: the price that the waiter enters where he is asked for one. */
 async function cost(of: Dish, campaign?: Row, typed?: string): Promise<string> {
   const app = createTestServices({ server: () => done([campaign]) });
-  const house = testHouse({ campaigns: !!campaign });
-  const order = new Order({ house, hall: testHall, kind: 'counter' }, app, {
+  const restaurantData = testRestaurantData({ hasCampaigns: !!campaign });
+  const order = new PendingOrder({ restaurantData, hall: testHall, kind: 'counter' }, app, {
     ...asks,
-    price: async () => typed,
+    askForPrice: async () => typed,
   });
-  await order.add(of);
-  const sale = await order.sale();
+  await order.addDish(of);
+  const sale = await order.prepareSale();
   return sale!.lines[0]!.tutari;
 }
 
 /** A member with 10 % off pays in cash; `does` what he likes before. Answers what came in, and on whose account. */
-async function paid(opening: Partial<CollectionOpening>, does = (_: Collection) => {}, settings: Row = {}) {
+async function paid(opening: Partial<PaymentParams>, does = (_: BillPayment) => {}, settings: Row = {}) {
   const app = createTestServices({
     server: method => done(/cari/.test(method) ? [{ _key: 4, indirimorani: '10' }] : []),
   });
-  const house = testHouse({ accountDiscount: true });
-  Object.assign(house, { settings: { ...house.settings, ...settings } });
+  const restaurantData = testRestaurantData({ givesAccountDiscount: true });
+  Object.assign(restaurantData, { settings: { ...restaurantData.settings, ...settings } });
   const info = { _key_scf_carikart: 4, _key_ote_poskarti: 0 };
-  const till = new Collection({ house, hall: testHall, person: 0, info, ...opening }, app, {
-    amount: async (_, value) => value,
-    account: nobody,
-    card: nobody,
-    isThere: nobody,
+  const till = new BillPayment({ restaurantData, hall: testHall, person: 0, info, ...opening }, app, {
+    askForAmount: async (_, value) => value,
+    pickAccount: nobody,
+    pickGuestCard: nobody,
+    askWhichRecord: nobody,
   });
   await till.load();
   does(till);
-  await till.press(till.bill.get().ways.find(way => way.turu === 'P')!);
+  await till.enterPayment(till.bill.get().methods.find(method => method.turu === 'P')!);
   await till.save();
   const { _key_scf_carikart: account } = app.calls.at(-1)!.args.kart.__tahsilatlar;
   return [app.messages[0], keyText(account)];
@@ -89,13 +95,13 @@ const ADVANCE = tableLine('Ön Ödeme', -50, { kalemturu: 'O' });
 /** What a payment device prints for these lines, or why it doesn't. */
 async function receipt(billing: string, services: Row, ...sold: BillLine[]) {
   const sell = jest.mocked(paymentTerminal.requestPayment).mockReset().mockResolvedValue(undefined);
-  const start = openBill('500', waysOf(testHouse(), { mayRoom: false }));
-  const bill = pay(start, start.ways.find(way => way.turu === 'X')!.id, '500');
+  const start = createBill('500', createPaymentMethods(testRestaurantData(), { mayRoom: false }));
+  const bill = withPayment(start, start.methods.find(method => method.turu === 'X')!.id, '500');
   const app = createTestServices({
     server: () => done({ m_kalemler: [{ odemetipi: 'K' }] }),
     answers: { 'Ödeme Cihazı': 'Alınmadı' },
   });
-  await takeReceipt(app, { id: '1', bill, lines: sold, billing, services });
+  await payWithTerminal(app, { id: '1', bill, lines: sold, billing, services });
   const [, , message] = sell.mock.calls[0] ?? [];
   const items: Row[] = message ? (parseJson(message) as Row).AddedSaleItems : [];
   return message
@@ -115,25 +121,33 @@ const parameters = (set: Row) => {
 /** What a kebab costs where prices have their VAT on top: as its waiter reads it, and as its table has it. */
 async function onTheTerrace(change: Partial<OrderLine> = {}): Promise<string[]> {
   const app = createTestServices({ server: company().send });
-  const house = (await readHouse(app))!;
-  await readRest(house);
-  const hall = openHalls(house.halls).find(one => one.salonadi === 'Teras')!;
-  const order = new Order({ house, hall, kind: 'table', table: hall.__masalar[0] }, app, asks);
-  await order.add(findDishes(house.menu, 'Urfa Kebap')[0]!);
-  order.change(order.lines.get()[0]!.kalemid, change);
-  const shown = totalOf(order.lines.get());
+  const restaurantData = (await fetchRestaurantData(app))!;
+  await preloadParts(restaurantData);
+  const hall = createBoardHalls(restaurantData.halls).find(one => one.salonadi === 'Teras')!;
+  const order = new PendingOrder(
+    { restaurantData, hall, kind: 'table', table: hall.__masalar[0] },
+    app,
+    asks,
+  );
+  await order.addDish(findDishes(restaurantData.menu, 'Urfa Kebap')[0]!);
+  order.changeLine(order.lines.get()[0]!.kalemid, change);
+  const shown = totalText(order.lines.get());
   await order.send();
-  const [there] = resultOf(await commands(app).hall(hall._key))!.__siparisler;
+  const [there] = resultOf(await restaurantCalls(app).fetchHallOrders(hall._key))!.__siparisler;
   return [shown, toBigOrZero(there!.siparistutari).toFixed(2)];
 }
 
 /** How many sit at a table whose waiter has taken their number back before the order went out. */
 async function guests(): Promise<unknown> {
   const app = createTestServices({ server: () => done([]) });
-  const house = testHouse({ guestsNeeded: true });
-  const order = new Order({ house, hall: testHall, kind: 'table', table: testTable() }, app, asks);
-  await order.add(KEBAB);
-  order.choose({ guests: '-' });
+  const restaurantData = testRestaurantData({ needsGuestCount: true });
+  const order = new PendingOrder(
+    { restaurantData, hall: testHall, kind: 'table', table: testTable() },
+    app,
+    asks,
+  );
+  await order.addDish(KEBAB);
+  order.setChoices({ guests: '-' });
   await order.send();
   return app.calls.find(({ method }) => method === 'rst_masa_siparis_ekle')?.args.kart.kisisayisi;
 }
@@ -141,11 +155,11 @@ async function guests(): Promise<unknown> {
 /** Whom a sale over the counter, or a new table, can be charged to. */
 async function payers(kind: 'counter' | 'table'): Promise<boolean[]> {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  const house = testHouse();
-  const opening = { house, hall: testHall, kind, title: '' };
+  const restaurantData = testRestaurantData();
+  const place = { restaurantData, hall: testHall, kind, title: '' };
   const info = { kisisayisi: 1 } as TableInfo;
-  await render(<Rst1000MasaBilgi componentId="1" title="" {...{ house, info, opening }} />);
-  return KINDS.map(({ title }) => !!screen.queryByRole('tab', { name: title }));
+  await render(<TableInfoScreen componentId="1" title="" {...{ restaurantData, info, place }} />);
+  return PAYER_KINDS.map(({ title }) => !!screen.queryByRole('tab', { name: title }));
 }
 
 /** What a courier reads of half a kebab where prices have their VAT on top: the price that is paid at the door, and what is in the bag. */
@@ -161,7 +175,7 @@ async function atTheDoor(): Promise<boolean[]> {
     ...half,
   } as RestaurantOrderLine;
   const deliveries = new Deliveries(createTestServices());
-  await render(<Products {...{ deliveries, order: {} as RestaurantOrderRow, lines: [line] }} />);
+  await render(<DeliveryLines {...{ deliveries, order: {} as RestaurantOrderRow, lines: [line] }} />);
   return ['1,00 X 211,75', 'Yarım · Soğansız'].map(text => !!screen.queryByText(text));
 }
 
@@ -177,11 +191,13 @@ async function inEuros(): Promise<unknown[]> {
     [methods.dovizKuru]: [{ _key_sis_doviz: LIRA, kur1: '0.02' }],
     rst_restoran_parametleri_getir: { dovizlitahsilat: 'E' },
   };
-  const house = (await readHouse(createTestServices({ replies })))!;
-  await readRest(house);
-  house.par = { ...house.par, cash: true };
-  const bill = openBill('385', waysOf(house, { mayRoom: false }));
-  const cash = bill.ways.filter(way => way.turu === 'P').map(way => `${way.aciklama}: ${restIn(bill, way)}`);
+  const restaurantData = (await fetchRestaurantData(createTestServices({ replies })))!;
+  await preloadParts(restaurantData);
+  restaurantData.parameters = { ...restaurantData.parameters, takesCash: true };
+  const bill = createBill('385', createPaymentMethods(restaurantData, { mayRoom: false }));
+  const cash = bill.methods
+    .filter(method => method.turu === 'P')
+    .map(method => `${method.aciklama}: ${remainingIn(bill, method)}`);
   return [...cash, (await paid({ lines: [tableLine('Ziyafet', 385)] }))[0]];
 }
 
@@ -195,19 +211,19 @@ async function overnight(): Promise<(string | undefined)[]> {
     there.at('2026-12-14 10:00:00');
     return [day, euro(there.result(methods.dovizKuru, { tarih: `2026-12-${day}` }))!.kur1];
   });
-  const house = (await readHouse(app))!;
+  const restaurantData = (await fetchRestaurantData(app))!;
   const days: (string | undefined)[] = [];
   for (const time of ['13 22:00', '14 00:01', '14 08:59', '14 09:01']) {
     there.at(`2026-12-${time}:00`);
     correctClock(`2026-12-${time}:00`);
-    await renewHouse(app, house);
-    const now = euro(house.currencies)?.kur;
+    await refreshRestaurantData(app, restaurantData);
+    const now = euro(restaurantData.currencies)?.kur;
     days.push(rates.find(([, rate]) => String(rate) === now)?.[0]);
   }
   return days;
 }
 
-const [ACCOUNT, , UNPAYABLE] = KINDS as [Kind, Kind, Kind];
+const [ACCOUNT, , UNPAYABLE] = PAYER_KINDS as [PayerKind, PayerKind, PayerKind];
 
 beforeEach(() => void Object.assign(data, { anadovizkey: String(LIRA), anadovizadi: 'TL' }));
 afterEach(() => correctClock(new Date().toISOString()));
@@ -235,7 +251,7 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
   ['guests are counted before their order goes out', guests, 4],
   [
     'a member keeps his discount when the payment device is switched off',
-    () => paid({ lines: FEAST }, till => till.setPrints(false)),
+    () => paid({ lines: FEAST }, till => till.setUsesTerminal(false)),
     ['Tahsil edildi: 522,00 TL', '4'],
   ],
   [
@@ -275,7 +291,7 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
     () => {
       data.datalogin = { ...data.datalogin, user_name: 'demo' };
       const names = { garsondegistirmeistisnakullanicilar: 'sef, demo' };
-      return parameters({ garsondegistirmeaktif: 'E', ...names }).waiterGate;
+      return parameters({ garsondegistirmeaktif: 'E', ...names }).asksForWaiterCode;
     },
     false,
   ],
@@ -289,10 +305,14 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
     overnight,
     ['12', '12', '12', '14'],
   ],
-  ['an account has its name', () => nameOf(ACCOUNT, { unvan: 'Söğütpınarı' }, parameters({})), 'Söğütpınarı'],
+  [
+    'an account has its name',
+    () => payerName(ACCOUNT, { unvan: 'Söğütpınarı' }, parameters({})),
+    'Söğütpınarı',
+  ],
   [
     'so has who doesn’t pay',
-    () => nameOf(UNPAYABLE, { adisoyadi: 'Patron Masası' }, parameters({})),
+    () => payerName(UNPAYABLE, { adisoyadi: 'Patron Masası' }, parameters({})),
     'Patron Masası',
   ],
 ])('%s', async (_, what, is) => expect(await what()).toEqual(is));

@@ -9,8 +9,8 @@ import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
 import type { Table } from '@/restaurant/shared/types';
-import { useOpening } from '@/restaurant/shared/useLoadOnOpen';
-import { useSettled } from '@/restaurant/shared/useReloadOnAnswer';
+import { useLoadOnOpen } from '@/restaurant/shared/useLoadOnOpen';
+import { useReloadOnAnswer } from '@/restaurant/shared/useReloadOnAnswer';
 import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
@@ -21,28 +21,34 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { StaffCodePage } from '@/ui/page/StaffCodePage';
 import { TabBar } from '@/ui/page/TabBar';
 import { Board } from './board';
-import { boardActions, pressTable, searchTable, showTableMenu } from './boardActions';
+import { askAndShowTable, boardActions, onTablePressed, showTableMenu } from './boardActions';
 import { TableCard } from './TableCard';
-import { fits, shownOf } from './tableSearch';
-import { WaiterClock } from './WaiterCountdown';
+import { matchesSearch, tablesToShow } from './tableSearch';
+import { WaiterCountdown } from './WaiterCountdown';
 
 const REFRESH_MS = 15_000;
 /** Sooner than usual, after the board couldn't be read: an order that was just taken isn't shown there yet. */
-const OLD_MS = 3000;
+const RETRY_MS = 3000;
 const GAP = 8;
 
-export function Rst1000({ componentId, title = 'Masalar' }: { componentId: string; title?: string }) {
+export function TableBoardScreen({
+  componentId,
+  title = 'Masalar',
+}: {
+  componentId: string;
+  title?: string;
+}) {
   const [board] = useState(() => new Board(appServices));
   const stage = useObservable(board.stage);
-  const isGateShown = useObservable(board.isGateShown);
-  const isMoving = !!useObservable(board.moving);
-  const isOld = useObservable(board.isOld);
+  const isGateShown = useObservable(board.asksForWaiterCode);
+  const isMoving = !!useObservable(board.tableToMove);
+  const isOld = useObservable(board.isOutdated);
   // Raised by every touch: the seconds until the next waiter's code is asked for begin anew.
   const [touches, setTouches] = useState(0);
   const isAsking = useOpenLayers().length > 0;
   const isFront = useFrontScreenId() === componentId;
 
-  const open = useOpening(componentId, async () => {
+  const open = useLoadOnOpen(componentId, async () => {
     await board.load();
     return board.stage.get() === 'empty' ? 'En az bir tane salon tanımlanmalıdır!' : undefined;
   });
@@ -53,14 +59,17 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
   });
   usePolling(
     () => board.refresh({ silent: true }),
-    isOld ? OLD_MS : REFRESH_MS,
+    isOld ? RETRY_MS : REFRESH_MS,
     stage === 'open' && !isGateShown && !isMoving && !isAsking,
   );
 
   const isOpen = stage === 'open';
   // Counts only while the board is in front: a waiter who works at a table isn't asked for his code there.
   const isCounting = isOpen && isFront && !isGateShown;
-  const seconds = isCounting && board.house.par.waiterGate ? board.house.par.waiterSeconds : 0;
+  const seconds =
+    isCounting && board.restaurantData.parameters.asksForWaiterCode
+      ? board.restaurantData.parameters.waiterTimeoutSeconds
+      : 0;
   return (
     <View
       style={styles.screen}
@@ -75,12 +84,12 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
         onBack={() => navigation.pop(componentId)}
         actions={
           isOpen && !isGateShown
-            ? [{ icon: 'search', label: 'Masa Ara', onPress: () => void searchTable(board) }]
+            ? [{ icon: 'search', label: 'Masa Ara', onPress: () => void askAndShowTable(board) }]
             : []
         }
       >
         {seconds ? (
-          <WaiterClock key={touches} seconds={seconds} onEnd={() => board.isGateShown.set(true)} />
+          <WaiterCountdown key={touches} seconds={seconds} onEnd={() => board.asksForWaiterCode.set(true)} />
         ) : null}
       </NuvNavbar>
       {stage === 'failed' ? (
@@ -88,7 +97,7 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
       ) : !isOpen ? (
         <LoadingWithRetry text={title} onRetry={open} />
       ) : isGateShown ? (
-        <StaffCodePage title="GARSON KODU" onEnter={code => board.enter(code)} />
+        <StaffCodePage title="GARSON KODU" onEnter={code => board.enterWaiterCode(code)} />
       ) : (
         <Halls board={board} componentId={componentId} />
       )}
@@ -98,18 +107,18 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
 
 function Halls({ board, componentId }: { board: Board; componentId: string }) {
   const halls = useObservable(board.halls);
-  const place = useObservable(board.place);
-  const moving = useObservable(board.moving);
-  const isOld = useObservable(board.isOld);
-  const waiting = useObservable(board.orders.waiting);
-  const paying = useObservable(board.tills.paying);
-  const printer = useObservable(board.house.printer);
-  const wanted = useObservable(board.wanted);
+  const place = useObservable(board.hallIndex);
+  const moving = useObservable(board.tableToMove);
+  const isOld = useObservable(board.isOutdated);
+  const waiting = useObservable(board.orders.pendingTables);
+  const paying = useObservable(board.payments.pendingPlaces);
+  const printer = useObservable(board.restaurantData.printer);
+  const wanted = useObservable(board.search);
   const { width } = useWindowDimensions();
   const columns = Math.max(3, Math.floor(width / 150));
-  const press = (table: Table) => pressTable(board, table);
+  const press = (table: Table) => onTablePressed(board, table);
   const hold = (table: Table) => void showTableMenu(board, table);
-  useSettled(componentId, Object.keys({ ...waiting, ...paying }).join(), () =>
+  useReloadOnAnswer(componentId, Object.keys({ ...waiting, ...paying }).join(), () =>
     board.refresh({ silent: true }),
   );
   const cardWidth = (width - GAP * (columns + 1)) / columns;
@@ -121,8 +130,8 @@ function Halls({ board, componentId }: { board: Board; componentId: string }) {
         tabs={halls.map((hall, key) => ({ key, label: hall.salonadi }))}
         selected={place}
         onSelect={next => {
-          if (wanted?.by === 'table') board.wanted.set(undefined);
-          board.go(next);
+          if (wanted?.by === 'table') board.search.set(undefined);
+          board.showHall(next);
         }}
       />
       {moving ? (
@@ -134,16 +143,16 @@ function Halls({ board, componentId }: { board: Board; componentId: string }) {
             icon="close"
             word="Vazgeç"
             color={colors.ACTIONNEGATIVE}
-            onPress={() => board.moving.set(undefined)}
+            onPress={() => board.tableToMove.set(undefined)}
           />
         </View>
       ) : null}
-      {isOld && hall.isRead ? (
+      {isOld && hall.hasLoadedOrders ? (
         <Text role="status" style={styles.old}>
           {translate._('Bağlantı yok: masalar eski olabilir.')}
         </Text>
       ) : null}
-      {hall.isRead ? (
+      {hall.hasLoadedOrders ? (
         <ScrollView contentContainerStyle={styles.cards}>
           {wanted ? (
             <NuvButton
@@ -151,18 +160,18 @@ function Halls({ board, componentId }: { board: Board; componentId: string }) {
               text={translate._('Aramayı Temizle')}
               color={colors.ACTIONBUTTONCOLOR}
               style={styles.clear}
-              onPress={() => board.wanted.set(undefined)}
+              onPress={() => board.search.set(undefined)}
             />
           ) : null}
-          {shownOf(wanted, hall).map(table => (
+          {tablesToShow(wanted, hall).map(table => (
             <TableCard
               key={keyText(table._key)}
               table={table}
               width={cardWidth}
               isMoving={!!moving && sameKey(moving._key, table._key)}
-              waiting={waiting[keyText(table._key)]}
-              paying={paying[keyText(table._key)]}
-              isFound={fits(wanted, table)}
+              orderState={waiting[keyText(table._key)]}
+              paymentState={paying[keyText(table._key)]}
+              isFound={matchesSearch(wanted, table)}
               onPress={press}
               onLongPress={hold}
             />

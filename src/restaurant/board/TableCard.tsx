@@ -4,12 +4,12 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { Waiting } from '@/restaurant/order/orderStore';
-import type { Paying } from '@/restaurant/payment/paymentStore';
-import { withSign } from '@/restaurant/shared/amounts';
+import type { PendingState } from '@/restaurant/order/orderStore';
+import type { PaymentState } from '@/restaurant/payment/paymentStore';
+import { formatWithSymbol } from '@/restaurant/shared/amounts';
 import type { Table } from '@/restaurant/shared/types';
 import { fittingFontSize } from '@/ui/page/textWidth';
-import { billMarks, nameOf, paidInAdvance } from './boardTables';
+import { advanceAmount, billsOfPersons, customerName } from './boardTables';
 
 interface Props {
   table: Table;
@@ -17,19 +17,19 @@ interface Props {
   isMoving: boolean;
   isFound: boolean;
   /** How an order stands that was typed here and that the kitchen may not have. */
-  waiting?: Waiting;
-  paying?: Paying;
+  orderState?: PendingState;
+  paymentState?: PaymentState;
   onPress: (table: Table) => void;
   onLongPress: (table: Table) => void;
 }
 
-type Mark = [text: string, color: string];
-const WAITING: Record<Waiting, Mark> = {
+type Label = [text: string, color: string];
+const ORDER_LABELS: Record<PendingState, Label> = {
   unsent: ['Gönderilmedi', colors.ALERTERRORBACKGROUND],
   sending: ['Gönderiliyor ...', colors.TEXTINFO],
   unknown: ['Ulaştı mı?', colors.ALERTWARNINGBACKGROUND],
 };
-export const PAYING: Record<Paying, Mark> = {
+export const PAYMENT_LABELS: Record<PaymentState, Label> = {
   sending: ['Ödeniyor ...', colors.TEXTINFO],
   unknown: ['Ödendi mi?', colors.ALERTWARNINGBACKGROUND],
 };
@@ -43,15 +43,15 @@ export const TableCard = memo(function TableCard({
   width,
   isMoving,
   isFound,
-  waiting,
-  paying,
+  orderState,
+  paymentState,
   onPress,
   onLongPress,
 }: Props) {
   const { order } = table;
-  const advance = order && paidInAdvance(order);
-  const mark = paying ? PAYING[paying] : waiting && WAITING[waiting];
-  const state = order ? withSign(order.siparistutari) : translate._('Boş');
+  const advance = order && advanceAmount(order);
+  const mark = paymentState ? PAYMENT_LABELS[paymentState] : orderState && ORDER_LABELS[orderState];
+  const state = order ? formatWithSymbol(order.siparistutari) : translate._('Boş');
   return (
     <Pressable
       role="button"
@@ -70,8 +70,8 @@ export const TableCard = memo(function TableCard({
     >
       <View style={styles.head}>
         <View style={styles.marks}>
-          {billMarks(order).map(({ person, taken }) => (
-            <View key={person} style={[styles.mark, taken && styles.billed]} />
+          {billsOfPersons(order).map(({ person, isPrinted }) => (
+            <View key={person} style={[styles.mark, isPrinted && styles.billed]} />
           ))}
         </View>
         <Text style={[styles.number, order && styles.light]}>{table.masano}</Text>
@@ -83,13 +83,13 @@ export const TableCard = memo(function TableCard({
       ) : null}
       {order ? (
         <>
-          {nameOf(order) ? (
+          {customerName(order) ? (
             <Text numberOfLines={1} style={styles.name}>
-              {nameOf(order)}
+              {customerName(order)}
             </Text>
           ) : null}
           {toBigOrZero(advance).gt(0) ? (
-            <Text numberOfLines={1} style={styles.advance}>{`Ödeme: ${withSign(advance)}`}</Text>
+            <Text numberOfLines={1} style={styles.advance}>{`Ödeme: ${formatWithSymbol(advance)}`}</Text>
           ) : null}
           <Text
             numberOfLines={1}

@@ -8,8 +8,8 @@ const TICK_MS = 960;
  * Counts down while nobody touches the board, and then asks for a waiter's code again. Mount it anew to start again;
  * an answered dialog does so too.
  */
-export function WaiterClock({ seconds, onEnd }: { seconds: number; onEnd: () => void }) {
-  const [left, setLeft] = useState(seconds);
+export function WaiterCountdown({ seconds, onEnd }: { seconds: number; onEnd: () => void }) {
+  const [secondsLeft, setLeft] = useState(seconds);
   const dialogs = useOpenLayers().length;
   const end = useEffectEvent(onEnd);
   useEffect(() => {
@@ -28,7 +28,7 @@ export function WaiterClock({ seconds, onEnd }: { seconds: number; onEnd: () => 
   }, [seconds, dialogs]);
   return (
     <Text role="timer" style={styles.clock}>
-      {left}
+      {secondsLeft}
     </Text>
   );
 }

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { Choice } from '@/restaurant/order/LineActionsDialog';
+import { ChoiceButton } from '@/restaurant/order/LineActionsDialog';
 import type { Hall } from '@/restaurant/shared/types';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import type { Wanted } from './tableSearch';
+import type { TableSearch } from './tableSearch';
 
 const WAYS = [
   ['table', 'Masa Numarası'],
@@ -14,19 +14,19 @@ const WAYS = [
   ['cariunvan', 'Cari Ünvanı'],
 ] as const;
 
-export const askTable = (halls: readonly Hall[], first: Hall): Promise<Wanted | undefined> =>
-  openDialog<Wanted>('Masa Ara', close => <Search halls={halls} first={first} close={close} />);
+export const askForTable = (halls: readonly Hall[], first: Hall): Promise<TableSearch | undefined> =>
+  openDialog<TableSearch>('Masa Ara', close => <SearchDialog halls={halls} first={first} close={close} />);
 
-function Search({
+function SearchDialog({
   halls,
   first,
   close,
 }: {
   halls: readonly Hall[];
   first: Hall;
-  close: (wanted?: Wanted) => void;
+  close: (wanted?: TableSearch) => void;
 }) {
-  const [by, setBy] = useState<Wanted['by']>('table');
+  const [by, setBy] = useState<TableSearch['by']>('table');
   const [hall, setHall] = useState(first);
   const [masano, setMasano] = useState(first.__masalar[0]?.masano ?? '');
   const [text, setText] = useState('');
@@ -45,7 +45,7 @@ function Search({
       <View style={styles.fields}>
         <View style={styles.row}>
           {WAYS.map(([way, title]) => (
-            <Choice key={way} text={title} chosen={way === by} onPress={() => setBy(way)} />
+            <ChoiceButton key={way} text={title} chosen={way === by} onPress={() => setBy(way)} />
           ))}
         </View>
         {by === 'table' ? (

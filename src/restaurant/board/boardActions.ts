@@ -5,31 +5,36 @@ import { toBigOrZero } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { large, warning } from '@/framework/question/confirmationRules';
 import { confirmWithLines } from '@/framework/question/saveConfirmation';
-import type { OrderOpening } from '@/restaurant/order/orderEntry';
-import { orders } from '@/restaurant/order/orderStore';
-import { withSign } from '@/restaurant/shared/amounts';
-import { askReason } from '@/restaurant/shared/pickCancelReason';
-import { askPrinter } from '@/restaurant/shared/pickPrinter';
-import { choosePrinter, type House, may, ownHall } from '@/restaurant/shared/restaurantData';
-import { alone } from '@/restaurant/shared/runUnlessBusy';
+import type { OrderPlace } from '@/restaurant/order/orderEntry';
+import { userOrders } from '@/restaurant/order/orderStore';
+import { formatWithSymbol } from '@/restaurant/shared/amounts';
+import { pickCancelReason } from '@/restaurant/shared/pickCancelReason';
+import { pickPrinter } from '@/restaurant/shared/pickPrinter';
+import {
+  defaultHall,
+  hasRestaurantRight,
+  type RestaurantData,
+  savePrinter,
+} from '@/restaurant/shared/restaurantData';
+import { runUnlessBusy } from '@/restaurant/shared/runUnlessBusy';
 import type { Hall, Table, TableInfo } from '@/restaurant/shared/types';
 import { pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
-import { askCover } from './askAndChargeCover';
-import { askTable } from './askForTable';
+import { askAndChargeCover } from './askAndChargeCover';
+import { askForTable } from './askForTable';
 import type { Board } from './board';
-import { billMarks, billOf, coverOf, paidInAdvance } from './boardTables';
-import { fits, placeOf } from './tableSearch';
+import { advanceAmount, automaticCover, billsOfPersons, describeBill } from './boardTables';
+import { hallIndexOfMatch, matchesSearch } from './tableSearch';
 
-export const titleOf = (hall: Hall, table: Table): string =>
+export const tableTitle = (hall: Hall, table: Table): string =>
   `${hall.salonadi} - ${translate._('Masa')}: ${table.masano}`;
-const hallOf = (board: Board, table: Table): Hall =>
-  board.halls.get().find(hall => sameKey(hall._key, table._key_rst_salon)) ?? board.hall;
+const hallOfTable = (board: Board, table: Table): Hall =>
+  board.halls.get().find(hall => sameKey(hall._key, table._key_rst_salon)) ?? board.shownHall;
 
-const whose = (board: Board, table: Table) =>
-  large(`${titleOf(hallOf(board, table), table)} (${withSign(table.order!.siparistutari)})`);
+const confirmationLineOf = (board: Board, table: Table) =>
+  large(`${tableTitle(hallOfTable(board, table), table)} (${formatWithSymbol(table.order!.siparistutari)})`);
 
-const nobody: TableInfo = {
+const EMPTY_INFO: TableInfo = {
   _key_scf_carikart: 0,
   _key_ote_poskarti: 0,
   _key_rst_odenmez: 0,
@@ -38,91 +43,103 @@ const nobody: TableInfo = {
 };
 
 /** Some houses ask first whom the order is charged to. */
-function takeOrder(opening: OrderOpening & { title: string }): void {
-  const { house, kind } = opening;
-  if (house.par.infoFirst && kind !== 'unpayable' && !orders().has(opening))
-    navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: nobody, opening });
-  else navigation.push('Rst1000MasaDetay', opening);
+function openOrderScreen(place: OrderPlace & { title: string }): void {
+  const { restaurantData, kind } = place;
+  if (restaurantData.parameters.asksForInfoFirst && kind !== 'unpayable' && !userOrders().hasDishes(place))
+    navigation.push('Rst1000MasaBilgi', { restaurantData, title: 'Masa Bilgisi', info: EMPTY_INFO, place });
+  else navigation.push('Rst1000MasaDetay', place);
 }
 
 /** A taken table shows its order; a free one takes one. */
-function openTable(board: Board, table: Table): void {
-  const { house } = board;
-  const hall = hallOf(board, table);
-  const title = titleOf(hall, table);
-  const moved = board.moved.get(keyText(table._key));
+function openTableScreen(board: Board, table: Table): void {
+  const { restaurantData } = board;
+  const hall = hallOfTable(board, table);
+  const title = tableTitle(hall, table);
+  const moved = board.runningMoves.get(keyText(table._key));
   if (table.order)
-    navigation.push('Rst1000MasaIslem', { house, hall, table, title, halls: board.halls.get(), moved });
-  else takeOrder({ house, hall, table, title, kind: 'table', cover: coverOf(hall) });
+    navigation.push('Rst1000MasaIslem', {
+      restaurantData,
+      hall,
+      table,
+      title,
+      halls: board.halls.get(),
+      moved,
+    });
+  else openOrderScreen({ restaurantData, hall, table, title, kind: 'table', cover: automaticCover(hall) });
 }
 
-export async function move(board: Board, target: Table): Promise<void> {
-  const from = board.moving.get()!;
-  if (sameKey(from._key, target._key)) return board.moving.set(undefined);
+export async function confirmAndMoveTable(board: Board, target: Table): Promise<void> {
+  const from = board.tableToMove.get()!;
+  if (sameKey(from._key, target._key)) return board.tableToMove.set(undefined);
   // Somebody may have sat down there since the board was read.
-  const to = await showWhileWaiting(board.now(target));
+  const to = await showWhileWaiting(board.fetchTable(target));
   // The waiter has called it off meanwhile.
-  if (board.moving.get() !== from) return;
+  if (board.tableToMove.get() !== from) return;
   if (!to) return board.app.showMessage('Hedef masa okunamadı, taşınmadı. Tekrar deneyin.', 'Warning');
   const names = [from.salonadi, from.masano, to.salonadi, to.masano];
   const text = translate
     ._('rst00017')
     .replace(/<\/?b>/g, '')
     .replace(/%s/g, () => names.shift() ?? '');
-  const isBilled = billMarks(to.order).some(({ taken }) => taken);
-  const isUnsent = board.orders.waiting.get()[keyText(from._key)] === 'unsent';
+  const isBilled = billsOfPersons(to.order).some(({ isPrinted }) => isPrinted);
+  const isUnsent = board.orders.pendingTables.get()[keyText(from._key)] === 'unsent';
   const facts = [
-    whose(board, from),
+    confirmationLineOf(board, from),
     // Nobody can take two orders apart again.
-    to.order && warning(`${translate._('O masada sipariş var: hesaplar birleşir.')} (${billOf(to.order)})`),
+    to.order &&
+      warning(`${translate._('O masada sipariş var: hesaplar birleşir.')} (${describeBill(to.order)})`),
     isBilled && warning('Hesabı alınmış: taşınanlar o hesapta yok.'),
     isUnsent && warning('Gönderilmemiş sipariş eski masada kalır.'),
   ];
-  if (await confirmWithLines(board.app, ['Masa Taşı', text], facts)) await board.move(to);
+  if (await confirmWithLines(board.app, ['Masa Taşı', text], facts)) await board.moveTableTo(to);
 }
 
-export function pressTable(board: Board, table: Table): void {
-  if (board.moving.get()) return void alone(board.isBusy, () => move(board, table));
-  board.wanted.set(undefined);
+export function onTablePressed(board: Board, table: Table): void {
+  if (board.tableToMove.get())
+    return void runUnlessBusy(board.isBusy, () => confirmAndMoveTable(board, table));
+  board.search.set(undefined);
   // On a slow line the guests ask for the bill before the board shows what they have ordered.
-  if (!table.order && board.orders.served.has(keyText(table._key)))
-    return void alone(board.isBusy, async () => {
-      const now = await showWhileWaiting(board.now(table));
-      if (now) board.orders.served.delete(keyText(table._key));
-      openTable(board, now ?? table);
+  if (!table.order && board.orders.justServedTables.has(keyText(table._key)))
+    return void runUnlessBusy(board.isBusy, async () => {
+      const now = await showWhileWaiting(board.fetchTable(table));
+      if (now) board.orders.justServedTables.delete(keyText(table._key));
+      openTableScreen(board, now ?? table);
     });
-  openTable(board, table);
+  openTableScreen(board, table);
 }
 
 /** `reason`: given already, for the bill as it was before. */
-export async function cancel(board: Board, seen: Table, reason?: string): Promise<void> {
-  const [table] = await board.still(seen);
+export async function confirmAndCancelTable(board: Board, seen: Table, reason?: string): Promise<void> {
+  const [table] = await board.fetchUnchangedTables(seen);
   if (!table) return;
   // Nobody looks at a cancelled bill any more: what its guests have paid would just stay in the till.
-  const paid = paidInAdvance(table.order!);
+  const paid = advanceAmount(table.order!);
   const facts = [
-    whose(board, table),
-    toBigOrZero(paid).gt(0) && warning(`${translate._('Ön ödeme alınmış:')} ${withSign(paid)}`),
+    confirmationLineOf(board, table),
+    toBigOrZero(paid).gt(0) && warning(`${translate._('Ön ödeme alınmış:')} ${formatWithSymbol(paid)}`),
   ];
   const title = reason === undefined ? 'Masa İptal' : 'Bu Arada Değişmiş';
   if (!(await confirmWithLines(board.app, [title, 'İptal edilsin mi?'], facts))) return;
-  const why = reason ?? (board.house.par.reasonForTable ? await askReason(board.house) : '');
-  if (why !== undefined && !(await board.cancel(table, why))) await cancel(board, table, why);
+  const why =
+    reason ??
+    (board.restaurantData.parameters.needsReasonForTable ? await pickCancelReason(board.restaurantData) : '');
+  if (why !== undefined && !(await board.cancelTable(table, why)))
+    await confirmAndCancelTable(board, table, why);
 }
 
-export const showInfo = (house: House, table: Table): void =>
-  navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: table.order, table });
+export const openInfoScreen = (restaurantData: RestaurantData, table: Table): void =>
+  navigation.push('Rst1000MasaBilgi', { restaurantData, title: 'Masa Bilgisi', info: table.order, table });
 
 /** What can be done with a table that is held down. */
 export async function showTableMenu(board: Board, table: Table): Promise<void> {
-  if (board.moving.get()) return;
+  if (board.tableToMove.get()) return;
   const steps: [key: string, text: string, right: string, run: () => unknown][] = [
-    ['masabilgi', 'Masa Bilgi', '19', () => showInfo(board.house, table)],
-    ['masatasi', 'Masa Taşı', '02', () => board.moving.set(table)],
-    ['masaiptal', 'Masa İptal', '03', () => cancel(board, table)],
-    ['kuver', 'Küver', '22', () => askCover(board, table)],
+    ['masabilgi', 'Masa Bilgi', '19', () => openInfoScreen(board.restaurantData, table)],
+    ['masatasi', 'Masa Taşı', '02', () => board.tableToMove.set(table)],
+    ['masaiptal', 'Masa İptal', '03', () => confirmAndCancelTable(board, table)],
+    ['kuver', 'Küver', '22', () => askAndChargeCover(board, table)],
   ];
-  const offered = steps.filter(([, , right]) => may(right));
+  const offered = steps.filter(([, , right]) => hasRestaurantRight(right));
   // Each of these steps needs an order.
   if (!table.order || !offered.length) return;
   const key = await pickOption({
@@ -132,55 +149,55 @@ export async function showTableMenu(board: Board, table: Table): Promise<void> {
   await offered.find(([name]) => name === key)?.[3]();
 }
 
-async function changePrinter({ house }: Board): Promise<void> {
-  const printer = await askPrinter(house.printer.get());
-  if (printer) await choosePrinter(house, printer);
+async function askAndSavePrinter({ restaurantData }: Board): Promise<void> {
+  const printer = await pickPrinter(restaurantData.printer.get());
+  if (printer) await savePrinter(restaurantData, printer);
 }
 
 /** Looks for a table: a free one is opened, taken ones are marked on the board. */
-export async function searchTable(board: Board): Promise<void> {
-  const wanted = await askTable(board.halls.get(), board.hall);
+export async function askAndShowTable(board: Board): Promise<void> {
+  const wanted = await askForTable(board.halls.get(), board.shownHall);
   if (!wanted) return;
   const here = navigation.currentComponentId();
   // A colleague may have seated the guests, in a hall that wasn't read here for a while.
   await board.refreshAll();
   // A waiter who has opened another screen meanwhile isn't taken to this table.
   if (navigation.currentComponentId() !== here) return;
-  const place = placeOf(wanted, board.halls.get());
+  const place = hallIndexOfMatch(wanted, board.halls.get());
   if (place < 0) {
     await showWarningDialog('rst00299');
     return;
   }
-  board.place.set(place);
-  if (!board.hall.isRead) return;
-  const table = board.hall.__masalar.find(one => fits(wanted, one))!;
-  if (table.order) board.wanted.set(wanted);
-  else openTable(board, table);
+  board.hallIndex.set(place);
+  if (!board.shownHall.hasLoadedOrders) return;
+  const table = board.shownHall.__masalar.find(one => matchesSearch(wanted, one))!;
+  if (table.order) board.search.set(wanted);
+  else openTableScreen(board, table);
 }
 
 /** A sale without a table: over the counter, or for an account that nobody pays. */
-function sell(board: Board, kind: 'counter' | 'unpayable'): void {
-  const hall = kind === 'counter' ? ownHall(board.halls.get())! : board.hall;
+function openSaleScreen(board: Board, kind: 'counter' | 'unpayable'): void {
+  const hall = kind === 'counter' ? defaultHall(board.halls.get())! : board.shownHall;
   const title = kind === 'counter' ? 'Self Servis' : 'Ödenmez Fişi';
-  takeOrder({ house: board.house, hall, kind, title });
+  openOrderScreen({ restaurantData: board.restaurantData, hall, kind, title });
 }
 
 /** What the board's round button offers. */
 export function boardActions(board: Board, printer = '') {
   const entries: [key: string, value: string, icon: string, onPress: () => unknown, right?: string][] = [
-    ['selfservis', 'Self Servis', 'walk', () => sell(board, 'counter'), '11'],
-    ['odenmezfisi', 'Ödenmez Fişi', 'receipt', () => sell(board, 'unpayable'), '14'],
-    ['garsondegistir', 'rst00065', 'people', () => board.isGateShown.set(true)],
+    ['selfservis', 'Self Servis', 'walk', () => openSaleScreen(board, 'counter'), '11'],
+    ['odenmezfisi', 'Ödenmez Fişi', 'receipt', () => openSaleScreen(board, 'unpayable'), '14'],
+    ['garsondegistir', 'rst00065', 'people', () => board.asksForWaiterCode.set(true)],
     [
       'bagliistemci',
       translate._('Yazıcı İstemcisi') + (printer && ` ( ${printer} )`),
       'print',
-      () => void changePrinter(board),
+      () => void askAndSavePrinter(board),
       '30',
     ],
     ['yenile', 'Yenile', 'sync', () => void board.refresh()],
   ];
   return entries
-    .filter(([, , , , right]) => !right || may(right))
+    .filter(([, , , , right]) => !right || hasRestaurantRight(right))
     .map(([key, value, icon, onPress]) => ({ key, value, icon, onPress }));
 }

@@ -4,17 +4,17 @@ import { navigation } from '@/core/navigation';
 import type { OpenOrder } from '@/core/records/restaurant';
 import type { CallOutcome } from '@/core/webservice';
 import { askUserWith, createTestServices, delayAnswers } from '@/framework/form/testing';
-import { OpenTable, type TableOpening } from '@/restaurant/openTable/openTable';
-import type { OrderOpening } from '@/restaurant/order/orderEntry';
-import { closeUnpayable } from '@/restaurant/payment/sendPayment';
-import { UNANSWERED } from '@/restaurant/shared/restaurantCalls';
-import { readHouse, readRest } from '@/restaurant/shared/restaurantData';
-import { tableLine, testHouse, testTable } from '@/restaurant/shared/testing';
+import { OpenTable, type OpenTableParams } from '@/restaurant/openTable/openTable';
+import type { OrderPlace } from '@/restaurant/order/orderEntry';
+import { confirmAndCloseUnpayable } from '@/restaurant/payment/sendPayment';
+import { NO_ANSWER_TEXT } from '@/restaurant/shared/restaurantCalls';
+import { fetchRestaurantData, preloadParts } from '@/restaurant/shared/restaurantData';
+import { tableLine, testRestaurantData, testTable } from '@/restaurant/shared/testing';
 import type { Hall, Row, Table } from '@/restaurant/shared/types';
 import { Board } from './board';
-import { boardActions, cancel, move, pressTable } from './boardActions';
-import { billMarks, coverTotal, openHalls, withOrders } from './boardTables';
-import { fits, type Wanted } from './tableSearch';
+import { boardActions, confirmAndCancelTable, confirmAndMoveTable, onTablePressed } from './boardActions';
+import { billsOfPersons, createBoardHalls, formatCoverTotal, withOrders } from './boardTables';
+import { matchesSearch, type TableSearch } from './tableSearch';
 
 const hall = (_key: number, tables: number[]) =>
   ({
@@ -26,7 +26,7 @@ const order = (table: number, more: Row = {}) =>
   ({ _key: table * 10, _key_rst_masa: table, siparistutari: '95', ...more }) as OpenOrder;
 
 test('only the tables that changed are drawn again', () => {
-  const [empty] = openHalls([hall(1, [11, 12, 13])]) as [Hall];
+  const [empty] = createBoardHalls([hall(1, [11, 12, 13])]) as [Hall];
   const first = withOrders(empty, [order(11), order(12, { _key_rst_odenmez: 4 })]);
   expect(first.__masalar.map(table => [table.status, table.odenmezStatus])).toEqual([
     ['active', 'passive'],
@@ -40,10 +40,10 @@ test('only the tables that changed are drawn again', () => {
 });
 
 test('one mark for each who has ordered', () => {
-  const marks = billMarks(order(1, { hesapalindi1: 'E', hesapalindi2: '', hesapalindi3: 'H' }));
+  const marks = billsOfPersons(order(1, { hesapalindi1: 'E', hesapalindi2: '', hesapalindi3: 'H' }));
   expect(marks).toEqual([
-    { person: 1, taken: true },
-    { person: 3, taken: false },
+    { person: 1, isPrinted: true },
+    { person: 3, isPrinted: false },
   ]);
 });
 
@@ -63,9 +63,9 @@ test.each([
     boardActions(board)
       .find(one => one.key === 'selfservis')!
       .onPress();
-    const sale = push.mock.lastCall![1] as OrderOpening;
+    const sale = push.mock.lastCall![1] as OrderPlace;
     push.mockRestore();
-    expect([board.hall, sale.hall]).toMatchObject([{ salonadi: own }, { salonadi: own }]);
+    expect([board.shownHall, sale.hall]).toMatchObject([{ salonadi: own }, { salonadi: own }]);
   },
 );
 
@@ -80,12 +80,12 @@ test('answers that overtake each other: a hall shows its own orders, and the new
       })) as any,
   });
   const board = new Board(app);
-  board.house = testHouse();
+  board.restaurantData = testRestaurantData();
   // Both halls have a table "1".
-  board.halls.set(openHalls([hall(1, [11]), hall(2, [21])]));
+  board.halls.set(createBoardHalls([hall(1, [11]), hall(2, [21])]));
   const taken = () => board.halls.get().map(one => one.__masalar.map(table => table.order?.siparistutari));
   const early = board.refresh();
-  board.place.set(1);
+  board.hallIndex.set(1);
   const other = board.refresh();
   answers[0]!.give([order(11)]);
   answers[1]!.give([]);
@@ -111,12 +111,12 @@ test.each<[says: string, first: OpenOrder[], then: OpenOrder[], isDone: boolean]
   'a table is cancelled or moved for the guests whom the waiter means: %s',
   async (_, first, then, isDone) => {
     const steps: [method: string, step: (board: Board, seen: Table) => Promise<void>][] = [
-      ['rst_masa_iptal', cancel],
+      ['rst_masa_iptal', confirmAndCancelTable],
       [
         'masatasi',
         (board, seen) => {
-          board.moving.set(seen);
-          return move(board, board.hall.__masalar[1]!);
+          board.tableToMove.set(seen);
+          return confirmAndMoveTable(board, board.shownHall.__masalar[1]!);
         },
       ],
     ];
@@ -130,9 +130,9 @@ test.each<[says: string, first: OpenOrder[], then: OpenOrder[], isDone: boolean]
         return 'Tamam';
       });
       const board = new Board(app);
-      board.house = testHouse();
-      board.halls.set(openHalls([hall(2, [21, 22])]));
-      await step(board, { ...board.hall.__masalar[0]!, order: order(21, { siparistutari: '80' }) });
+      board.restaurantData = testRestaurantData();
+      board.halls.set(createBoardHalls([hall(2, [21, 22])]));
+      await step(board, { ...board.shownHall.__masalar[0]!, order: order(21, { siparistutari: '80' }) });
       expect(app.calls.some(call => call.method === method || call.args.params?.[method])).toBe(isDone);
       expect(app.messages.join().includes('bu arada değişti')).toBe(!isDone);
     }
@@ -140,14 +140,18 @@ test.each<[says: string, first: OpenOrder[], then: OpenOrder[], isDone: boolean]
 );
 
 test.each<[how: string, method: string, step: (board: Board, table: Table) => Promise<void>]>([
-  ['cancelled', 'rst_masa_iptal', cancel],
+  ['cancelled', 'rst_masa_iptal', confirmAndCancelTable],
   [
     'given away',
     'rst_selfservis_ekle',
-    async ({ app, house, hall }, table) => {
-      const open = new OpenTable({ house, hall, table, title: '', halls: [] }, app, () => {});
-      await open.load();
-      await closeUnpayable(open);
+    async ({ app, restaurantData, shownHall }, table) => {
+      const open = new OpenTable(
+        { restaurantData, hall: shownHall, table, title: '', halls: [] },
+        app,
+        () => {},
+      );
+      await open.reload();
+      await confirmAndCloseUnpayable(open);
     },
   ],
 ])('a dish that comes in while the waiter is asked isn’t %s unseen', async (_, method, step) => {
@@ -168,9 +172,9 @@ test.each<[how: string, method: string, step: (board: Board, table: Table) => Pr
       return asked.push(text) === 1 || isSure ? yes : 'Vazgeç';
     });
     const board = new Board(app);
-    board.house = testHouse();
-    board.halls.set(openHalls([hall(2, [21])]));
-    await step(board, { ...board.hall.__masalar[0]!, order: { ...now } });
+    board.restaurantData = testRestaurantData();
+    board.halls.set(createBoardHalls([hall(2, [21])]));
+    await step(board, { ...board.shownHall.__masalar[0]!, order: { ...now } });
     expect(asked).toEqual([expect.stringContaining('₺ 80,00'), expect.stringContaining('₺ 355,00')]);
     expect(app.calls.filter(call => call.method === method)).toHaveLength(Number(isSure));
   }
@@ -179,12 +183,12 @@ test.each<[how: string, method: string, step: (board: Board, table: Table) => Pr
 test('a move that was called off while its table was being read isn’t asked about any more', async () => {
   const board = new Board(createTestServices({ replies: { rst_menu_getir: { __siparisler: [order(21)] } } }));
   const ask = jest.spyOn(board.app, 'askUser').mockResolvedValue('Tamam');
-  board.house = testHouse();
-  board.halls.set(openHalls([hall(2, [21, 22])]));
-  const [from, to] = board.hall.__masalar as [Table, Table];
-  board.moving.set({ ...from, order: order(21) });
-  const moved = move(board, to);
-  board.moving.set(undefined);
+  board.restaurantData = testRestaurantData();
+  board.halls.set(createBoardHalls([hall(2, [21, 22])]));
+  const [from, to] = board.shownHall.__masalar as [Table, Table];
+  board.tableToMove.set({ ...from, order: order(21) });
+  const moved = confirmAndMoveTable(board, to);
+  board.tableToMove.set(undefined);
   await moved;
   expect(ask).not.toHaveBeenCalled();
 });
@@ -205,33 +209,33 @@ test('who opens a table right after another was joined to it sees both bills', a
     createTestServices({ server: ((_: string, { params }: Row) => answer(params)) as any }),
   );
   const push = jest.spyOn(navigation, 'push').mockReturnValue();
-  board.house = testHouse();
-  board.halls.set(openHalls([hall(2, [21, 22])]));
+  board.restaurantData = testRestaurantData();
+  board.halls.set(createBoardHalls([hall(2, [21, 22])]));
   await board.refresh();
-  const [from, to] = board.hall.__masalar as [Table, Table];
-  board.moving.set(from);
-  pressTable(board, to);
+  const [from, to] = board.shownHall.__masalar as [Table, Table];
+  board.tableToMove.set(from);
+  onTablePressed(board, to);
   await new Promise(setImmediate);
-  pressTable(board, to);
-  const open = new OpenTable(push.mock.calls[0]![1] as TableOpening, board.app, jest.fn());
-  const isRead = open.begin();
+  onTablePressed(board, to);
+  const open = new OpenTable(push.mock.calls[0]![1] as OpenTableParams, board.app, jest.fn());
+  const isRead = open.loadAfterMove();
   await new Promise(setImmediate);
   arrives();
   await isRead;
-  expect(open.all.get()).toHaveLength(2);
+  expect(open.allLines.get()).toHaveLength(2);
 });
 
 test('whoever moves a table reads that dishes wait there which the kitchen doesn’t have', async () => {
   const board = new Board(createTestServices({ replies: { rst_menu_getir: { __siparisler: [order(21)] } } }));
   const ask = jest.spyOn(board.app, 'askUser').mockResolvedValue('Vazgeç');
-  board.house = testHouse();
-  board.halls.set(openHalls([hall(2, [21, 22])]));
-  const [from, to] = board.hall.__masalar as [Table, Table];
-  board.moving.set({ ...from, order: order(21) });
-  board.orders.waiting.set({ 21: 'unsent' });
-  await move(board, to);
-  board.orders.waiting.set({});
-  await move(board, to);
+  board.restaurantData = testRestaurantData();
+  board.halls.set(createBoardHalls([hall(2, [21, 22])]));
+  const [from, to] = board.shownHall.__masalar as [Table, Table];
+  board.tableToMove.set({ ...from, order: order(21) });
+  board.orders.pendingTables.set({ 21: 'unsent' });
+  await confirmAndMoveTable(board, to);
+  board.orders.pendingTables.set({});
+  await confirmAndMoveTable(board, to);
   expect(ask.mock.calls.map(([, text]) => text.includes('Gönderilmemiş sipariş'))).toEqual([true, false]);
 });
 
@@ -240,27 +244,27 @@ test('whoever cancels a table reads what its guests have paid in advance', async
   const app = createTestServices({ replies: { rst_menu_getir: { __siparisler: [paying] } } });
   const ask = jest.spyOn(app, 'askUser').mockResolvedValue('Vazgeç');
   const board = new Board(app);
-  board.house = testHouse();
-  board.halls.set(openHalls([hall(2, [21])]));
-  await cancel(board, { ...board.hall.__masalar[0]!, order: paying });
+  board.restaurantData = testRestaurantData();
+  board.halls.set(createBoardHalls([hall(2, [21])]));
+  await confirmAndCancelTable(board, { ...board.shownHall.__masalar[0]!, order: paying });
   expect(ask.mock.calls[0]![1]).toContain('Ön ödeme alınmış: ₺ 200,00');
 });
 
 const changes: [string, (board: Board) => Promise<unknown>][] = [
-  ['moved', board => board.move(testTable())],
-  ['cancelled', board => board.cancel(testTable(), '')],
+  ['moved', board => board.moveTableTo(testTable())],
+  ['cancelled', board => board.cancelTable(testTable(), '')],
 ];
 test.each(changes)('a table that is %s waits for the dish on its way there', async (_, change) => {
   const app = createTestServices();
   const board = new Board(app);
-  board.house = testHouse();
-  board.halls.set(openHalls([hall(1, [21])]));
-  board.moving.set(testTable());
-  board.orders.waiting.set({ 21: 'sending' });
+  board.restaurantData = testRestaurantData();
+  board.halls.set(createBoardHalls([hall(1, [21])]));
+  board.tableToMove.set(testTable());
+  board.orders.pendingTables.set({ 21: 'sending' });
   const changed = change(board);
   await new Promise(setImmediate);
   expect(app.calls).toEqual([]);
-  board.orders.waiting.set({});
+  board.orders.pendingTables.set({});
   await changed;
   expect(app.calls.length).toBeGreaterThan(0);
 });
@@ -275,11 +279,11 @@ test.each(changes)(
           : { state: 'unknown' },
     });
     const board = new Board(app);
-    board.house = testHouse();
-    board.halls.set(openHalls([hall(1, [21])]));
-    board.moving.set(testTable());
+    board.restaurantData = testRestaurantData();
+    board.halls.set(createBoardHalls([hall(1, [21])]));
+    board.tableToMove.set(testTable());
     await change(board);
-    expect(app.messages).toEqual([UNANSWERED]);
+    expect(app.messages).toEqual([NO_ANSWER_TEXT]);
   },
 );
 
@@ -295,10 +299,10 @@ test('the tables wait for no other list; whoever needs one waits for that alone'
   const { app, letAnswer } = delayAnswers(world, REASONS, 'scf_kasakart_listele', 'sis_doviz_listele');
   const board = new Board(app);
   await board.load();
-  expect([board.stage.get(), board.hall.isRead]).toEqual(['open', true]);
-  const reasons = board.house.has('reasons');
+  expect([board.stage.get(), board.shownHall.hasLoadedOrders]).toEqual(['open', true]);
+  const reasons = board.restaurantData.loadPart('cancelReasons');
   await letAnswer(REASONS);
-  expect([await reasons, board.house.reasons.length]).toEqual([true, 1]);
+  expect([await reasons, board.restaurantData.cancelReasons.length]).toEqual([true, 1]);
 });
 
 test('a board that stays open overnight takes money at the new day’s rate', async () => {
@@ -314,51 +318,51 @@ test('a board that stays open overnight takes money at the new day’s rate', as
   });
   correctClock('2031-03-05 23:59:00');
   const board = new Board(app);
-  board.house = (await readHouse(app))!;
-  board.halls.set(openHalls([hall(1, [11])]));
-  const { house } = board;
-  await readRest(house);
-  house.waiter.set(31);
+  board.restaurantData = (await fetchRestaurantData(app))!;
+  board.halls.set(createBoardHalls([hall(1, [11])]));
+  const { restaurantData } = board;
+  await preloadParts(restaurantData);
+  restaurantData.waiter.set(31);
   const rates: string[] = [];
   for (const time of ['2031-03-05 23:59:30', '2031-03-06 00:01:00']) {
     correctClock(time);
     await board.refresh();
     await new Promise(setImmediate);
-    rates.push(house.currencies[0]!.kur);
+    rates.push(restaurantData.currencies[0]!.kur);
   }
-  expect([rates, house.waiter.get()]).toEqual([['40', '41'], 31]);
+  expect([rates, restaurantData.waiter.get()]).toEqual([['40', '41'], 31]);
   correctClock(new Date().toISOString());
 });
 
 test('a waiter’s code lets in and is told to nobody; a wrong one leaves no waiter', async () => {
   const app = createTestServices();
   const board = new Board(app);
-  board.house = testHouse(
+  board.restaurantData = testRestaurantData(
     {},
     { waiters: [{ _key: 31, kodu: '1003', adisoyadi: '', ceptelefonu: '', kullaniciadi: '' }] },
   );
-  board.isGateShown.set(true);
-  expect(await board.enter('1004')).toBe('');
-  expect([board.isGateShown.get(), board.house.waiter.get()]).toEqual([true, '']);
-  expect(await board.enter('1003')).toBeUndefined();
-  expect([board.isGateShown.get(), board.house.waiter.get()]).toEqual([false, 31]);
+  board.asksForWaiterCode.set(true);
+  expect(await board.enterWaiterCode('1004')).toBe('');
+  expect([board.asksForWaiterCode.get(), board.restaurantData.waiter.get()]).toEqual([true, '']);
+  expect(await board.enterWaiterCode('1003')).toBeUndefined();
+  expect([board.asksForWaiterCode.get(), board.restaurantData.waiter.get()]).toEqual([false, 31]);
   expect(app.messages.join()).not.toContain('100');
 });
 
-test.each<[Wanted, boolean]>([
+test.each<[TableSearch, boolean]>([
   [{ by: 'cariunvan', text: 'söğüt' }, true],
   [{ by: 'cariunvan', text: 'çınar' }, false],
   [{ by: 'carikartkodu', text: '120.002' }, true],
   [{ by: 'carikartkodu', text: '120' }, false],
 ])('an account’s table is looked for by %j', (wanted, isFound) => {
   const account = { carikartkodu: '120.002', cariunvan: 'SÖĞÜTPINARI Ltd. Şti.' };
-  expect(fits(wanted, testTable(order(11, account)))).toBe(isFound);
+  expect(matchesSearch(wanted, testTable(order(11, account)))).toBe(isFound);
 });
 
 test('the cover that is shown is the one that is sent', () => {
-  const [{ __masalar }] = openHalls([hall(1, [11])]) as [Hall];
+  const [{ __masalar }] = createBoardHalls([hall(1, [11])]) as [Hall];
   const table = { ...__masalar[0]!, order: order(11, { kisisayisi: 4, siparistutari: '250' }) };
-  expect(coverTotal('K', '15', table)).toBe('60,00');
-  expect(coverTotal('S', '12.5', table)).toBe('12,00');
-  expect(coverTotal('Y', '10', table)).toBe('25,00');
+  expect(formatCoverTotal('K', '15', table)).toBe('60,00');
+  expect(formatCoverTotal('S', '12.5', table)).toBe('12,00');
+  expect(formatCoverTotal('Y', '10', table)).toBe('25,00');
 });

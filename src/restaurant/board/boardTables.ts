@@ -2,10 +2,10 @@ import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { formatNumber, integerPart, toBigOrZero } from '@/core/numbers';
 import type { OpenOrder } from '@/core/records/restaurant';
-import { withSign } from '@/restaurant/shared/amounts';
-import { type CoverCharge, type Hall, PERSONS, type Row, type Table } from '@/restaurant/shared/types';
+import { formatWithSymbol } from '@/restaurant/shared/amounts';
+import { type CoverCharge, type Hall, PERSON_NUMBERS, type Row, type Table } from '@/restaurant/shared/types';
 
-export const free = (table: Table): Table => ({
+export const withoutOrder = (table: Table): Table => ({
   ...table,
   status: 'passive',
   odenmezStatus: 'passive',
@@ -13,15 +13,15 @@ export const free = (table: Table): Table => ({
 });
 
 /** The menu's halls as the board keeps them: every table knows its hall, and none has an order yet. */
-export const openHalls = (halls: Hall[]): Hall[] =>
+export const createBoardHalls = (halls: Hall[]): Hall[] =>
   halls.map(hall => ({
     ...hall,
     __masalar: hall.__masalar.map(table =>
-      free({ ...table, _key_rst_salon: hall._key, salonadi: hall.salonadi }),
+      withoutOrder({ ...table, _key_rst_salon: hall._key, salonadi: hall.salonadi }),
     ),
   }));
 
-const isSame = (a: Row | undefined, b: Row | undefined): boolean =>
+const isSameOrder = (a: Row | undefined, b: Row | undefined): boolean =>
   a === b ||
   (!!a && !!b && Object.keys(b).every(name => a[name] === b[name] || String(a[name]) === String(b[name])));
 
@@ -34,37 +34,37 @@ export function withOrders(hall: Hall, orders: readonly OpenOrder[], emptied?: K
   let changed = false;
   const __masalar = hall.__masalar.map(table => {
     const order = sameKey(table._key, emptied) ? undefined : byTable.get(keyText(table._key));
-    if (isSame(table.order, order)) return table;
+    if (isSameOrder(table.order, order)) return table;
     changed = true;
-    return order ? occupied(table, order) : free(table);
+    return order ? withOrder(table, order) : withoutOrder(table);
   });
-  return changed || !hall.isRead ? { ...hall, __masalar, isRead: true } : hall;
+  return changed || !hall.hasLoadedOrders ? { ...hall, __masalar, hasLoadedOrders: true } : hall;
 }
 
-export const occupied = (table: Table, order: OpenOrder): Table => ({
+export const withOrder = (table: Table, order: OpenOrder): Table => ({
   ...table,
   status: 'active',
   odenmezStatus: hasKey(order._key_rst_odenmez) ? 'active' : 'passive',
   order,
 });
 
-export const isTaken = (order: OpenOrder | undefined, person: number | string): boolean =>
+export const isBillPrinted = (order: OpenOrder | undefined, person: number | string): boolean =>
   isYes(order?.[`hesapalindi${person}`]);
 
 /** One mark for each person who has ordered: whether the bill was taken. */
-export const billMarks = (order: OpenOrder | undefined): { person: number; taken: boolean }[] =>
-  PERSONS.flatMap(person => {
+export const billsOfPersons = (order: OpenOrder | undefined): { person: number; isPrinted: boolean }[] =>
+  PERSON_NUMBERS.flatMap(person => {
     const mark = order?.[`hesapalindi${person}`];
-    return mark ? [{ person, taken: isTaken(order, person) }] : [];
+    return mark ? [{ person, isPrinted: isBillPrinted(order, person) }] : [];
   });
 
 /** Whose table it is, as far as somebody said so. */
-export const nameOf = (order: OpenOrder): string =>
+export const customerName = (order: OpenOrder): string =>
   order.cariunvan || order.odenmezadsoyad || String(order.odano ?? '');
 
 /** The same with its sum: for questions about a bill that the waiter doesn't look at, or that nobody pays. */
-export const billOf = (order: OpenOrder): string =>
-  [nameOf(order), withSign(order.siparistutari)].filter(Boolean).join(' · ');
+export const describeBill = (order: OpenOrder): string =>
+  [customerName(order), formatWithSymbol(order.siparistutari)].filter(Boolean).join(' · ');
 
 /** Whether a question about one order names the sums of the other. */
 export const isSameBill = (a: OpenOrder | undefined, b: OpenOrder | undefined): boolean =>
@@ -73,10 +73,10 @@ export const isSameBill = (a: OpenOrder | undefined, b: OpenOrder | undefined): 
   toBigOrZero(a?.onodemetutari).eq(toBigOrZero(b?.onodemetutari));
 
 /** The server books money that came in advance as negative. */
-export const paidInAdvance = (order: OpenOrder): string => toBigOrZero(order.onodemetutari).abs().toFixed(2);
+export const advanceAmount = (order: OpenOrder): string => toBigOrZero(order.onodemetutari).abs().toFixed(2);
 
 /** What a hall charges for every new table. */
-export const coverOf = (hall: Hall): CoverCharge | undefined =>
+export const automaticCover = (hall: Hall): CoverCharge | undefined =>
   isYes(hall.kuverotomatikuygula)
     ? {
         kuvercinsi: hall.kuvercinsi,
@@ -86,7 +86,7 @@ export const coverOf = (hall: Hall): CoverCharge | undefined =>
     : undefined;
 
 /** The cover charge as it will be sent: the server takes whole amounts. */
-export const coverTotal = (kind: string, typed: string, table: Table): string => {
+export const formatCoverTotal = (kind: string, typed: string, table: Table): string => {
   const each = integerPart(typed);
   const { kisisayisi = 1, siparistutari = 0 } = table.order ?? {};
   if (kind === 'K') return formatNumber(each.times(toBigOrZero(kisisayisi)), 2);

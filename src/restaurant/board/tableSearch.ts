@@ -2,10 +2,10 @@ import { normalizeForSearch } from '@/core/text';
 import type { Hall, Table } from '@/restaurant/shared/types';
 
 /** A table by its number, or all tables of an account by its whole code or a part of its title. */
-export type Wanted =
+export type TableSearch =
   { by: 'table'; hall: string; masano: string } | { by: 'carikartkodu' | 'cariunvan'; text: string };
 
-export function fits(wanted: Wanted | undefined, { order, salonadi, masano }: Table): boolean {
+export function matchesSearch(wanted: TableSearch | undefined, { order, salonadi, masano }: Table): boolean {
   if (wanted?.by === 'table') return salonadi === wanted.hall && masano === wanted.masano;
   if (!wanted?.text) return false;
   if (wanted.by === 'carikartkodu') return order?.carikartkodu === wanted.text;
@@ -13,11 +13,11 @@ export function fits(wanted: Wanted | undefined, { order, salonadi, masano }: Ta
 }
 
 /** The hall that has the first match, as its place; -1 for none. */
-export const placeOf = (wanted: Wanted, halls: readonly Hall[]): number =>
-  halls.findIndex(hall => hall.__masalar.some(table => fits(wanted, table)));
+export const hallIndexOfMatch = (wanted: TableSearch, halls: readonly Hall[]): number =>
+  halls.findIndex(hall => hall.__masalar.some(table => matchesSearch(wanted, table)));
 
 /** A table that was looked for by its number stands alone; an account's tables are marked among the others. */
-export const shownOf = (wanted: Wanted | undefined, hall: Hall): readonly Table[] =>
+export const tablesToShow = (wanted: TableSearch | undefined, hall: Hall): readonly Table[] =>
   wanted?.by === 'table' && wanted.hall === hall.salonadi
-    ? hall.__masalar.filter(table => fits(wanted, table))
+    ? hall.__masalar.filter(table => matchesSearch(wanted, table))
     : hall.__masalar;

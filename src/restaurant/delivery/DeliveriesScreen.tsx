@@ -9,8 +9,8 @@ import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
 import { deliveryId } from '@/restaurant/payment/paymentStore';
-import { useOpening } from '@/restaurant/shared/useLoadOnOpen';
-import { useSettled } from '@/restaurant/shared/useReloadOnAnswer';
+import { useLoadOnOpen } from '@/restaurant/shared/useLoadOnOpen';
+import { useReloadOnAnswer } from '@/restaurant/shared/useReloadOnAnswer';
 import { LoadFailure } from '@/shell/ScreenState';
 import { BottomBarButton } from '@/ui/buttons/BottomBarButton';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
@@ -20,8 +20,8 @@ import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
-import { OrderCard } from './DeliveryCard';
-import { Products } from './DeliveryLines';
+import { DeliveryCard } from './DeliveryCard';
+import { DeliveryLines } from './DeliveryLines';
 import { Deliveries } from './deliveries';
 import { deliveryActions, showOrderMenu } from './deliveryActions';
 import { FINISHED, MINE, WAITING } from './deliveryOrder';
@@ -37,7 +37,7 @@ const REFRESH_MS = 15_000;
 const NOBODY =
   'Kurye İşlem Ekranının kullanılabilmesi için bu kullanıcıya öntanımlı şube ve kurye tipinde garson tanımlanmalıdır.';
 
-export function Rst1000KuryeIslem({
+export function DeliveriesScreen({
   componentId,
   title = 'Kurye İşlem',
 }: {
@@ -46,16 +46,16 @@ export function Rst1000KuryeIslem({
 }) {
   const [deliveries] = useState(() => new Deliveries(appServices));
   const stage = useObservable(deliveries.stage);
-  const shown = useObservable(deliveries.shown);
+  const shown = useObservable(deliveries.shownOrder);
   const isBusy = useObservable(deliveries.isBusy);
 
-  const open = useOpening(componentId, async () => {
+  const open = useLoadOnOpen(componentId, async () => {
     await deliveries.load();
     return deliveries.stage.get() === 'nobody' ? NOBODY : undefined;
   });
 
   const leave = () => {
-    if (shown) deliveries.shown.set(undefined);
+    if (shown) deliveries.shownOrder.set(undefined);
     else navigation.pop(componentId);
     return true;
   };
@@ -69,24 +69,24 @@ export function Rst1000KuryeIslem({
       ) : stage !== 'open' ? (
         <LoadingWithRetry text="Siparişler" onRetry={open} />
       ) : shown ? (
-        <Products deliveries={deliveries} {...shown} />
+        <DeliveryLines deliveries={deliveries} {...shown} />
       ) : (
-        <Orders deliveries={deliveries} componentId={componentId} />
+        <DeliveryList deliveries={deliveries} componentId={componentId} />
       )}
       <NuvSpinner visible={isBusy} />
     </View>
   );
 }
 
-function Orders({ deliveries, componentId }: { deliveries: Deliveries; componentId: string }) {
+function DeliveryList({ deliveries, componentId }: { deliveries: Deliveries; componentId: string }) {
   const tab = useObservable(deliveries.tab);
   const orders = useObservable(deliveries.orders);
-  const isOld = useObservable(deliveries.isOld);
+  const isOld = useObservable(deliveries.isOutdated);
   const printer = useObservable(deliveries.printer);
-  const paying = useObservable(deliveries.tills.paying);
+  const paying = useObservable(deliveries.payments.pendingPlaces);
   const [sought, setSought] = useState('');
   const isAsking = useOpenLayers().length > 0;
-  useSettled(componentId, Object.keys(paying).join(), () => deliveries.refresh());
+  useReloadOnAnswer(componentId, Object.keys(paying).join(), () => deliveries.refresh());
   // A courier who waits for the next call sees it come.
   usePolling(() => deliveries.refresh(sought, true), REFRESH_MS, !isAsking);
   const hint = `${translate._('Fiş No')}/${translate._('Müşteri Adı')}`;
@@ -97,7 +97,7 @@ function Orders({ deliveries, componentId }: { deliveries: Deliveries; component
         selected={tab}
         onSelect={next => {
           setSought('');
-          void deliveries.go(next);
+          void deliveries.showTab(next);
         }}
       />
       <NuvTextInput
@@ -120,7 +120,7 @@ function Orders({ deliveries, componentId }: { deliveries: Deliveries; component
           data={orders}
           keyExtractor={order => keyText(order._key)}
           renderItem={({ item }) => (
-            <OrderCard
+            <DeliveryCard
               order={item}
               isFinished={tab === FINISHED}
               paying={paying[deliveryId(item)]}

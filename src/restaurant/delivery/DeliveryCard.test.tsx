@@ -1,7 +1,7 @@
 import { render, screen } from '@testing-library/react-native';
 import type { RestaurantOrderRow } from '@/core/records/restaurant';
 import '@/restaurant/shared/testing';
-import { OrderCard } from './DeliveryCard';
+import { DeliveryCard } from './DeliveryCard';
 
 test.each([
   ['on his way', false, {}, 'Nakit'],
@@ -17,6 +17,6 @@ test.each([
     tumsiparistutari: '1005.00',
     ...more,
   } as unknown as RestaurantOrderRow;
-  await render(<OrderCard order={order} isFinished={isFinished} onPress={jest.fn()} />);
+  await render(<DeliveryCard order={order} isFinished={isFinished} onPress={jest.fn()} />);
   expect(screen.getByText(text.replace(/ (?=\d{3})/g, '\u00a0'))).toBeTruthy();
 });

@@ -7,14 +7,14 @@ import { formatNumber, toBig, toBigOrZero } from '@/core/numbers';
 import type { RestaurantOrderRow } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { PAYING } from '@/restaurant/board/TableCard';
-import type { Paying } from '@/restaurant/payment/paymentStore';
-import { inMain } from '@/restaurant/shared/amounts';
+import { PAYMENT_LABELS } from '@/restaurant/board/TableCard';
+import type { PaymentState } from '@/restaurant/payment/paymentStore';
+import { formatWithCurrency } from '@/restaurant/shared/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { type Platform, platformOf } from './deliveryOrder';
 
 /** An order as a courier needs it at the lights: who, where, how much. */
-export function OrderCard({
+export function DeliveryCard({
   order,
   isFinished,
   paying,
@@ -22,7 +22,7 @@ export function OrderCard({
 }: {
   order: RestaurantOrderRow;
   isFinished: boolean;
-  paying?: Paying;
+  paying?: PaymentState;
   onPress: () => void;
 }) {
   const platform = platformOf(order);
@@ -45,8 +45,8 @@ export function OrderCard({
         </Text>
       </View>
       {paying ? (
-        <Text style={[styles.paying, { backgroundColor: PAYING[paying][1] }]}>
-          {translate._(PAYING[paying][0])}
+        <Text style={[styles.paying, { backgroundColor: PAYMENT_LABELS[paying][1] }]}>
+          {translate._(PAYMENT_LABELS[paying][0])}
         </Text>
       ) : null}
       {order.durum === 'İ' ? <Text style={styles.cancelled}>{`X ${translate._('İptal')}`}</Text> : null}
@@ -56,7 +56,7 @@ export function OrderCard({
           <Detail label="Adres" value={address} />
           <Detail label="Cep Tel" value={order.pkceptelno} />
           {isPaid ? (
-            <Detail label="Ödeme" value={paidHow(order)} isGold />
+            <Detail label="Ödeme" value={describePayment(order)} isGold />
           ) : (
             <Detail label="Beklenen Ödeme" value={order.beklenenodemesekli} isGold />
           )}
@@ -77,20 +77,22 @@ export function OrderCard({
           {`${translate._('Tutar')}: `}
           <Text style={styles.gold}>{formatNumber(toBigOrZero(order.tumsiparistutari), 2)}</Text>
         </Text>
-        {platform ? <Logo platform={platform} /> : null}
+        {platform ? <PlatformLogo platform={platform} /> : null}
       </View>
     </Pressable>
   );
 }
 
 /** What the courier has to hand over in the evening: whoever has ordered with "cash" may have paid by card. */
-function paidHow({ nakitodenen, tumsiparistutari }: RestaurantOrderRow): string {
+function describePayment({ nakitodenen, tumsiparistutari }: RestaurantOrderRow): string {
   const cash = toBigOrZero(nakitodenen);
   const parts = [
     ['Nakit', cash],
     ['Nakit Dışı', toBigOrZero(tumsiparistutari).minus(cash)],
   ] as const;
-  return parts.flatMap(([name, sum]) => (sum.gt(0) ? `${translate._(name)} ${inMain(sum)}` : [])).join(', ');
+  return parts
+    .flatMap(([name, sum]) => (sum.gt(0) ? `${translate._(name)} ${formatWithCurrency(sum)}` : []))
+    .join(', ');
 }
 
 function Detail({ label, value, isGold }: { label: string; value?: string; isGold?: boolean }) {
@@ -105,7 +107,7 @@ function Detail({ label, value, isGold }: { label: string; value?: string; isGol
 
 const NAMES = { yemeksepeti: 'Yemeksepeti', getiryemek: 'GetirYemek' };
 
-function Logo({ platform }: { platform: Platform }) {
+function PlatformLogo({ platform }: { platform: Platform }) {
   const [failed, setFailed] = useState(!appinfo.platformIconsUrl);
   if (failed) return <Text style={styles.platform}>{NAMES[platform]}</Text>;
   return (

@@ -5,17 +5,23 @@ import { keyText } from '@/core/keys';
 import { useObservable } from '@/core/observable';
 import type { RestaurantOrderLine, RestaurantOrderRow } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
-import { inMain, money, priceOfOne, quantityText, sumOf } from '@/restaurant/shared/amounts';
-import { may } from '@/restaurant/shared/restaurantData';
+import {
+  formatMoney,
+  formatQuantity,
+  formatWithCurrency,
+  portionPrice,
+  totalAmount,
+} from '@/restaurant/shared/amounts';
+import { hasRestaurantRight } from '@/restaurant/shared/restaurantData';
 import { portionName } from '@/restaurant/shared/restaurantParameters';
 import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import type { Deliveries } from './deliveries';
-import { returnLine } from './deliveryActions';
+import { askAndReturnLine } from './deliveryActions';
 import { MINE } from './deliveryOrder';
 
 /** What is in the bag. At the door a dish can go back. */
-export function Products({
+export function DeliveryLines({
   deliveries,
   order,
   lines,
@@ -24,18 +30,18 @@ export function Products({
   order: RestaurantOrderRow;
   lines?: readonly RestaurantOrderLine[];
 }) {
-  const notes = useObservable(deliveries.notes.text);
+  const notes = useObservable(deliveries.notes.describeLine);
   if (!lines)
     return (
       <LoadFailure text="Siparişin ürünleri okunamadı." onRetry={() => void deliveries.showLines(order)} />
     );
-  const returns = deliveries.tab.get() === MINE && may('04');
+  const returns = deliveries.tab.get() === MINE && hasRestaurantRight('04');
   return (
     <>
       <ScrollView>
         {lines.map(line => {
           const name = line._key_scf_stokkart?.aciklama ?? '';
-          const details = [portionName(line.porsiyon, deliveries.par), notes(line)].filter(Boolean);
+          const details = [portionName(line.porsiyon, deliveries.parameters), notes(line)].filter(Boolean);
           return (
             <View key={keyText(line._key)} style={styles.line}>
               {returns ? (
@@ -45,15 +51,15 @@ export function Products({
                   label={`${name}: ${translate._('İade')}`}
                   color={colors.TEXTERROR}
                   style={styles.back}
-                  onPress={() => void returnLine(deliveries, order, line)}
+                  onPress={() => void askAndReturnLine(deliveries, order, line)}
                 />
               ) : null}
               <View style={styles.texts}>
                 <View style={styles.first}>
                   <Text
                     style={styles.text}
-                  >{`${quantityText(line.miktar)} X ${money(priceOfOne(line))}`}</Text>
-                  <Text style={styles.sum}>{inMain(line.tutari)}</Text>
+                  >{`${formatQuantity(line.miktar)} X ${formatMoney(portionPrice(line))}`}</Text>
+                  <Text style={styles.sum}>{formatWithCurrency(line.tutari)}</Text>
                 </View>
                 <Text style={styles.name}>{name}</Text>
                 {details.length ? <Text style={styles.text}>{details.join(' · ')}</Text> : null}
@@ -62,7 +68,10 @@ export function Products({
           );
         })}
       </ScrollView>
-      <Text role="status" style={styles.total}>{`${translate._('Toplam')}: ${inMain(sumOf(lines))}`}</Text>
+      <Text
+        role="status"
+        style={styles.total}
+      >{`${translate._('Toplam')}: ${formatWithCurrency(totalAmount(lines))}`}</Text>
     </>
   );
 }

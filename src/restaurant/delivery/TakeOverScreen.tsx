@@ -12,7 +12,7 @@ import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import type { Deliveries } from './deliveries';
-import { withNumber } from './deliveryOrder';
+import { addSlipNumber } from './deliveryOrder';
 
 interface Props {
   componentId: string;
@@ -21,7 +21,7 @@ interface Props {
 }
 
 /** Slips are scanned one after the other, then all of their orders are taken over. The list stays until that is done. */
-export function Rst1000TopluKuryeAta({ componentId, title, deliveries }: Props) {
+export function TakeOverScreen({ componentId, title, deliveries }: Props) {
   const [list] = useState(() => new Observable<readonly string[]>([]));
   const numbers = useObservable(list);
   const [hasCamera, setCamera] = useState(false);
@@ -59,7 +59,7 @@ export function Rst1000TopluKuryeAta({ componentId, title, deliveries }: Props) 
           testID="toplu-kurye-fisno"
           quantity={false}
           onCode={code => {
-            list.set(withNumber(list.get(), code));
+            list.set(addSlipNumber(list.get(), code));
             return true;
           }}
           style={styles.code}

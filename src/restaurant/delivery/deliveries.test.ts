@@ -7,7 +7,7 @@ import { createTestServices } from '@/framework/form/testing';
 import type { Row } from '@/restaurant/shared/types';
 import { company } from '../../../demo-server/testing.ts';
 import { Deliveries } from './deliveries';
-import { FINISHED, isOnTab, MINE, WAITING, withNumber } from './deliveryOrder';
+import { addSlipNumber, FINISHED, isOnTab, MINE, WAITING } from './deliveryOrder';
 
 // Beyond what a double can hold.
 const ME = 9223365439785136701n;
@@ -33,7 +33,7 @@ test.each<[string, Row, number[]]>([
 });
 
 test('a slip that is scanned twice stands once in the list', () => {
-  expect(['3', '1', ' 3x', ' '].reduce(withNumber, [] as readonly string[])).toEqual(['1', '3']);
+  expect(['3', '1', ' 3x', ' '].reduce(addSlipNumber, [] as readonly string[])).toEqual(['1', '3']);
 });
 
 const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
@@ -168,7 +168,7 @@ test.each<[string, CallOutcome, string, number]>([
 ])('a cancel that was %s: the platform hears only what is true', async (_, answer, durum, times) => {
   const one = order(YS);
   const { deliveries, sent } = board([one], { rst_masa_iptal: answer, rst_siparis_getir: done({ durum }) });
-  expect(await deliveries.cancel(one, { reason: 'Çok_bekledi' })).toBe(times === 1);
+  expect(await deliveries.cancelOrder(one, { reason: 'Çok_bekledi' })).toBe(times === 1);
   expect(sent('durum_guncelle').map(({ args }) => [args.kart.state, args.kart.reason])).toEqual(
     times ? [['Cancelled', 'Çok_bekledi']] : [],
   );
@@ -178,7 +178,7 @@ test('two quick taps at the door open one till', async () => {
   const one = order();
   const { deliveries, io: app, sent } = board([one]);
   const open = jest.spyOn(app, 'openScreen');
-  await Promise.all([deliveries.collect(one), deliveries.collect(one)]);
+  await Promise.all([deliveries.openPaymentScreen(one), deliveries.openPaymentScreen(one)]);
   expect(open.mock.calls.map(([screen]) => screen)).toEqual(['Rst1000Tahsilat']);
   expect([sent('rst_siparis_getir').length, app.messages]).toEqual([1, []]);
 });
@@ -195,9 +195,9 @@ test.each([done(), unknown])('a dish that went back at the door is seen no more:
     },
   });
   await deliveries.showLines(one);
-  expect(deliveries.shown.get()?.lines).toEqual([line]);
+  expect(deliveries.shownOrder.get()?.lines).toEqual([line]);
   await deliveries.returnLine(one, line, '1', '');
-  expect(deliveries.shown.get()?.lines).toEqual([]);
+  expect(deliveries.shownOrder.get()?.lines).toEqual([]);
 });
 
 test('a courier who has left an order’s dishes isn’t taken back there when one of them is off the bill', async () => {
@@ -208,9 +208,9 @@ test('a courier who has left an order’s dishes isn’t taken back there when o
     await deliveries.showLines(one);
     const returned = deliveries.returnLine(one, line, '1', '');
     for (let turn = 0; turn < leavesAfter; turn++) await Promise.resolve();
-    deliveries.shown.set(undefined);
+    deliveries.shownOrder.set(undefined);
     await returned;
-    expect(deliveries.shown.get()).toBeUndefined();
+    expect(deliveries.shownOrder.get()).toBeUndefined();
   }
 });
 
@@ -225,7 +225,7 @@ test.each([
     const { deliveries, io: app } = board([one], {
       rst_siparis_getir: done({ m_kalemler: [{ ...line, miktar: left }] }),
     });
-    deliveries.shown.set({ order: one, lines: [line] });
+    deliveries.shownOrder.set({ order: one, lines: [line] });
     await deliveries.returnLine(one, line, '1', '');
     expect(app.questionTitles).toEqual(asked);
   },

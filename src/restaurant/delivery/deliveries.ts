@@ -9,23 +9,28 @@ import type { RestaurantOrder, RestaurantOrderLine, RestaurantOrderRow } from '@
 import { translate } from '@/core/translate';
 import { mayBeCarriedOut, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { NoteNames } from '@/restaurant/order/kitchenNotes';
-import { tills } from '@/restaurant/payment/paymentStore';
-import { commands, PATIENCE, TOO_FEW, UNANSWERED } from '@/restaurant/shared/restaurantCalls';
+import { KitchenNotes } from '@/restaurant/order/kitchenNotes';
+import { userPayments } from '@/restaurant/payment/paymentStore';
 import {
-  ALL,
-  type House,
-  needs,
-  ownHall,
+  CHANGE_OPTIONS,
+  NO_ANSWER_TEXT,
+  restaurantCalls,
+  TOO_FEW_LEFT_TEXT,
+} from '@/restaurant/shared/restaurantCalls';
+import {
+  ALL_ROWS,
+  defaultHall,
+  ensurePart,
+  fetchRestaurantData,
   type PrinterClient,
-  readHouse,
-  readRest,
-  renewHouse,
+  preloadParts,
+  type RestaurantData,
+  refreshRestaurantData,
 } from '@/restaurant/shared/restaurantData';
 import { readParameters } from '@/restaurant/shared/restaurantParameters';
-import { alone, inTurn } from '@/restaurant/shared/runUnlessBusy';
+import { runInTurn, runUnlessBusy } from '@/restaurant/shared/runUnlessBusy';
 import type { Hall, Row } from '@/restaurant/shared/types';
-import { byNumber, FINISHED, isFound, isOnTab, MINE, type Tab, WAITING } from './deliveryOrder';
+import { FINISHED, findByNumbers, isOnTab, MINE, matchesSearch, type Tab, WAITING } from './deliveryOrder';
 import { Platforms } from './platforms';
 
 const TAKEN = 'Zaten kurye atanmış bir sipariş seçtiniz, işlemi yeniden yapınız.';
@@ -37,25 +42,25 @@ export class Deliveries {
   /** Undefined until they were read. */
   readonly orders = new Observable<readonly RestaurantOrderRow[] | undefined>(undefined);
   /** The last try to read the orders has failed: older ones are shown. */
-  readonly isOld = new Observable(false);
+  readonly isOutdated = new Observable(false);
   readonly isBusy = new Observable(false);
   /** The order whose lines are shown. */
-  readonly shown = new Observable<
+  readonly shownOrder = new Observable<
     { order: RestaurantOrderRow; lines?: readonly RestaurantOrderLine[] } | undefined
   >(undefined);
   /** What the kitchen was told about a line, in words. */
-  readonly notes = new NoteNames();
+  readonly notes = new KitchenNotes();
   /** Who prints the slips; chosen anew each time. */
   readonly printer = new Observable<PrinterClient | undefined>(undefined);
-  readonly par = readParameters();
+  readonly parameters = readParameters();
   readonly platforms: Platforms;
   /** Payments that this device has sent and that may not be booked. */
-  readonly tills = tills();
+  readonly payments = userPayments();
   private readonly courier = data.ontanimli__key_rst_garson;
   private readonly branch = data.ontanimli_sube_key;
-  private house?: House;
-  private opening = 0;
-  private newest = 0;
+  private restaurantData?: RestaurantData;
+  private loadCount = 0;
+  private refreshCount = 0;
 
   constructor(readonly app: AppServices) {
     this.platforms = new Platforms(app);
@@ -65,28 +70,31 @@ export class Deliveries {
    * Reads who the courier is, then his orders. If it is called again before the answer, only the last call counts.
    */
   async load(): Promise<void> {
-    const opening = ++this.opening;
+    const loadNumber = ++this.loadCount;
     this.stage.set('loading');
     if (!hasKey(this.branch) || !hasKey(this.courier)) return this.stage.set('nobody');
     const outcome = await this.app.callServer('rst_garson_getir', { key: keyText(this.courier) });
-    if (opening !== this.opening) return;
+    if (loadNumber !== this.loadCount) return;
     if (outcome.state !== 'done') return this.stage.set('failed');
     if (!isYes(outcome.reply.result?.kurye)) return this.stage.set('nobody');
     // The screen opens at once and shows by itself whether the orders were read.
     this.stage.set('open');
     await this.refresh();
     // Needed when the first customer pays or an order is cancelled.
-    await Promise.all([this.readHouse().then(house => house && readRest(house)), this.platforms.load()]);
+    await Promise.all([
+      this.ensureRestaurantData().then(restaurantData => restaurantData && preloadParts(restaurantData)),
+      this.platforms.fetchAccounts(),
+    ]);
   }
 
   /** What couldn't be read is read again when it is needed. */
-  async readHouse(): Promise<House | undefined> {
-    if (this.house) await renewHouse(this.app, this.house);
-    this.house ??= await readHouse(this.app);
-    return this.house;
+  async ensureRestaurantData(): Promise<RestaurantData | undefined> {
+    if (this.restaurantData) await refreshRestaurantData(this.app, this.restaurantData);
+    this.restaurantData ??= await fetchRestaurantData(this.app);
+    return this.restaurantData;
   }
 
-  private async read(tab: Tab, silent = false): Promise<readonly RestaurantOrderRow[] | undefined> {
+  private async fetchOrders(tab: Tab, silent = false): Promise<readonly RestaurantOrderRow[] | undefined> {
     const params = {
       __where: [
         ['siparisturu', '=', 'P'],
@@ -99,7 +107,7 @@ export class Deliveries {
     const filters = tab === FINISHED ? [{ field: '_date', operator: '>', value: dayAgo }] : [];
     // There are more orders than one answer holds; those that are still to be brought are among the newest.
     const sorts = [{ field: '_cdate', sorttype: 'DESC' }];
-    const query = { ...ALL, filters, sorts, params };
+    const query = { ...ALL_ROWS, filters, sorts, params };
     const outcome = await this.app.callServer('rst_siparis_listele', query, { silent });
     if (outcome.state !== 'done') return undefined;
     const orders: RestaurantOrderRow[] = outcome.reply.result ?? [];
@@ -107,26 +115,26 @@ export class Deliveries {
   }
 
   async refresh(sought = '', silent = false): Promise<void> {
-    const mine = ++this.newest;
-    const orders = await this.read(this.tab.get(), silent);
-    if (mine !== this.newest) return;
-    this.isOld.set(!orders);
+    const mine = ++this.refreshCount;
+    const orders = await this.fetchOrders(this.tab.get(), silent);
+    if (mine !== this.refreshCount) return;
+    this.isOutdated.set(!orders);
     if (!orders) return;
-    this.orders.set(orders.filter(order => isFound(order, sought)));
+    this.orders.set(orders.filter(order => matchesSearch(order, sought)));
     // The server answers, so this is the time to look what became of payments that got no answer.
-    void this.tills.look();
+    void this.payments.checkPendingPayments();
   }
 
-  async go(tab: Tab): Promise<void> {
+  async showTab(tab: Tab): Promise<void> {
     this.tab.set(tab);
     this.orders.set(undefined);
-    this.isOld.set(false);
+    this.isOutdated.set(false);
     await this.refresh();
   }
 
   /** Makes a change, and reads the orders again whatever the answer was. True: it was done. */
-  private change(run: () => Promise<boolean>): Promise<boolean> {
-    return inTurn(this.isBusy, async () => {
+  private changeAndRefresh(run: () => Promise<boolean>): Promise<boolean> {
+    return runInTurn(this.isBusy, async () => {
       const answer = await run();
       await this.refresh();
       return answer;
@@ -134,8 +142,8 @@ export class Deliveries {
   }
 
   /** True when all of them wait for a courier. Another one may have been faster. */
-  private async areWaiting(orders: readonly RestaurantOrderRow[]): Promise<boolean> {
-    const waiting = await this.read(WAITING);
+  private async ensureWaiting(orders: readonly RestaurantOrderRow[]): Promise<boolean> {
+    const waiting = await this.fetchOrders(WAITING);
     if (!waiting) {
       this.app.showMessage('Siparişler okunamadı, kurye atanmadı.', 'Error');
       return false;
@@ -147,23 +155,23 @@ export class Deliveries {
     return false;
   }
 
-  private async assign(kayitlar: Row, orders: readonly RestaurantOrderRow[]): Promise<boolean> {
-    const outcome = await commands(this.app).takeOver(keyNumber(this.courier), kayitlar);
+  private async assignToCourier(kayitlar: Row, orders: readonly RestaurantOrderRow[]): Promise<boolean> {
+    const outcome = await restaurantCalls(this.app).assignCourier(keyNumber(this.courier), kayitlar);
     if (outcome.state === 'done') return true;
     // A refusal can be that of a second call, which the browser has sent by itself.
-    const mine = await this.read(MINE);
+    const mine = await this.fetchOrders(MINE);
     if (mine && orders.every(order => mine.some(one => sameKey(one._key, order._key)))) return true;
-    if (mayBeCarriedOut(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
+    if (mayBeCarriedOut(outcome)) this.app.showMessage(NO_ANSWER_TEXT, 'Warning');
     return false;
   }
 
   /** The platform hears of it first: what it refuses isn't carried anywhere. */
   takeOver(order: RestaurantOrderRow): Promise<boolean> {
-    return this.change(async () => {
-      if (!(await this.areWaiting([order]))) return false;
+    return this.changeAndRefresh(async () => {
+      if (!(await this.ensureWaiting([order]))) return false;
       const isUnpaid = !isYes(order.paketsiparisodemesialindi, true);
-      const told = await this.platforms.tell(order, isUnpaid ? 'OnDelivery' : 'Delivered');
-      if (told === undefined || !(await this.assign(order, [order]))) return false;
+      const told = await this.platforms.sendProgress(order, isUnpaid ? 'OnDelivery' : 'Delivered');
+      if (told === undefined || !(await this.assignToCourier(order, [order]))) return false;
       this.app.showMessage(['Kurye Atama Başarılı', told], 'Success');
       return true;
     });
@@ -171,59 +179,63 @@ export class Deliveries {
 
   /** Takes over all orders in the courier's bag in one request, by their slip numbers. */
   takeOverAll(numbers: readonly string[]): Promise<boolean> {
-    return this.change(async () => {
-      const { found, missing } = byNumber(this.orders.get() ?? [], numbers);
+    return this.changeAndRefresh(async () => {
+      const { found, missing } = findByNumbers(this.orders.get() ?? [], numbers);
       if (missing.length) {
         const text = `${missing.join(',')}: Fiş numaraları bulunamadı.`;
         await this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
         return false;
       }
-      if (!(await this.areWaiting(found))) return false;
+      if (!(await this.ensureWaiting(found))) return false;
       const keys = found.map(order => [order._key]);
-      if (!(await this.assign(keys, found))) return false;
+      if (!(await this.assignToCourier(keys, found))) return false;
       this.app.showMessage('Kurye Atama Başarılı', 'Success');
       return true;
     });
   }
 
   markDelivered(order: RestaurantOrderRow): Promise<boolean> {
-    return this.change(async () => {
-      const outcome = await commands(this.app).delivered(order._key);
+    return this.changeAndRefresh(async () => {
+      const outcome = await restaurantCalls(this.app).markAsDelivered(order._key);
       if (outcome.state === 'done') this.app.showMessage('Teslim Edildi', 'Success');
-      if (outcome.state === 'unknown') this.app.showMessage(UNANSWERED, 'Warning');
+      if (outcome.state === 'unknown') this.app.showMessage(NO_ANSWER_TEXT, 'Warning');
       return outcome.state === 'done';
     });
   }
 
-  async detail(order: RestaurantOrderRow): Promise<RestaurantOrder | undefined> {
+  async fetchOrder(order: RestaurantOrderRow): Promise<RestaurantOrder | undefined> {
     return resultOf(await this.app.callServer('rst_siparis_getir', { key: keyText(order._key) }));
   }
 
-  private async linesOf(order: RestaurantOrderRow) {
-    const lines = (await this.detail(order))?.m_kalemler;
-    void this.notes.read(this.app, lines ?? []);
+  private async fetchLines(order: RestaurantOrderRow) {
+    const lines = (await this.fetchOrder(order))?.m_kalemler;
+    void this.notes.fetchNames(this.app, lines ?? []);
     return { order, lines };
   }
 
   async showLines(order: RestaurantOrderRow): Promise<void> {
-    this.shown.set(await inTurn(this.isBusy, () => this.linesOf(order)));
+    this.shownOrder.set(await runInTurn(this.isBusy, () => this.fetchLines(order)));
   }
 
   /** Opens the till at the customer's door. */
-  async collect(order: RestaurantOrderRow): Promise<void> {
+  async openPaymentScreen(order: RestaurantOrderRow): Promise<void> {
     const here = navigation.currentComponentId();
     await this.isBusy.until(isBusy => !isBusy);
-    const read = await alone(this.isBusy, () => Promise.all([this.readHouse(), this.detail(order)]));
+    const read = await runUnlessBusy(this.isBusy, () =>
+      Promise.all([this.ensureRestaurantData(), this.fetchOrder(order)]),
+    );
     if (!read) return;
     // A courier who has opened another screen meanwhile isn't taken to the till.
     if (navigation.currentComponentId() !== here) return;
-    const [house, detail] = read;
-    if (!house || !detail || !(await needs(house, 'till')))
+    const [restaurantData, detail] = read;
+    if (!restaurantData || !detail || !(await ensurePart(restaurantData, 'payment')))
       return this.app.showMessage('Sipariş okunamadı, ödeme alınamıyor.', 'Error');
-    const hall = house.halls.find(one => sameKey(one._key, order._key_rst_salon)) ?? ownHall(house.halls);
+    const hall =
+      restaurantData.halls.find(one => sameKey(one._key, order._key_rst_salon)) ??
+      defaultHall(restaurantData.halls);
     const { _key, _key_scf_carikart, _key_ote_poskarti } = order;
     await this.app.openScreen('Rst1000Tahsilat', {
-      house,
+      restaurantData,
       hall: hall ?? ({ _key: 0 } as Hall),
       title: 'Tahsilat',
       kind: 'delivery',
@@ -237,31 +249,31 @@ export class Deliveries {
   }
 
   /** `local`: the platform doesn't let it go, so it ends here alone. */
-  cancel(order: RestaurantOrderRow, { reason = '', local = false } = {}): Promise<boolean> {
-    return this.change(async () => {
+  cancelOrder(order: RestaurantOrderRow, { reason = '', local: onlyHere = false } = {}): Promise<boolean> {
+    return this.changeAndRefresh(async () => {
       const { _key, fisno, siparisturu } = order;
       const params = {
         _key,
         fisno,
-        siparisturu: local ? siparisturu : 'P',
+        siparisturu: onlyHere ? siparisturu : 'P',
         ...(reason && { iptalnedeni: reason }),
       };
-      const outcome = await this.app.callServer('rst_masa_iptal', { params }, PATIENCE);
-      if (outcome.state !== 'done' && (await this.detail(order))?.durum !== 'İ') {
-        if (mayBeCarriedOut(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
+      const outcome = await this.app.callServer('rst_masa_iptal', { params }, CHANGE_OPTIONS);
+      if (outcome.state !== 'done' && (await this.fetchOrder(order))?.durum !== 'İ') {
+        if (mayBeCarriedOut(outcome)) this.app.showMessage(NO_ANSWER_TEXT, 'Warning');
         return false;
       }
       const said = (outcome.state === 'done' && outcome.reply.msg) || 'Sipariş iptal edildi.';
-      const told = local ? '' : await this.tellCancelled(order, reason);
+      const told = onlyHere ? '' : await this.reportCancelled(order, reason);
       this.app.showMessage(told ? [said, told] : said, 'Success');
       return true;
     });
   }
 
   /** The order has left the board by now: this is the only time to tell. */
-  private async tellCancelled(order: RestaurantOrderRow, reason: string): Promise<string | undefined> {
+  private async reportCancelled(order: RestaurantOrderRow, reason: string): Promise<string | undefined> {
     for (;;) {
-      const told = await this.platforms.tell(order, 'Cancelled', reason);
+      const told = await this.platforms.sendProgress(order, 'Cancelled', reason);
       if (told !== undefined) return told;
       const text = 'Sipariş iptal edildi, ama platforma bildirilemedi.';
       const answer = await this.app.askUser('Sipariş İptal', text, ['Tekrar Dene', 'Kapat'], 'Warning');
@@ -270,8 +282,8 @@ export class Deliveries {
   }
 
   cancelAtPlatform(order: RestaurantOrderRow, reason: { id: string; message: string }): Promise<boolean> {
-    return this.change(async () => {
-      const told = await this.platforms.cancel(order, reason);
+    return this.changeAndRefresh(async () => {
+      const told = await this.platforms.cancelOrder(order, reason);
       if (told !== undefined) this.app.showMessage(told, 'Success');
       return told !== undefined;
     });
@@ -283,7 +295,7 @@ export class Deliveries {
     quantity: string,
     reason: string,
   ): Promise<boolean> {
-    return this.change(async () => {
+    return this.changeAndRefresh(async () => {
       const params = {
         _key: line._key,
         iptalmiktari: Number(quantity),
@@ -291,18 +303,18 @@ export class Deliveries {
       };
       const countIn = (lines: readonly RestaurantOrderLine[]) =>
         toBigOrZero(lines.find(one => sameKey(one._key, line._key))?.miktar).abs();
-      const left = countIn(this.shown.get()?.lines ?? [line]).minus(toBigOrZero(quantity).abs());
+      const left = countIn(this.shownOrder.get()?.lines ?? [line]).minus(toBigOrZero(quantity).abs());
       const outcome = await this.app.callServer('rst_satir_iade', { params });
       if (outcome.state === 'done')
         this.app.showMessage(outcome.reply.msg || 'Satır iade edildi.', 'Success');
-      const now = await this.linesOf(order);
+      const now = await this.fetchLines(order);
       // The courier may have gone back to the orders meanwhile.
-      if (this.shown.get()?.order === order) this.shown.set(now);
+      if (this.shownOrder.get()?.order === order) this.shownOrder.set(now);
       if (outcome.state === 'done' && now.lines && countIn(now.lines).lt(left)) {
-        const text = `${line._key_scf_stokkart?.aciklama ?? ''}: ${translate._(TOO_FEW)}`;
+        const text = `${line._key_scf_stokkart?.aciklama ?? ''}: ${translate._(TOO_FEW_LEFT_TEXT)}`;
         void this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
       }
-      if (mayBeCarriedOut(outcome)) this.app.showMessage(UNANSWERED, 'Warning');
+      if (mayBeCarriedOut(outcome)) this.app.showMessage(NO_ANSWER_TEXT, 'Warning');
       return outcome.state === 'done';
     });
   }

@@ -2,11 +2,11 @@ import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import type { RestaurantOrderLine, RestaurantOrderRow } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
-import { money, withSign } from '@/restaurant/shared/amounts';
-import { askReason } from '@/restaurant/shared/pickCancelReason';
-import { askPrinter } from '@/restaurant/shared/pickPrinter';
-import { may } from '@/restaurant/shared/restaurantData';
-import { alone } from '@/restaurant/shared/runUnlessBusy';
+import { formatMoney, formatWithSymbol } from '@/restaurant/shared/amounts';
+import { pickCancelReason } from '@/restaurant/shared/pickCancelReason';
+import { pickPrinter } from '@/restaurant/shared/pickPrinter';
+import { hasRestaurantRight } from '@/restaurant/shared/restaurantData';
+import { runUnlessBusy } from '@/restaurant/shared/runUnlessBusy';
 import { askUser, pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import type { Option } from '@/ui/fields/options';
@@ -14,18 +14,18 @@ import type { Deliveries } from './deliveries';
 import { MINE, platformOf, type Tab, WAITING } from './deliveryOrder';
 
 /** Asks for one of the house's own reasons. Undefined: the courier has changed his mind. */
-async function askWhy(deliveries: Deliveries): Promise<string | undefined> {
-  const house = await deliveries.readHouse();
-  return house && askReason(house);
+async function pickReason(deliveries: Deliveries): Promise<string | undefined> {
+  const restaurantData = await deliveries.ensureRestaurantData();
+  return restaurantData && pickCancelReason(restaurantData);
 }
 
-async function cancelAtGetir(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
-  const reasons = await deliveries.platforms.reasons(order);
+async function askAndCancelAtGetir(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
+  const reasons = await deliveries.platforms.fetchCancelReasons(order);
   if (!reasons) return;
   if (reasons === 'none') {
     const choices = ['Tamam', 'Kapat'] as const;
     const answer = await askUser({ type: 'Warning', title: 'Uyarı', text: 'rst00343', choices });
-    if (answer === 'Tamam') await deliveries.cancel(order, { local: true });
+    if (answer === 'Tamam') await deliveries.cancelOrder(order, { local: true });
     return;
   }
   const id = await pickOption({
@@ -36,17 +36,17 @@ async function cancelAtGetir(deliveries: Deliveries, order: RestaurantOrderRow):
   if (reason) await deliveries.cancelAtPlatform(order, reason);
 }
 
-async function cancel(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
+async function confirmAndCancel(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
   // A courier knows his orders by their customers.
-  const whose = [order.pkadsoyad, withSign(order.tumsiparistutari)].filter(Boolean).join(' · ');
+  const whose = [order.pkadsoyad, formatWithSymbol(order.tumsiparistutari)].filter(Boolean).join(' · ');
   const text = `${order.fisno}${translate._(' Numaralı sipariş iptal edilsin mi?')}\n${whose}`;
   const choices = ['Evet', 'Hayır'] as const;
   if ((await askUser({ type: 'Warning', title: 'Sipariş İptal', text, choices })) !== 'Evet') return;
   const platform = platformOf(order);
-  if (platform === 'getiryemek') return cancelAtGetir(deliveries, order);
-  const asksWhy = platform === 'yemeksepeti' && deliveries.par.reasonForTable;
-  const reason = asksWhy ? await askWhy(deliveries) : '';
-  if (reason !== undefined) await deliveries.cancel(order, { reason });
+  if (platform === 'getiryemek') return askAndCancelAtGetir(deliveries, order);
+  const asksWhy = platform === 'yemeksepeti' && deliveries.parameters.needsReasonForTable;
+  const reason = asksWhy ? await pickReason(deliveries) : '';
+  if (reason !== undefined) await deliveries.cancelOrder(order, { reason });
 }
 
 /** What a tap on an order offers. */
@@ -61,8 +61,8 @@ export async function showOrderMenu(deliveries: Deliveries, order: RestaurantOrd
       tab === MINE && order.durum === 'P',
       () => deliveries.markDelivered(order),
     ],
-    ['odemeal', 'Ödeme Al', tab === MINE && order.durum !== 'P', () => deliveries.collect(order)],
-    ['iptal', 'İptal Et', tab === MINE, () => cancel(deliveries, order)],
+    ['odemeal', 'Ödeme Al', tab === MINE && order.durum !== 'P', () => deliveries.openPaymentScreen(order)],
+    ['iptal', 'İptal Et', tab === MINE, () => confirmAndCancel(deliveries, order)],
     [
       'yazdir',
       `${translate._('Yazdır')} (${printer?.name})`,
@@ -79,14 +79,14 @@ export async function showOrderMenu(deliveries: Deliveries, order: RestaurantOrd
   await offered.find(([name]) => name === key)?.[3]();
 }
 
-async function changePrinter({ printer }: Deliveries): Promise<void> {
-  const chosen = await askPrinter(printer.get());
+async function pickDeliveryPrinter({ printer }: Deliveries): Promise<void> {
+  const chosen = await pickPrinter(printer.get());
   if (chosen) printer.set(chosen);
 }
 
-async function takeOverMany(deliveries: Deliveries): Promise<void> {
-  await alone(deliveries.isBusy, async () => {
-    await deliveries.go(WAITING);
+async function openTakeOverScreen(deliveries: Deliveries): Promise<void> {
+  await runUnlessBusy(deliveries.isBusy, async () => {
+    await deliveries.showTab(WAITING);
     navigation.push('Rst1000TopluKuryeAta', { title: 'Toplu Kurye Ata', deliveries });
   });
 }
@@ -96,17 +96,17 @@ export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string)
   const printer = name
     ? `${translate._('Yazıcı İstemcisi Değiştir')} (${name})`
     : translate._('Yazıcı İstemcisi Seç');
-  const prints = tab === MINE && may('30');
+  const prints = tab === MINE && hasRestaurantRight('30');
   return [
     { key: 'yenile', value: 'Yenile', icon: 'sync', onPress: () => void deliveries.refresh() },
-    { key: 'barkod', value: 'Barkod', icon: 'barcode', onPress: () => void takeOverMany(deliveries) },
+    { key: 'barkod', value: 'Barkod', icon: 'barcode', onPress: () => void openTakeOverScreen(deliveries) },
     ...(prints
       ? [
           {
             key: 'yaziciselect',
             value: printer,
             icon: 'print',
-            onPress: () => void changePrinter(deliveries),
+            onPress: () => void pickDeliveryPrinter(deliveries),
           },
         ]
       : []),
@@ -114,14 +114,14 @@ export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string)
 }
 
 /** Asks how many of a dish come back: a negative number if the line is negative, undefined for none. */
-async function askQuantity(line: RestaurantOrderLine): Promise<string | undefined> {
+async function askForReturnQuantity(line: RestaurantOrderLine): Promise<string | undefined> {
   const count = toBigOrZero(line.miktar);
   const all = count.abs();
   if (all.eq(0)) return undefined;
   let value = all.toFixed();
   if (all.eq(1)) {
     const question = translate._(count.gt(0) ? 'rst00033' : 'rst00034').replace('(%.2f X %s)', '');
-    const text = `${question} (${money(count)} X ${line._key_scf_stokkart?.aciklama ?? ''})`;
+    const text = `${question} (${formatMoney(count)} X ${line._key_scf_stokkart?.aciklama ?? ''})`;
     const choices = ['Tamam', 'Miktar Gir', 'Vazgeç'] as const;
     const answer = await askUser({ type: 'WarningMulti', title: 'Satır İade', text, choices });
     if (answer === 'Tamam') return count.toFixed();
@@ -136,13 +136,13 @@ async function askQuantity(line: RestaurantOrderLine): Promise<string | undefine
   return typed.eq(0) ? undefined : typed.times(count.lt(0) ? -1 : 1).toFixed();
 }
 
-export async function returnLine(
+export async function askAndReturnLine(
   deliveries: Deliveries,
   order: RestaurantOrderRow,
   line: RestaurantOrderLine,
 ): Promise<void> {
-  const quantity = await askQuantity(line);
+  const quantity = await askForReturnQuantity(line);
   if (quantity === undefined) return;
-  const reason = deliveries.par.reasonForLine ? await askWhy(deliveries) : '';
+  const reason = deliveries.parameters.needsReasonForLine ? await pickReason(deliveries) : '';
   if (reason !== undefined) await deliveries.returnLine(order, line, quantity, reason);
 }

@@ -23,11 +23,11 @@ export function isOnTab(order: RestaurantOrderRow, tab: Tab, courier: Key): bool
   return isOpen || (isPlatforms && durum === 'P' && kuryedurum === (tab === WAITING ? 'B' : 'Y'));
 }
 
-export const isFound = (order: RestaurantOrderRow, text: string): boolean =>
+export const matchesSearch = (order: RestaurantOrderRow, text: string): boolean =>
   [order.fisno, order.pkadsoyad].some(value => String(value ?? '').includes(text));
 
 /** The orders with these slip numbers, and the numbers that none of them has. */
-export function byNumber(orders: readonly RestaurantOrderRow[], numbers: readonly string[]) {
+export function findByNumbers(orders: readonly RestaurantOrderRow[], numbers: readonly string[]) {
   return {
     found: orders.filter(order => numbers.includes(order.fisno)),
     missing: numbers.filter(number => !orders.some(order => order.fisno === number)),
@@ -37,7 +37,7 @@ export function byNumber(orders: readonly RestaurantOrderRow[], numbers: readonl
 /**
  * Adds a slip number at the top, unless it is there. A scanned text that begins with a blank has a mark at both ends.
  */
-export function withNumber(numbers: readonly string[], text: string): readonly string[] {
+export function addSlipNumber(numbers: readonly string[], text: string): readonly string[] {
   const number = text.startsWith(' ') ? text.slice(1, -1) : text;
   return !number.trim() || numbers.includes(number) ? numbers : [number, ...numbers];
 }

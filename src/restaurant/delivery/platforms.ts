@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import type { RestaurantOrderRow } from '@/core/records/restaurant';
 import type { AppServices } from '@/framework/appServices';
-import { ALL } from '@/restaurant/shared/restaurantData';
+import { ALL_ROWS } from '@/restaurant/shared/restaurantData';
 import type { Row } from '@/restaurant/shared/types';
 import { type Platform, platformOf } from './deliveryOrder';
 
@@ -40,14 +40,14 @@ export class Platforms {
   constructor(private readonly app: AppServices) {}
 
   /** What couldn't be read is asked for again when it is needed. */
-  private async account(platform: Platform): Promise<Row> {
+  private async fetchAccount(platform: Platform): Promise<Row> {
     const { right, read, fields } = ACCOUNTS[platform];
     if (!this.accounts[platform] && this.app.userSettings().hasRight(right)) {
       const params = {
         __where: [['_key_sis_sube', '=', data.ontanimli_sube_key]],
         ...(platform === 'yemeksepeti' && { __selectHeader: fields }),
       };
-      const outcome = await this.app.callServer(read, { ...ALL, params }, { silent: true });
+      const outcome = await this.app.callServer(read, { ...ALL_ROWS, params }, { silent: true });
       if (outcome.state === 'done') {
         const row: Row = outcome.reply.result?.[0] ?? {};
         this.accounts[platform] = Object.fromEntries(fields.map(field => [field, row[field]]));
@@ -56,18 +56,22 @@ export class Platforms {
     return this.accounts[platform] ?? {};
   }
 
-  async load(): Promise<void> {
-    await Promise.all([this.account('yemeksepeti'), this.account('getiryemek')]);
+  async fetchAccounts(): Promise<void> {
+    await Promise.all([this.fetchAccount('yemeksepeti'), this.fetchAccount('getiryemek')]);
   }
 
   /**
    * Tells a platform how far its order is, and answers what it says; undefined if it couldn't be told. Orders that
    * came by phone have no platform.
    */
-  async tell(order: RestaurantOrderRow, progress: Progress, reason = ''): Promise<string | undefined> {
+  async sendProgress(
+    order: RestaurantOrderRow,
+    progress: Progress,
+    reason = '',
+  ): Promise<string | undefined> {
     const platform = platformOf(order);
     if (!platform) return 'Durum güncellendi';
-    const account = await this.account(platform);
+    const account = await this.fetchAccount(platform);
     const kart =
       platform === 'yemeksepeti'
         ? {
@@ -78,18 +82,20 @@ export class Platforms {
             password: account.ys_kullanicisifre,
           }
         : { foodOrderId: order.getiryemeksiparisno, state: GETIR[progress], ...account };
-    return this.send(platform, { _key: order._key, ...kart });
+    return this.sendUpdate(platform, { _key: order._key, ...kart });
   }
 
-  private async send(platform: Platform, kart: Row): Promise<string | undefined> {
+  private async sendUpdate(platform: Platform, kart: Row): Promise<string | undefined> {
     const outcome = await this.app.callServer(ACCOUNTS[platform].update, { kart });
     if (outcome.state === 'unknown') this.app.showMessage('Platformdan yanıt alınamadı.', 'Warning');
     return outcome.state === 'done' ? outcome.reply.msg || 'Durum güncellendi' : undefined;
   }
 
   /** The reasons for which GetirYemek lets this order be cancelled; 'none' if it doesn't. */
-  async reasons(order: RestaurantOrderRow): Promise<readonly PlatformReason[] | 'none' | undefined> {
-    const account = await this.account('getiryemek');
+  async fetchCancelReasons(
+    order: RestaurantOrderRow,
+  ): Promise<readonly PlatformReason[] | 'none' | undefined> {
+    const account = await this.fetchAccount('getiryemek');
     const params = { foodOrderId: order.getiryemeksiparisno, ...account, state: 'iptalNedeniGetir' };
     const outcome = await this.app.callServer('rst_getiryemek_iptalnedeni_listele', { params });
     if (outcome.state !== 'done') return undefined;
@@ -97,8 +103,8 @@ export class Platforms {
     return Array.isArray(result) && result.length ? result : 'none';
   }
 
-  cancel(order: RestaurantOrderRow, reason: PlatformReason): Promise<string | undefined> {
-    return this.send('getiryemek', {
+  cancelOrder(order: RestaurantOrderRow, reason: PlatformReason): Promise<string | undefined> {
+    return this.sendUpdate('getiryemek', {
       _key: order._key,
       foodOrderId: order.getiryemeksiparisno,
       iptalMesaji: reason.message,

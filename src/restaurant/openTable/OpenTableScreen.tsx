@@ -9,21 +9,21 @@ import { usePolling } from '@/core/polling';
 import type { TableOrderLine } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
-import { showInfo } from '@/restaurant/board/boardActions';
-import { billMarks } from '@/restaurant/board/boardTables';
-import { PAYING } from '@/restaurant/board/TableCard';
-import { isComplete, isUnsent, mayLeave } from '@/restaurant/order/confirmLeaving';
-import { orders } from '@/restaurant/order/orderStore';
-import { Billed } from '@/restaurant/order/PrintedBillsNotice';
-import type { Order } from '@/restaurant/order/pendingOrder';
-import { questions } from '@/restaurant/order/waiterQuestions';
-import { tills } from '@/restaurant/payment/paymentStore';
-import { closeUnpayable } from '@/restaurant/payment/sendPayment';
-import { sumOf, withSign } from '@/restaurant/shared/amounts';
-import { may } from '@/restaurant/shared/restaurantData';
-import { alone } from '@/restaurant/shared/runUnlessBusy';
-import { PERSONS, type Table } from '@/restaurant/shared/types';
-import { useSettled } from '@/restaurant/shared/useReloadOnAnswer';
+import { openInfoScreen } from '@/restaurant/board/boardActions';
+import { billsOfPersons } from '@/restaurant/board/boardTables';
+import { PAYMENT_LABELS } from '@/restaurant/board/TableCard';
+import { confirmCompleteBill, confirmLeaving, hasUnsentDishes } from '@/restaurant/order/confirmLeaving';
+import { userOrders } from '@/restaurant/order/orderStore';
+import { PrintedBillsNotice } from '@/restaurant/order/PrintedBillsNotice';
+import type { PendingOrder } from '@/restaurant/order/pendingOrder';
+import { waiterQuestions } from '@/restaurant/order/waiterQuestions';
+import { userPayments } from '@/restaurant/payment/paymentStore';
+import { confirmAndCloseUnpayable } from '@/restaurant/payment/sendPayment';
+import { formatWithSymbol, totalAmount } from '@/restaurant/shared/amounts';
+import { hasRestaurantRight } from '@/restaurant/shared/restaurantData';
+import { runUnlessBusy } from '@/restaurant/shared/runUnlessBusy';
+import { PERSON_NUMBERS, type Table } from '@/restaurant/shared/types';
+import { useReloadOnAnswer } from '@/restaurant/shared/useReloadOnAnswer';
 import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption } from '@/ui/dialogs/dialogs';
@@ -32,82 +32,86 @@ import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { nextCourse } from './lineChanges';
-import { OpenTable, type TableOpening } from './openTable';
+import { OpenTable, type OpenTableParams } from './openTable';
 import { TableLines } from './TableLines';
 import {
-  addDishes,
+  askAndDiscountByRate,
+  askAndDiscountToAmount,
   bill,
-  callCourse,
-  collect,
-  discountByRate,
-  discountToAmount,
-  moveToPerson,
-  moveToTable,
+  callNextCourse,
+  movePickedToPerson,
+  movePickedToTable,
+  openOrderScreen,
+  openPaymentScreen,
 } from './tableActions';
-import { Added } from './UnsentDishes';
+import { UnsentDishes } from './UnsentDishes';
 
 const REFRESH_MS = 15_000;
 
-export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { componentId: string }) {
-  const [open] = useState(() => new OpenTable(opening, appServices, () => navigation.pop(componentId)));
+export function OpenTableScreen({ componentId, ...screenParams }: OpenTableParams & { componentId: string }) {
+  const [open] = useState(() => new OpenTable(screenParams, appServices, () => navigation.pop(componentId)));
   const order = useScreenModel(
     componentId,
-    () => orders().at({ ...opening, kind: 'table' }, appServices, questions),
-    made => made.begin(),
+    () => userOrders().openOrder({ ...screenParams, kind: 'table' }, appServices, waiterQuestions),
+    made => made.startIfEmpty(),
   );
   const stage = useObservable(open.stage);
-  const [payments] = useState(() => tills().paying);
-  const paying = useObservable(payments)[keyText(opening.table._key)];
-  const isPicking = !!useObservable(open.picked);
+  const [payments] = useState(() => userPayments().pendingPlaces);
+  const paying = useObservable(payments)[keyText(screenParams.table._key)];
+  const isPicking = !!useObservable(open.pickedLines);
   const isAsking = useOpenLayers().length > 0;
   const isWide = useWindowDimensions().width > 700;
-  useEffect(() => void open.begin(), [open]);
-  useEffect(() => open.table.watch(() => order.refresh(open.table.get())), [open, order]);
+  useEffect(() => void open.loadAfterMove(), [open]);
+  useEffect(() => open.table.watch(() => order.setTable(open.table.get())), [open, order]);
   // With the first dishes goes whom the table is charged to: a bill that waits for them needs that, too.
   useEffect(() => {
     const isHere = () => navigation.currentComponentId() === componentId;
-    return order.state.watch(() => void (order.state.get() === 'typing' && isHere() && open.load()));
+    return order.state.watch(() => void (order.state.get() === 'typing' && isHere() && open.reload()));
   }, [open, order, componentId]);
-  useSettled(componentId, paying ?? '', () => open.load());
-  useOnReappear(componentId, () => void open.load());
-  usePolling(() => open.read(true), REFRESH_MS, stage === 'ready' && !isPicking && !isAsking);
+  useReloadOnAnswer(componentId, paying ?? '', () => open.reload());
+  useOnReappear(componentId, () => void open.reload());
+  usePolling(() => open.refresh(true), REFRESH_MS, stage === 'ready' && !isPicking && !isAsking);
   const leave = useLeaveScreen(async () => {
-    if (open.picked.get()) open.picked.set(undefined);
-    else if (await mayLeave(order)) navigation.pop(componentId);
+    if (open.pickedLines.get()) open.pickedLines.set(undefined);
+    else if (await confirmLeaving(order)) navigation.pop(componentId);
   });
-  useUnsavedCheck(() => isUnsent(order));
+  useUnsavedCheck(() => hasUnsentDishes(order));
   return (
     <View style={styles.screen}>
       <NuvNavbar
-        title={opening.title}
+        title={screenParams.title}
         namesActions
         onBack={leave}
-        actions={[{ icon: 'sync', label: 'Yenile', onPress: () => void open.load() }]}
+        actions={[{ icon: 'sync', label: 'Yenile', onPress: () => void open.reload() }]}
       />
       {stage === 'failed' ? (
-        <LoadFailure text="Masanın siparişi okunamadı." onRetry={() => void open.load()}>
+        <LoadFailure text="Masanın siparişi okunamadı." onRetry={() => void open.reload()}>
           {/* An order can be taken without a connection; it waits on the device. */}
-          {may('01') ? (
-            <NuvButton text={translate._('MENÜ')} onPress={() => addDishes(open, componentId)} />
+          {hasRestaurantRight('01') ? (
+            <NuvButton text={translate._('MENÜ')} onPress={() => openOrderScreen(open, componentId)} />
           ) : null}
         </LoadFailure>
       ) : stage === 'loading' ? (
-        <LoadingWithRetry text="Masa Detayları" onRetry={() => void open.load()} />
+        <LoadingWithRetry text="Masa Detayları" onRetry={() => void open.reload()} />
       ) : (
         <View style={[styles.page, isWide && styles.wide]}>
           <View style={styles.order}>
             {paying ? (
-              <Text role="status" style={[styles.paying, { backgroundColor: PAYING[paying][1] }]}>
-                {translate._(PAYING[paying][0])}
+              <Text role="status" style={[styles.paying, { backgroundColor: PAYMENT_LABELS[paying][1] }]}>
+                {translate._(PAYMENT_LABELS[paying][0])}
               </Text>
             ) : null}
-            <TakenBills open={open} mayTakeBack={order.mayTakeBack} />
-            <Persons open={open} />
+            <PrintedBills open={open} mayTakeBack={order.mayCancelBills} />
+            <PersonBills open={open} />
             <TableLines open={open} order={order} />
           </View>
           <View style={isWide && styles.side}>
-            <Added order={order} onSent={() => open.isRead()} onOpen={() => addDishes(open, componentId)} />
-            <Sum open={open} />
+            <UnsentDishes
+              order={order}
+              onSent={() => open.ensureReloaded()}
+              onOpen={() => openOrderScreen(open, componentId)}
+            />
+            <TableTotal open={open} />
             <Actions open={open} order={order} componentId={componentId} />
           </View>
         </View>
@@ -117,16 +121,16 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
 }
 
 /** One bill for each person who has ordered; while lines are moved everybody can get some. */
-function Persons({ open }: { open: OpenTable }) {
+function PersonBills({ open }: { open: OpenTable }) {
   const { order } = useObservable(open.table);
   const chosen = useObservable(open.person);
-  const isMoving = !!useObservable(open.picked);
-  const marks = billMarks(order);
-  const shown = isMoving ? PERSONS : marks.map(mark => mark.person);
+  const isMoving = !!useObservable(open.pickedLines);
+  const marks = billsOfPersons(order);
+  const shown = isMoving ? PERSON_NUMBERS : marks.map(mark => mark.person);
   if (shown.length < 2) return null;
   const press = (person: number) => {
-    if (isMoving) void moveToPerson(open, person);
-    else open.show(person === chosen ? 0 : person);
+    if (isMoving) void movePickedToPerson(open, person);
+    else open.showPerson(person === chosen ? 0 : person);
   };
   return (
     <View style={styles.persons}>
@@ -137,18 +141,18 @@ function Persons({ open }: { open: OpenTable }) {
           <Pressable
             key={person}
             role="button"
-            accessibilityLabel={`${translate._('Hesap')} ${person}${mark?.taken ? `, ${translate._('alındı')}` : ''}`}
+            accessibilityLabel={`${translate._('Hesap')} ${person}${mark?.isPrinted ? `, ${translate._('alındı')}` : ''}`}
             aria-pressed={isChosen}
             onPress={() => press(person)}
             style={[
               styles.person,
               mark && styles.open,
               isChosen && styles.chosen,
-              mark?.taken && styles.billed,
+              mark?.isPrinted && styles.billed,
               isMoving && styles.target,
             ]}
           >
-            <Text style={[styles.personText, isChosen && !mark?.taken && styles.light]}>{person}</Text>
+            <Text style={[styles.personText, isChosen && !mark?.isPrinted && styles.light]}>{person}</Text>
           </Pressable>
         );
       })}
@@ -156,15 +160,15 @@ function Persons({ open }: { open: OpenTable }) {
   );
 }
 
-const TakenBills = ({ open, mayTakeBack }: { open: OpenTable; mayTakeBack: boolean }) => (
-  <Billed order={useObservable(open.table).order} mayTakeBack={mayTakeBack} />
+const PrintedBills = ({ open, mayTakeBack }: { open: OpenTable; mayTakeBack: boolean }) => (
+  <PrintedBillsNotice order={useObservable(open.table).order} mayTakeBack={mayTakeBack} />
 );
 
-function Sum({ open }: { open: OpenTable }) {
+function TableTotal({ open }: { open: OpenTable }) {
   const { order } = useObservable(open.table);
-  const lines = useObservable(open.lines);
+  const lines = useObservable(open.shownLines);
   const person = useObservable(open.person);
-  const picked = useObservable(open.picked);
+  const picked = useObservable(open.pickedLines);
   if (picked)
     return (
       <>
@@ -174,7 +178,7 @@ function Sum({ open }: { open: OpenTable }) {
         <View style={styles.total}>
           <Text style={styles.totalText}>{translate._('SEÇİLEN')}</Text>
           <Text role="status" style={styles.totalText}>
-            {withSign(sumOf(picked))}
+            {formatWithSymbol(totalAmount(picked))}
           </Text>
         </View>
       </>
@@ -191,7 +195,7 @@ function Sum({ open }: { open: OpenTable }) {
           {person ? `${translate._('Hesap')} ${person}` : translate._('TOPLAM')}
         </Text>
         <Text role="status" style={styles.totalText}>
-          {withSign(person ? sumOf(lines) : order?.siparistutari)}
+          {formatWithSymbol(person ? totalAmount(lines) : order?.siparistutari)}
         </Text>
       </View>
     </>
@@ -206,51 +210,80 @@ type Step = [text: string, isShown: boolean, run: () => unknown, needs?: 'bill' 
 
 const MAIN = ['MENÜ', 'Tahsilat'];
 
-function stepsOf(open: OpenTable, table: Table, all: readonly TableOrderLine[], componentId: string): Step[] {
-  const { house } = open;
+function offeredSteps(
+  open: OpenTable,
+  table: Table,
+  all: readonly TableOrderLine[],
+  componentId: string,
+): Step[] {
+  const { restaurantData } = open;
   const isUnpayable = table.odenmezStatus === 'active';
-  const course = house.par.courses ? nextCourse(table.order, all) : undefined;
+  const course = restaurantData.parameters.hasCourses ? nextCourse(table.order, all) : undefined;
   const steps: Step[] = [
-    ['MENÜ', may('01'), () => addDishes(open, componentId)],
-    ['Tahsilat', may('07') && !isUnpayable, () => collect(open), 'bill'],
-    ['Tahsilat', may('14') && isUnpayable, () => closeUnpayable(open), 'bill'],
-    ['Hesap', may('05') && !isUnpayable, () => bill(open, true), 'bill', true],
-    ['Hesabı Böl', !isUnpayable, () => open.picked.set([])],
-    ['Direkt Tahsilat', may('07') && !isUnpayable, () => collect(open, { atOnce: true }), 'bill'],
-    ['Ön Ödeme', may('07') && !isUnpayable, () => collect(open, { advance: true }), 'order'],
-    ['Masa Bilgi', may('19'), () => showInfo(house, table), 'order'],
-    ['İndirim %', may('09') && !isUnpayable, () => discountByRate(open), 'order'],
-    ['İndirim T.', may('09') && !isUnpayable, () => discountToAmount(open), 'order'],
-    ['Hesap İptal', may('06') && !isUnpayable, () => bill(open, false), 'order', true],
-    [`${translate._('Marş')} (${course ?? '-'})`, house.par.courses, () => callCourse(open), 'order', true],
+    ['MENÜ', hasRestaurantRight('01'), () => openOrderScreen(open, componentId)],
+    ['Tahsilat', hasRestaurantRight('07') && !isUnpayable, () => openPaymentScreen(open), 'bill'],
+    ['Tahsilat', hasRestaurantRight('14') && isUnpayable, () => confirmAndCloseUnpayable(open), 'bill'],
+    ['Hesap', hasRestaurantRight('05') && !isUnpayable, () => bill(open, true), 'bill', true],
+    ['Hesabı Böl', !isUnpayable, () => open.pickedLines.set([])],
+    [
+      'Direkt Tahsilat',
+      hasRestaurantRight('07') && !isUnpayable,
+      () => openPaymentScreen(open, { atOnce: true }),
+      'bill',
+    ],
+    [
+      'Ön Ödeme',
+      hasRestaurantRight('07') && !isUnpayable,
+      () => openPaymentScreen(open, { advance: true }),
+      'order',
+    ],
+    ['Masa Bilgi', hasRestaurantRight('19'), () => openInfoScreen(restaurantData, table), 'order'],
+    ['İndirim %', hasRestaurantRight('09') && !isUnpayable, () => askAndDiscountByRate(open), 'order'],
+    ['İndirim T.', hasRestaurantRight('09') && !isUnpayable, () => askAndDiscountToAmount(open), 'order'],
+    ['Hesap İptal', hasRestaurantRight('06') && !isUnpayable, () => bill(open, false), 'order', true],
+    [
+      `${translate._('Marş')} (${course ?? '-'})`,
+      restaurantData.parameters.hasCourses,
+      () => callNextCourse(open),
+      'order',
+      true,
+    ],
   ];
   return steps.filter(([, isShown]) => isShown);
 }
 
-function Actions({ open, order, componentId }: { open: OpenTable; order: Order; componentId: string }) {
+function Actions({
+  open,
+  order,
+  componentId,
+}: {
+  open: OpenTable;
+  order: PendingOrder;
+  componentId: string;
+}) {
   const table = useObservable(open.table);
-  const all = useObservable(open.all);
+  const all = useObservable(open.allLines);
   const isBusy = useObservable(open.isBusy);
-  const picked = useObservable(open.picked);
+  const picked = useObservable(open.pickedLines);
   const isShort = useWindowDimensions().height < 700;
 
   if (picked)
     return (
       <View style={styles.actions}>
-        {may('21') ? (
+        {hasRestaurantRight('21') ? (
           <NuvButton
             text={translate._('Masaya Taşı')}
             color={colors.ACTIONPOSITIVE}
             disabled={isBusy || !picked.length}
             style={styles.action}
-            onPress={() => void moveToTable(open)}
+            onPress={() => void movePickedToTable(open)}
           />
         ) : null}
         <NuvButton
           text={translate._('Vazgeç')}
           color={colors.ACTIONNEGATIVE}
           style={styles.action}
-          onPress={() => open.picked.set(undefined)}
+          onPress={() => open.pickedLines.set(undefined)}
         />
       </View>
     );
@@ -258,19 +291,19 @@ function Actions({ open, order, componentId }: { open: OpenTable; order: Order; 
   async function press([text, , run, needs, goesOn]: Step) {
     if (!needs) return run();
     const person = open.person.get();
-    const isReady = await alone(
+    const isReady = await runUnlessBusy(
       open.isBusy,
-      async () => (needs === 'order' || (await isComplete(order))) && open.isRead(),
+      async () => (needs === 'order' || (await confirmCompleteBill(order))) && open.ensureReloaded(),
     );
     // That can take long. A waiter who has gone to another screen meanwhile isn't taken back.
     if (!isReady || !(goesOn || navigation.currentComponentId() === componentId)) return;
     // The guest whose bill was chosen has paid: what was meant for him isn't done to all others.
     if (person && !open.person.get()) return;
     // The account that was just chosen may be one that nobody pays for: its bill is closed in another way.
-    const now = stepsOf(open, open.table.get(), open.all.get(), componentId);
+    const now = offeredSteps(open, open.table.get(), open.allLines.get(), componentId);
     await now.find(([one]) => one === text)?.[2]();
   }
-  const offered = stepsOf(open, table, all, componentId);
+  const offered = offeredSteps(open, table, all, componentId);
   const mayCall = nextCourse(table.order, all) !== undefined;
   // Dishes can be ordered without a connection, so they don't wait for an answer either.
   const waits = (text: string) => isBusy && text !== 'MENÜ';

@@ -7,28 +7,28 @@ import { keyText } from '@/core/keys';
 import { useObservable } from '@/core/observable';
 import type { TableOrderLine } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
-import { billMarks } from '@/restaurant/board/boardTables';
-import type { Order } from '@/restaurant/order/pendingOrder';
-import { isTreat, money, priceOfOne, quantityText } from '@/restaurant/shared/amounts';
+import { billsOfPersons } from '@/restaurant/board/boardTables';
+import type { PendingOrder } from '@/restaurant/order/pendingOrder';
+import { formatMoney, formatQuantity, isTreat, portionPrice } from '@/restaurant/shared/amounts';
 import { LineButton } from '@/restaurant/shared/LineButton';
-import { may } from '@/restaurant/shared/restaurantData';
+import { hasRestaurantRight } from '@/restaurant/shared/restaurantData';
 import { portionName } from '@/restaurant/shared/restaurantParameters';
 import { Tick } from '@/ui/fields/Tick';
-import { isBound, ownAmount } from './lineChanges';
+import { amountInLineCurrency, belongsToAnotherLine } from './lineChanges';
 import type { OpenTable } from './openTable';
-import { changePrice, returnLine } from './tableActions';
+import { askAndChangePrice, askAndReturnLine } from './tableActions';
 
 /** What stands on the table. A line that is held down can be moved, and others with it. */
-export function TableLines({ open, order }: { open: OpenTable; order: Order }) {
-  const lines = useObservable(open.lines);
-  const picked = useObservable(open.picked);
+export function TableLines({ open, order }: { open: OpenTable; order: PendingOrder }) {
+  const lines = useObservable(open.shownLines);
+  const picked = useObservable(open.pickedLines);
   return (
     <ScrollView testID="masa-satirlari" style={styles.lines}>
       {lines.map(line => (
         <Line
           key={keyText(line._key)}
           open={open}
-          added={order}
+          pendingOrder={order}
           line={line}
           isPicked={picked?.some(one => keyText(one._key) === keyText(line._key))}
         />
@@ -40,28 +40,31 @@ export function TableLines({ open, order }: { open: OpenTable; order: Order }) {
 interface LineProps {
   open: OpenTable;
   /** The order that a tap on + adds one more to. */
-  added: Order;
+  pendingOrder: PendingOrder;
   line: TableOrderLine;
   isPicked?: boolean;
 }
 
-function Line({ open, added, line, isPicked }: LineProps) {
+function Line({ open, pendingOrder, line, isPicked }: LineProps) {
   const isMoving = isPicked !== undefined;
   const isOpen = !isYes(line.hesapalindi, true) && !isMoving;
-  const { courses } = open.house.par;
+  const { hasCourses } = open.restaurantData.parameters;
   const { order } = useObservable(open.table);
-  const isShared = billMarks(order).length > 1;
-  const notes = useObservable(open.notes.text)(line);
+  const isShared = billsOfPersons(order).length > 1;
+  const notes = useObservable(open.notes.describeLine)(line);
   // While one change is on its way no other is taken, and what was typed for it would be lost.
   const isBusy = useObservable(open.isBusy);
   const repeats =
-    !isMoving && may('01') && (!isYes(line.hesapalindi) || added.mayTakeBack) && added.canRepeat(line);
+    !isMoving &&
+    hasRestaurantRight('01') &&
+    (!isYes(line.hesapalindi) || pendingOrder.mayCancelBills) &&
+    pendingOrder.canRepeat(line);
   const details = [
-    `${quantityText(line.miktar)} X ${money(priceOfOne(line))}`,
-    portionName(line.porsiyon, open.house.par),
+    `${formatQuantity(line.miktar)} X ${formatMoney(portionPrice(line))}`,
+    portionName(line.porsiyon, open.restaurantData.parameters),
     isTreat(line) ? translate._('İkram') : '',
     isShared ? `${translate._('Hesap')}\u00a0${line.kisino}` : '',
-    courses && line.kalemturu === 'S'
+    hasCourses && line.kalemturu === 'S'
       ? `MARŞ_${line.mars}`
       : line.siparisgeliszamani === 'N'
         ? ''
@@ -71,24 +74,24 @@ function Line({ open, added, line, isPicked }: LineProps) {
   const button = (icon: string, word: string, color: string, onPress: () => void, disabled = false) => (
     <LineButton
       icon={icon}
-      word={word}
-      dish={line.stokadi}
+      label={word}
+      dishName={line.stokadi}
       color={color}
       disabled={disabled}
       onPress={onPress}
     />
   );
   return (
-    <View style={[styles.line, isBound(line) && styles.bound, isPicked && styles.picked]}>
+    <View style={[styles.line, belongsToAnotherLine(line) && styles.bound, isPicked && styles.picked]}>
       {isMoving ? <Tick isOn={isPicked} /> : null}
-      {isOpen && may('04')
-        ? button('trash', 'İade', colors.TEXTERROR, () => void returnLine(open, line), isBusy)
+      {isOpen && hasRestaurantRight('04')
+        ? button('trash', 'İade', colors.TEXTERROR, () => void askAndReturnLine(open, line), isBusy)
         : null}
       <Pressable
         role={isMoving ? 'checkbox' : 'button'}
         aria-checked={isPicked}
-        onPress={() => isMoving && open.pick(line)}
-        onLongPress={() => !isMoving && !isBusy && open.pick(line)}
+        onPress={() => isMoving && open.togglePicked(line)}
+        onLongPress={() => !isMoving && !isBusy && open.togglePicked(line)}
         style={styles.texts}
       >
         <View style={styles.first}>
@@ -97,7 +100,7 @@ function Line({ open, added, line, isPicked }: LineProps) {
           </Text>
           <Text
             style={styles.sum}
-          >{`${money(ownAmount(line))}\u00a0${line.dovizadi || data.anadovizadi}`}</Text>
+          >{`${formatMoney(amountInLineCurrency(line))}\u00a0${line.dovizadi || data.anadovizadi}`}</Text>
         </View>
         <Text numberOfLines={2} style={styles.detail}>
           {details.join(' · ')}
@@ -108,17 +111,22 @@ function Line({ open, added, line, isPicked }: LineProps) {
           </Text>
         ) : null}
       </Pressable>
-      {isOpen && may('17') && line.kalemturu === 'S'
+      {isOpen && hasRestaurantRight('17') && line.kalemturu === 'S'
         ? button(
             'ellipsis-vertical',
             'Fiyat Değiş',
             colors.BUTTONDARK,
-            () => void changePrice(open, line),
+            () => void askAndChangePrice(open, line),
             isBusy,
           )
         : null}
       {repeats
-        ? button('add-circle', 'Bir Tane Daha', colors.ACTIONPOSITIVE, () => void added.repeat(line, notes))
+        ? button(
+            'add-circle',
+            'Bir Tane Daha',
+            colors.ACTIONPOSITIVE,
+            () => void pendingOrder.orderAgain(line, notes),
+          )
         : null}
     </View>
   );

@@ -6,31 +6,31 @@ import { useObservable } from '@/core/observable';
 import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import type { OrderLine } from '@/restaurant/order/orderLine';
-import { billedOf, type Order } from '@/restaurant/order/pendingOrder';
-import { countText } from '@/restaurant/shared/amounts';
+import { type PendingOrder, printedBillsOf } from '@/restaurant/order/pendingOrder';
+import { formatCount } from '@/restaurant/shared/amounts';
 import { LineButton } from '@/restaurant/shared/LineButton';
-import { Problem } from '@/restaurant/shared/ProblemBar';
+import { ProblemBar } from '@/restaurant/shared/ProblemBar';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 
 const LOOK_MS = 5000;
 
 interface Props {
-  order: Order;
+  order: PendingOrder;
   onSent: () => unknown;
   onOpen: () => void;
 }
 
 /** Dishes that were typed for the table and aren't in the kitchen yet: a button sends them, a tap opens the order. */
-export function Added({ order, onSent, onOpen }: Props) {
+export function UnsentDishes({ order, onSent, onOpen }: Props) {
   const lines = useObservable(order.lines);
   const state = useObservable(order.state);
   const problem = useObservable(order.problem);
   // Dishes that the kitchen has, until the table is read again and shows them itself.
   const [arrived, setArrived] = useState<readonly OrderLine[]>([]);
-  usePolling(() => order.look(), LOOK_MS, state === 'unknown');
+  usePolling(() => order.checkSentOrder(), LOOK_MS, state === 'unknown');
   if (!lines.length && !arrived.length) return null;
-  const isBilled = billedOf(order.opening.table?.order, lines).length > 0;
+  const isBilled = printedBillsOf(order.place.table?.order, lines).length > 0;
   const send = async () => {
     setArrived(lines);
     if (await order.send()) await onSent();
@@ -41,13 +41,13 @@ export function Added({ order, onSent, onOpen }: Props) {
       <View style={styles.added}>
         <Icon name="checkmark" size={24} color={colors.ACTIONPOSITIVE} />
         <Text style={[styles.name, styles.text]}>
-          {arrived.map(line => `${countText(line.miktar)} X ${line.stokaciklamasi}`).join(', ')}
+          {arrived.map(line => `${formatCount(line.miktar)} X ${line.stokaciklamasi}`).join(', ')}
         </Text>
       </View>
     );
   return (
     <>
-      <Problem text={problem} />
+      <ProblemBar text={problem} />
       <View style={styles.added}>
         <ScrollView style={styles.lines}>
           {lines.map(line => (
@@ -59,14 +59,14 @@ export function Added({ order, onSent, onOpen }: Props) {
               ) : (
                 <LineButton
                   icon="remove-circle"
-                  word="Azalt"
-                  dish={line.stokaciklamasi}
-                  onPress={() => order.less(line)}
+                  label="Azalt"
+                  dishName={line.stokaciklamasi}
+                  onPress={() => order.removeOne(line)}
                 />
               )}
               <Pressable role="button" onPress={onOpen} style={styles.text}>
                 <Text numberOfLines={1} style={styles.name}>
-                  {`+ ${countText(line.miktar)} X ${line.stokaciklamasi}`}
+                  {`+ ${formatCount(line.miktar)} X ${line.stokaciklamasi}`}
                 </Text>
               </Pressable>
             </View>

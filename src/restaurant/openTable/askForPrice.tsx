@@ -5,38 +5,45 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { toBigOrZero } from '@/core/numbers';
 import type { TableOrderLine } from '@/core/records/restaurant';
-import { inMain, listPrice, money, priceOfOne, quantityText, taxStateOf } from '@/restaurant/shared/amounts';
-import { pricesOf } from '@/restaurant/shared/options';
+import {
+  formatMoney,
+  formatQuantity,
+  formatWithCurrency,
+  listPrice,
+  portionPrice,
+  taxStateOfPrice,
+} from '@/restaurant/shared/amounts';
+import { priceOptions } from '@/restaurant/shared/options';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
-import { repriced } from './lineChanges';
+import { withNewPrice } from './lineChanges';
 
-interface Answer {
+interface NewPrice {
   line: TableOrderLine;
   fiyattipi: string;
 }
 
 /** Another price or discount for a line. The line itself stays as it is until the server has the new one. */
-export const askPrice = (line: TableOrderLine, mayTreat: boolean): Promise<Answer | undefined> =>
-  openDialog<Answer>('Fiyat Değiş', close => <Price line={line} mayTreat={mayTreat} close={close} />);
+export const askForPrice = (line: TableOrderLine, mayTreat: boolean): Promise<NewPrice | undefined> =>
+  openDialog<NewPrice>('Fiyat Değiş', close => <PriceDialog line={line} mayTreat={mayTreat} close={close} />);
 
 const plain = (value: unknown) => toBigOrZero(value).toFixed(2);
 
-function Price({
+function PriceDialog({
   line: stored,
   mayTreat,
   close,
 }: {
   line: TableOrderLine;
   mayTreat: boolean;
-  close: (answer?: Answer) => void;
+  close: (answer?: NewPrice) => void;
 }) {
   const [fiyattipi, setKind] = useState('0');
   const [price, setPrice] = useState(plain(stored.birimfiyati));
   const [rate, setRate] = useState(plain(stored.indirimorani));
-  const kdvdurumu = taxStateOf(stored, fiyattipi) || stored.kdvdurumu;
-  const line = repriced({ ...stored, kdvdurumu }, plain(price), plain(rate));
+  const kdvdurumu = taxStateOfPrice(stored, fiyattipi) || stored.kdvdurumu;
+  const line = withNewPrice({ ...stored, kdvdurumu }, plain(price), plain(rate));
   const done = (answer: TableOrderLine) => () => close({ line: answer, fiyattipi });
   return (
     <DialogBox
@@ -48,7 +55,7 @@ function Price({
               {
                 text: 'İkram Yaz',
                 color: colors.NUVLOGOORANGE,
-                onPress: done(repriced(stored, plain(stored.birimfiyati), '100')),
+                onPress: done(withNewPrice(stored, plain(stored.birimfiyati), '100')),
               },
             ]
           : []),
@@ -59,12 +66,12 @@ function Price({
         <View style={styles.head}>
           <Text style={styles.name}>{line.stokadi}</Text>
           <Text role="status" style={styles.sum}>
-            {`${quantityText(line.miktar)} X ${money(priceOfOne(line))} ${line.dovizadi || data.anadovizadi} = ${inMain(line.tutari)}`}
+            {`${formatQuantity(line.miktar)} X ${formatMoney(portionPrice(line))} ${line.dovizadi || data.anadovizadi} = ${formatWithCurrency(line.tutari)}`}
           </Text>
         </View>
         <NuvCombo
           label="Fiyat Tipi"
-          options={[['0', '...'], ...pricesOf(stored)]}
+          options={[['0', '...'], ...priceOptions(stored)]}
           value={fiyattipi}
           onChange={kind => {
             setKind(kind);

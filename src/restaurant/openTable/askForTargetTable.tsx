@@ -6,21 +6,21 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { toBigOrZero } from '@/core/numbers';
 import type { TableOrderLine } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
-import { titleOf } from '@/restaurant/board/boardActions';
+import { tableTitle } from '@/restaurant/board/boardActions';
 import { quantityDecimals } from '@/restaurant/shared/amounts';
 import type { Hall } from '@/restaurant/shared/types';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 
-interface Target {
+interface MoveTarget {
   /** How the waiter calls the table. */
   title: string;
   to: { _key_rst_masa: Key; _key_rst_salon: Key; _key_sis_sube: Key };
   moves: { eskikalem: { _key: Key }; aktarilanmiktar: string }[];
 }
 
-interface Wanted {
+interface TargetQuestion {
   lines: readonly TableOrderLine[];
   halls: readonly Hall[];
   /** The hall that the lines come from. */
@@ -28,10 +28,15 @@ interface Wanted {
 }
 
 /** Another table for some lines, and how many of each. */
-export const askTarget = (wanted: Wanted): Promise<Target | undefined> =>
-  openDialog<Target>('Siparişleri Taşı', close => <Choose {...wanted} close={close} />);
+export const askForTargetTable = (wanted: TargetQuestion): Promise<MoveTarget | undefined> =>
+  openDialog<MoveTarget>('Siparişleri Taşı', close => <TargetDialog {...wanted} close={close} />);
 
-function Choose({ lines, halls, first, close }: Wanted & { close: (target?: Target) => void }) {
+function TargetDialog({
+  lines,
+  halls,
+  first,
+  close,
+}: TargetQuestion & { close: (target?: MoveTarget) => void }) {
   const [hall, setHall] = useState<Hall | undefined>(first);
   const [table, setTable] = useState('0');
   const [counts, setCounts] = useState<Record<string, string>>({});
@@ -40,7 +45,7 @@ function Choose({ lines, halls, first, close }: Wanted & { close: (target?: Targ
     const target = hall?.__masalar.find(one => sameKey(one._key, table));
     if (!hall || !target) return;
     close({
-      title: titleOf(hall, target),
+      title: tableTitle(hall, target),
       to: { _key_rst_masa: target._key, _key_rst_salon: hall._key, _key_sis_sube: hall._key_sis_sube },
       moves: lines.map(line => ({ eskikalem: { _key: line._key }, aktarilanmiktar: countOf(line) })),
     });

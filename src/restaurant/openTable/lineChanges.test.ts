@@ -1,5 +1,11 @@
 import { tableLine } from '@/restaurant/shared/testing';
-import { nextCourse, ownAmount, rateThatLeaves, repriced, returnOf } from './lineChanges';
+import {
+  amountInLineCurrency,
+  discountRateToLeave,
+  nextCourse,
+  returnArguments,
+  withNewPrice,
+} from './lineChanges';
 
 test.each([
   ['', 0],
@@ -22,16 +28,19 @@ test.each([
   ['nothing typed', { miktar: '3' }, { ...usual, quantity: '0' }, { iptalmiktari: 1 }],
   ['of a return', { miktar: '-3' }, { ...usual, reason: '' }, { iptalmiktari: -2, iptalnedeni: '' }],
 ])('%s', (_, line, how, expected) => {
-  expect(returnOf(tableLine('Pide', 275, line), how)).toMatchObject(expected);
+  expect(returnArguments(tableLine('Pide', 275, line), how)).toMatchObject(expected);
 });
 test('what isn’t a dish goes as a whole, as does everything where lines are deleted', () => {
   const own = { _key: 904, fromMobile: true };
-  expect(returnOf(tableLine('Pide', 1, { kalemturu: 'K' }), usual)).toEqual(own);
-  expect(returnOf(tableLine('Pide', 1, { kalemturu: 'O' }), usual)).toEqual({
+  expect(returnArguments(tableLine('Pide', 1, { kalemturu: 'K' }), usual)).toEqual(own);
+  expect(returnArguments(tableLine('Pide', 1, { kalemturu: 'O' }), usual)).toEqual({
     ...own,
     ...print,
   });
-  expect(returnOf(tableLine('Pide', 1), { ...usual, deletes: true })).toEqual({ ...own, _direksil: true });
+  expect(returnArguments(tableLine('Pide', 1), { ...usual, deletes: true })).toEqual({
+    ...own,
+    _direksil: true,
+  });
 });
 
 test('a discount leaves just this to pay, of what is ordered and not yet paid', () => {
@@ -41,21 +50,23 @@ test('a discount leaves just this to pay, of what is ordered and not yet paid', 
     tableLine('İndirim', -10, { kalemturu: 'İ' }),
     tableLine('Ön Ödeme', -50, { kalemturu: 'O' }),
   ];
-  expect(rateThatLeaves('40', lines.slice(0, 3))).toBe(60);
-  expect(rateThatLeaves('40', lines)).toBe(10);
-  expect(rateThatLeaves('51', lines)).toBeUndefined();
-  expect(rateThatLeaves('0', [])).toBeUndefined();
+  expect(discountRateToLeave('40', lines.slice(0, 3))).toBe(60);
+  expect(discountRateToLeave('40', lines)).toBe(10);
+  expect(discountRateToLeave('51', lines)).toBeUndefined();
+  expect(discountRateToLeave('0', [])).toBeUndefined();
 });
 
 test('a treat is listed as costing nothing, or the lines wouldn’t add up to the total', () => {
-  expect(ownAmount(tableLine('Köfte', 0, { birimfiyati: '345', indirimorani: '100.0000000000' }))).toBe(
-    '0.00',
+  expect(
+    amountInLineCurrency(tableLine('Köfte', 0, { birimfiyati: '345', indirimorani: '100.0000000000' })),
+  ).toBe('0.00');
+  expect(amountInLineCurrency(tableLine('Köfte', 690, { birimfiyati: '345', dovizkuru: '30' }))).toBe(
+    '23.00',
   );
-  expect(ownAmount(tableLine('Köfte', 690, { birimfiyati: '345', dovizkuru: '30' }))).toBe('23.00');
 });
 
 test('a new price counts portion and rate, and leaves the listed line alone', () => {
   const line = tableLine('Pide', 275, { miktar: '2', porsiyon: '1.5', dovizkuru: '30' });
-  expect(repriced(line, '10', '10').tutari).toBe('810.00');
+  expect(withNewPrice(line, '10', '10').tutari).toBe('810.00');
   expect(line.birimfiyati).toBe(275);
 });

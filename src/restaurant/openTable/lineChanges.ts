@@ -1,7 +1,7 @@
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { Big, divideOrZero, toBigOrZero } from '@/core/numbers';
 import type { OpenOrder, TableOrderLine } from '@/core/records/restaurant';
-import { costOf, discountOf, isTreat, sumOf } from '@/restaurant/shared/amounts';
+import { amountBeforeDiscount, discountAmount, isTreat, totalAmount } from '@/restaurant/shared/amounts';
 import type { Row } from '@/restaurant/shared/types';
 
 /** The course to be called next for the whole table; undefined when the kitchen has all of them. */
@@ -16,7 +16,7 @@ export function nextCourse(
 }
 
 /** What a line costs in its own currency; money paid in advance is in the main one already. */
-export function ownAmount(line: TableOrderLine): string {
+export function amountInLineCurrency(line: TableOrderLine): string {
   const { tutari, birimfiyati, dovizkuru, onodemebilgi } = line;
   if (isTreat(line)) return '0.00';
   const value = toBigOrZero(tutari).eq(0) ? toBigOrZero(birimfiyati) : toBigOrZero(tutari);
@@ -24,7 +24,7 @@ export function ownAmount(line: TableOrderLine): string {
   return value.div(rate).toFixed(2);
 }
 
-interface Return {
+interface LineReturn {
   /** In this house lines are deleted whole, without a quantity or a reason. */
   deletes: boolean;
   quantity: string;
@@ -35,7 +35,10 @@ interface Return {
 }
 
 /** What the server wants to know to take a line off a table; it depends on what the line is. */
-export function returnOf(line: TableOrderLine, { deletes, quantity, reason, ...print }: Return): Row {
+export function returnArguments(
+  line: TableOrderLine,
+  { deletes, quantity, reason, ...print }: LineReturn,
+): Row {
   const own = { _key: line._key, fromMobile: true };
   const printed = { ...own, ...print };
   if (line.kalemturu === 'O') return printed;
@@ -50,29 +53,34 @@ export function returnOf(line: TableOrderLine, { deletes, quantity, reason, ...p
  * The discount that leaves just this amount to pay, in place of the one that is there. Undefined: there is nothing to discount, or
  * more would be left.
  */
-export function rateThatLeaves(rest: string, lines: readonly TableOrderLine[]): number | undefined {
+export function discountRateToLeave(rest: string, lines: readonly TableOrderLine[]): number | undefined {
   const all = lines.filter(line => line.kalemturu !== 'İ');
   // Money that was paid in advance makes nothing cheaper.
-  const ordered = sumOf(all.filter(line => line.kalemturu !== 'O'));
-  const off = sumOf(all).minus(toBigOrZero(rest));
+  const ordered = totalAmount(all.filter(line => line.kalemturu !== 'O'));
+  const off = totalAmount(all).minus(toBigOrZero(rest));
   return ordered.gt(0) && off.gte(0) ? Number(divideOrZero(off.times(100), ordered).toFixed(10)) : undefined;
 }
 
 /** A line with another price or discount, as it will cost. */
-export function repriced(stored: TableOrderLine, birimfiyati: string, indirimorani: string): TableOrderLine {
+export function withNewPrice(
+  stored: TableOrderLine,
+  birimfiyati: string,
+  indirimorani: string,
+): TableOrderLine {
   const line = { ...stored, birimfiyati, indirimorani };
-  const base = costOf({ ...line, dovizkuru: line.dovizkuru || 1 });
-  const discount = discountOf(base, indirimorani);
+  const base = amountBeforeDiscount({ ...line, dovizkuru: line.dovizkuru || 1 });
+  const discount = discountAmount(base, indirimorani);
   return { ...line, tutari: base.minus(discount).toFixed(2) };
 }
 
 const STEPS = [0, 1, 2, 3, 4, 5];
 
 /** A line as the server takes it when it moves: with a list of notes, and a time for every step in the kitchen. */
-export const forMove = (line: Row, now: string): Row => ({
+export const lineToMove = (line: Row, now: string): Row => ({
   ...line,
   _key_rst_siparisnotu: Array.isArray(line._key_rst_siparisnotu) ? line._key_rst_siparisnotu : [],
   ...Object.fromEntries(STEPS.map(step => [`surec${step}zamani`, line[`surec${step}zamani`] || now])),
 });
 
-export const isBound = (line: TableOrderLine): boolean => keyText(line._key_rst_siparis_kalemi_bagli) !== '';
+export const belongsToAnotherLine = (line: TableOrderLine): boolean =>
+  keyText(line._key_rst_siparis_kalemi_bagli) !== '';

@@ -1,11 +1,11 @@
 import { Observable } from '@/core/observable';
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
-import { tableLine, testHall, testHouse, testTable } from '@/restaurant/shared/testing';
+import { tableLine, testHall, testRestaurantData, testTable } from '@/restaurant/shared/testing';
 import type { Row } from '@/restaurant/shared/types';
 import * as dialogs from '@/ui/dialogs/dialogs';
 import { OpenTable } from './openTable';
-import { bill, callCourse, moveToPerson, moveToTable } from './tableActions';
+import { bill, callNextCourse, movePickedToPerson, movePickedToTable } from './tableActions';
 
 test('a bill and a course are printed where this device prints', async () => {
   const done = (result: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
@@ -14,12 +14,12 @@ test('a bill and a course are printed where this device prints', async () => {
     server: method =>
       done(method === 'rst_menu_getir' ? { __siparisler: [order] } : [tableLine('Pide', 275)]),
   });
-  const house = testHouse({}, { printer: new Observable({ _key: 8, name: 'Bar' }) });
-  const opening = { house, hall: testHall, table: testTable(order), title: '', halls: [] };
+  const restaurantData = testRestaurantData({}, { printer: new Observable({ _key: 8, name: 'Bar' }) });
+  const opening = { restaurantData, hall: testHall, table: testTable(order), title: '', halls: [] };
   const open = new OpenTable(opening, app, jest.fn());
-  await open.load();
+  await open.reload();
   await bill(open, true);
-  await callCourse(open);
+  await callNextCourse(open);
   const orders = app.calls.flatMap(({ args }) => (args.params._key === 77 ? [args.params] : []));
   const print = { fromMobile: true, printFromMobile: true, printerClient: 8 };
   expect(orders).toMatchObject([
@@ -37,12 +37,18 @@ test('a bill that a colleague has taken meanwhile gets no more dishes', async ()
       reply: { code: 200, result: method === 'rst_menu_getir' ? { __siparisler: [{ ...order }] } : [pide] },
     }),
   });
-  const opening = { house: testHouse(), hall: testHall, table: testTable(order), title: '', halls: [] };
+  const opening = {
+    restaurantData: testRestaurantData(),
+    hall: testHall,
+    table: testTable(order),
+    title: '',
+    halls: [],
+  };
   const open = new OpenTable(opening, app, jest.fn());
-  await open.load();
-  open.pick(pide);
+  await open.reload();
+  open.togglePicked(pide);
   order.hesapalindi2 = 'E';
-  await moveToPerson(open, 2);
+  await movePickedToPerson(open, 2);
   expect([app.messages, app.calls.some(({ args }) => args.params.sipariskalemitasi)]).toEqual([
     [expect.stringContaining('Hesabı alınmış')],
     false,
@@ -59,12 +65,18 @@ test('what a colleague has taken back while it was picked doesn’t move to anot
       return { state: 'done', reply: { code: 200, result } };
     },
   });
-  const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+  const opening = {
+    restaurantData: testRestaurantData(),
+    hall: testHall,
+    table: testTable(),
+    title: '',
+    halls: [],
+  };
   const open = new OpenTable(opening, app, jest.fn());
-  await open.load();
-  for (const line of there) open.pick(line);
+  await open.reload();
+  for (const line of there) open.togglePicked(line);
   there = [{ ...pide, miktar: '1', tutari: '250' }];
-  await moveToPerson(open, 2);
+  await movePickedToPerson(open, 2);
   const moved = app.calls.flatMap(({ args }) => args.params.aktarilacakkalemler ?? []);
   expect(moved).toMatchObject([{ eskikalem: { _key: pide._key, tutari: '250' }, aktarilanmiktar: 1 }]);
 });
@@ -83,14 +95,20 @@ test('dishes stay when their move is called off while the other table is being r
   const to = { _key_rst_masa: 22, _key_rst_salon: 11, _key_sis_sube: 1 };
   const moves = [{ eskikalem: { _key: pide._key }, aktarilanmiktar: '1.00' }];
   jest.spyOn(dialogs, 'openDialog').mockResolvedValue({ to, moves });
-  const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+  const opening = {
+    restaurantData: testRestaurantData(),
+    hall: testHall,
+    table: testTable(),
+    title: '',
+    halls: [],
+  };
   const open = new OpenTable(opening, app, jest.fn());
-  await open.load();
+  await open.reload();
   for (const isCalledOff of [true, false]) {
-    open.pick(pide);
-    const moved = moveToTable(open);
+    open.togglePicked(pide);
+    const moved = movePickedToTable(open);
     await Promise.resolve();
-    if (isCalledOff) open.picked.set(undefined);
+    if (isCalledOff) open.pickedLines.set(undefined);
     await moved;
     expect(app.calls.some(({ args }) => args.params.sipariskalemitasi)).toBe(!isCalledOff);
   }
@@ -119,11 +137,17 @@ test.each([
     const moves = [{ eskikalem: { _key: pide._key }, aktarilanmiktar: '1.00' }];
     jest.spyOn(dialogs, 'openDialog').mockResolvedValue({ title: 'Salon - Masa: 6', to, moves });
     const asked = jest.spyOn(dialogs, 'askUser').mockResolvedValue(answer);
-    const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+    const opening = {
+      restaurantData: testRestaurantData(),
+      hall: testHall,
+      table: testTable(),
+      title: '',
+      halls: [],
+    };
     const open = new OpenTable(opening, app, jest.fn());
-    await open.load();
-    open.pick(pide);
-    await moveToTable(open);
+    await open.reload();
+    open.togglePicked(pide);
+    await movePickedToTable(open);
     expect(asked.mock.lastCall![0].text).toContain('Salon - Masa: 6 (Personel Yemeği · ₺ 190,00)');
     expect(app.calls.some(({ args }) => args.params.sipariskalemitasi)).toBe(isMoved);
   },
@@ -140,19 +164,25 @@ test('each bill shows its own dishes, also while nobody answers; who has paid ha
       return done(method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : lines);
     },
   });
-  const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+  const opening = {
+    restaurantData: testRestaurantData(),
+    hall: testHall,
+    table: testTable(),
+    title: '',
+    halls: [],
+  };
   const open = new OpenTable(opening, app, jest.fn());
-  await open.load();
+  await open.reload();
   lines = undefined;
-  open.show(2);
-  expect(open.lines.get()).toEqual([pide]);
-  await open.load();
-  open.show(0);
-  expect(open.lines.get()).toEqual([soup, pide]);
-  open.show(2);
+  open.showPerson(2);
+  expect(open.shownLines.get()).toEqual([pide]);
+  await open.reload();
+  open.showPerson(0);
+  expect(open.shownLines.get()).toEqual([soup, pide]);
+  open.showPerson(2);
   lines = [soup];
-  await open.load();
-  expect([open.person.get(), open.lines.get()]).toEqual([0, [soup]]);
+  await open.reload();
+  expect([open.person.get(), open.shownLines.get()]).toEqual([0, [soup]]);
 });
 
 test.each([[[]], [null]])(
@@ -164,9 +194,15 @@ test.each([[[]], [null]])(
         return { state: 'done', reply: { code: 200, result } };
       },
     });
-    const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+    const opening = {
+      restaurantData: testRestaurantData(),
+      hall: testHall,
+      table: testTable(),
+      title: '',
+      halls: [],
+    };
     const onFree = jest.fn();
-    await new OpenTable(opening, app, onFree).load();
+    await new OpenTable(opening, app, onFree).reload();
     expect(onFree).toHaveBeenCalled();
   },
 );

@@ -1,11 +1,11 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
-import { tableLine, testHall, testHouse, testTable } from '@/restaurant/shared/testing';
+import { tableLine, testHall, testRestaurantData, testTable } from '@/restaurant/shared/testing';
 import type { Hall, Row } from '@/restaurant/shared/types';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { OpenTable } from './openTable';
-import { moveToTable, returnLine } from './tableActions';
+import { askAndReturnLine, movePickedToTable } from './tableActions';
 
 /** Does a step, and answers its questions by pressing these one after the other. */
 async function answered(step: () => Promise<void>, ...names: string[]): Promise<void> {
@@ -30,19 +30,19 @@ test.each([
   });
   const hall: Hall = { ...testHall, __masalar: [{ ...testTable(), _key: 22, masano: '6' }] };
   const open = new OpenTable(
-    { house: testHouse(), hall, table: testTable(), title: '', halls: [hall] },
+    { restaurantData: testRestaurantData(), hall, table: testTable(), title: '', halls: [hall] },
     app,
     jest.fn(),
   );
-  await open.load();
+  await open.reload();
   await render(<DialogHost>{null}</DialogHost>);
   const sent = (): Row =>
     app.calls.filter(({ args }) => args.params._key || args.params.sipariskalemitasi).at(-1)!.args.params;
 
-  await answered(() => returnLine(open, meat), 'Tamam');
+  await answered(() => askAndReturnLine(open, meat), 'Tamam');
   expect(sent().iptalmiktari).toBe(back);
 
-  open.pick(meat);
-  await answered(() => moveToTable(open), 'Masa', '6', 'Tamam');
+  open.togglePicked(meat);
+  await answered(() => movePickedToTable(open), 'Masa', '6', 'Tamam');
   expect(Number(sent().aktarilacakkalemler[0].aktarilanmiktar)).toBe(moved);
 });

@@ -8,16 +8,16 @@ import { formatNumber } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import type { Dish, MenuHeading } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
-import { countText, taxStateOf, withTax } from '@/restaurant/shared/amounts';
+import { formatCount, priceWithTax, taxStateOfPrice } from '@/restaurant/shared/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { widestWordWidth } from '@/ui/page/textWidth';
-import { afterMain, groupsOf, headingsAt, isShown, type Place } from './menuHeadings';
-import { priceOf } from './orderLine';
-import { currencyName, type Order } from './pendingOrder';
+import { headingsToShow, isDishShown, type MenuPosition, menuGroups, positionAfterTap } from './menuHeadings';
+import { dishPrice } from './orderLine';
+import { currencyName, type PendingOrder } from './pendingOrder';
 
 interface Props {
-  order: Order;
+  order: PendingOrder;
   /** What a search has found, in place of a heading's dishes. */
   found?: Dish[];
   onPlace: () => void;
@@ -29,31 +29,33 @@ const COUNTS = ['1', '2', '3', '4', '5'];
 const HEADING = 95;
 
 /** Headings at the left, their dishes beside them: two taps from the menu to the order. */
-export function Menu({ order, found, onPlace, onDish }: Props) {
-  const { house, hall } = order.opening;
-  const { menu, par } = house;
-  const groups = groupsOf(menu);
-  const [place, setPlace] = useState<Place>({ group: groups.length === 1 ? groups[0] : undefined });
+export function DishMenu({ order, found, onPlace, onDish }: Props) {
+  const { restaurantData, hall } = order.place;
+  const { menu, parameters } = restaurantData;
+  const groups = menuGroups(menu);
+  const [place, setPlace] = useState<MenuPosition>({ group: groups.length === 1 ? groups[0] : undefined });
   const [shown, setShown] = useState<MenuHeading>();
   const { price, currency } = useObservable(order.choices);
   const dishes = (found ?? shown?.__urunler ?? []).filter(dish =>
-    isShown(dish, price, hall._key_sis_sube, par.hidesFree),
+    isDishShown(dish, price, hall._key_sis_sube, parameters.hidesFreeDishes),
   );
 
   function open(heading: MenuHeading) {
-    if (isYes(heading.anamenu)) setPlace(afterMain(menu, place, heading));
+    if (isYes(heading.anamenu)) setPlace(positionAfterTap(menu, place, heading));
     setShown(heading);
     onPlace();
   }
   const priceText = (dish: Dish) => {
-    const { birimfiyati, _key_sis_doviz } = priceOf(dish, price, hall._key_sis_sube);
-    const name = currencyName(house, hasKey(currency) ? currency : _key_sis_doviz);
-    const taxed = withTax(birimfiyati, { kdv: dish.kdvsatis, kdvdurumu: taxStateOf(dish, price) });
+    const { birimfiyati, _key_sis_doviz } = dishPrice(dish, price, hall._key_sis_sube);
+    const name = currencyName(restaurantData, hasKey(currency) ? currency : _key_sis_doviz);
+    const taxed = priceWithTax(birimfiyati, { kdv: dish.kdvsatis, kdvdurumu: taxStateOfPrice(dish, price) });
     return taxed.gt(0) ? `${formatNumber(taxed, 2)} ${name}` : '';
   };
-  const heading = { minHeight: par.headingHeight };
+  const heading = { minHeight: parameters.headingHeight };
   const letters = (text: string) => ({
-    fontSize: par.headingFont * Math.min(1, HEADING / widestWordWidth(text, par.headingFont, true)),
+    fontSize:
+      parameters.headingFontSize *
+      Math.min(1, HEADING / widestWordWidth(text, parameters.headingFontSize, true)),
   });
   return (
     <View style={styles.menu}>
@@ -76,7 +78,7 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
             }}
           />
         ))}
-        {headingsAt(menu, place).map(one => (
+        {headingsToShow(menu, place).map(one => (
           <NuvButton
             key={keyText(one._key)}
             text={one.aciklama}
@@ -90,7 +92,7 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
         ))}
       </ScrollView>
       <View style={styles.right}>
-        <Counts order={order} />
+        <NextDishCount order={order} />
         <ScrollView contentContainerStyle={styles.dishes} keyboardShouldPersistTaps="handled">
           {dishes.map(dish => (
             <Pressable
@@ -98,9 +100,13 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
               role="button"
               testID={dish.aciklama}
               onPress={() => onDish(dish)}
-              style={({ pressed }) => [styles.dish, { minHeight: par.dishHeight }, pressed && styles.pressed]}
+              style={({ pressed }) => [
+                styles.dish,
+                { minHeight: parameters.dishHeight },
+                pressed && styles.pressed,
+              ]}
             >
-              <Text numberOfLines={2} style={[styles.name, { fontSize: par.dishFont }]}>
+              <Text numberOfLines={2} style={[styles.name, { fontSize: parameters.dishFontSize }]}>
                 {dish.aciklama}
               </Text>
               <Text style={styles.price}>{priceText(dish)}</Text>
@@ -118,7 +124,7 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
 }
 
 /** How many of the next dish. */
-function Counts({ order }: { order: Order }) {
+function NextDishCount({ order }: { order: PendingOrder }) {
   const count = useObservable(order.count);
   const isOther = !COUNTS.includes(count);
   const button = (text: string, chosen: boolean, onPress: () => void) => (
@@ -142,7 +148,7 @@ function Counts({ order }: { order: Order }) {
   return (
     <View style={styles.counts}>
       {COUNTS.map(text => button(text, text === count, () => order.count.set(text)))}
-      {button(isOther ? countText(count) : '...', isOther, () => void other())}
+      {button(isOther ? formatCount(count) : '...', isOther, () => void other())}
     </View>
   );
 }

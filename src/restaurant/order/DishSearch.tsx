@@ -7,16 +7,16 @@ import { BARCODE_MODE } from '@/framework/barcode/scanModes';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { findDishes } from './menuHeadings';
 import type { SearchMode } from './OptionsDialog';
-import type { Order } from './pendingOrder';
+import type { PendingOrder } from './pendingOrder';
 
 export interface SearchHandle {
   /** The dish is on the order: the next one can be typed at once. */
-  next: () => void;
+  startNextSearch: () => void;
 }
 
 interface Props {
   ref?: Ref<SearchHandle>;
-  order: Order;
+  order: PendingOrder;
   mode: SearchMode;
   onFound: (dishes: Dish[] | undefined) => void;
 }
@@ -24,7 +24,7 @@ interface Props {
 const MODES = [{ ...BARCODE_MODE, quantity: 'said' }] as const;
 
 /** Dishes by a part of their name while it is typed, or one after the other by their codes. */
-export const Search = ({ mode, order, ...p }: Props) =>
+export const DishSearch = ({ mode, order, ...p }: Props) =>
   mode === 'barkod' ? (
     <BarcodeBar
       queue={order.scans}
@@ -41,7 +41,7 @@ function NameSearch({ ref, order, onFound }: Omit<Props, 'mode'>) {
   const [text, setText] = useState('');
   const field = useRef<TextHandle>(null);
   useImperativeHandle(ref, () => ({
-    next() {
+    startNextSearch() {
       if (!text) return;
       setText('');
       field.current?.focus();
@@ -59,7 +59,7 @@ function NameSearch({ ref, order, onFound }: Omit<Props, 'mode'>) {
         value={text}
         onChange={next => {
           setText(next);
-          onFound(next.trim() ? findDishes(order.opening.house.menu, next) : undefined);
+          onFound(next.trim() ? findDishes(order.place.restaurantData.menu, next) : undefined);
         }}
       />
     </View>

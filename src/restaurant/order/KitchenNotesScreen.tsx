@@ -7,23 +7,23 @@ import { navigation } from '@/core/navigation';
 import { toBigOrZero } from '@/core/numbers';
 import type { KitchenNote, LeftOutIngredient } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
-import { money } from '@/restaurant/shared/amounts';
+import { formatMoney } from '@/restaurant/shared/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { notesText } from './kitchenNotes';
+import { describeNotes } from './kitchenNotes';
 
 /** What the kitchen is told about one dish. */
-export interface Notes {
+export interface ChosenNotes {
   _key_rst_siparisnotu: Key[];
   __cikarilacakurunler: LeftOutIngredient[];
   digersiparisnotlari: string;
   /** All of it in words. */
   notlar?: string;
 }
-interface Props extends Notes {
+interface Props extends ChosenNotes {
   componentId: string;
   title: string;
   dish: string;
@@ -32,9 +32,9 @@ interface Props extends Notes {
 }
 
 const has = (keys: readonly Key[], key: unknown) => keys.some(one => sameKey(one, key));
-const extraPrice = (value: unknown): string => (toBigOrZero(value).gt(0) ? `[+${money(value)}]` : '');
+const extraPrice = (value: unknown): string => (toBigOrZero(value).gt(0) ? `[+${formatMoney(value)}]` : '');
 
-export function Rst1000SiparisNotu({
+export function KitchenNotesScreen({
   componentId,
   title,
   dish,
@@ -42,7 +42,7 @@ export function Rst1000SiparisNotu({
   urunicerik,
   ...start
 }: Props) {
-  const [notes, setNotes] = useState<Notes>({
+  const [notes, setNotes] = useState<ChosenNotes>({
     _key_rst_siparisnotu: start._key_rst_siparisnotu,
     __cikarilacakurunler: start.__cikarilacakurunler,
     digersiparisnotlari: start.digersiparisnotlari,
@@ -50,13 +50,13 @@ export function Rst1000SiparisNotu({
   const [first] = useState(notes);
   const leave = useLeaveWithConfirmation(componentId, () => notes !== first);
   const { _key_rst_siparisnotu: chosen, __cikarilacakurunler: without } = notes;
-  const change = (part: Partial<Notes>) => setNotes({ ...notes, ...part });
+  const change = (part: Partial<ChosenNotes>) => setNotes({ ...notes, ...part });
   const toggleNote = ({ _key }: KitchenNote) =>
     change({
       _key_rst_siparisnotu: has(chosen, _key) ? chosen.filter(key => !sameKey(key, _key)) : [_key, ...chosen],
     });
   const inWords = () =>
-    notesText({
+    describeNotes({
       ...notes,
       names: siparisnotlarilist.filter(({ _key }) => has(chosen, _key)).map(({ aciklama }) => aciklama),
     });

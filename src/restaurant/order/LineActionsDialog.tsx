@@ -6,23 +6,23 @@ import { toBigOrZero } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { isTreat } from '@/restaurant/shared/amounts';
-import { may } from '@/restaurant/shared/restaurantData';
+import { hasRestaurantRight } from '@/restaurant/shared/restaurantData';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { widestWordWidth } from '@/ui/page/textWidth';
-import type { Order } from './pendingOrder';
+import type { PendingOrder } from './pendingOrder';
 
 /** How a dish is wanted: portion, treat, when it comes. Open for one tap after the other. */
-export const showLineActions = (order: Order, kalemid: number, openNotes: OpenNotes) =>
+export const showLineActions = (order: PendingOrder, kalemid: number, openNotes: OpenNotes) =>
   openDialog<void>('İşlemler', close => (
-    <Actions order={order} kalemid={kalemid} openNotes={openNotes} close={() => close()} />
+    <ActionsDialog order={order} kalemid={kalemid} openNotes={openNotes} close={() => close()} />
   ));
 
 /** True when they are shown. `isWanted`: whether somebody still waits for them. */
 type OpenNotes = (isWanted: () => boolean) => Promise<boolean>;
 
 interface Props {
-  order: Order;
+  order: PendingOrder;
   kalemid: number;
   openNotes: OpenNotes;
   close: () => void;
@@ -30,7 +30,7 @@ interface Props {
 
 const COURSES = ['0', '1', '2', '3', '4'];
 
-function Actions({ order, kalemid, openNotes, close }: Props) {
+function ActionsDialog({ order, kalemid, openNotes, close }: Props) {
   const line = useObservable(order.lines).find(one => one.kalemid === kalemid);
   const [isAsking, setAsking] = useState(false);
   const isOpen = useRef(true);
@@ -46,8 +46,8 @@ function Actions({ order, kalemid, openNotes, close }: Props) {
     if (await openNotes(() => isOpen.current)) close();
     setAsking(false);
   }
-  const { par } = order.opening.house;
-  const change = (part: Partial<typeof line>) => () => order.change(kalemid, part);
+  const { parameters } = order.place.restaurantData;
+  const change = (part: Partial<typeof line>) => () => order.changeLine(kalemid, part);
   const timing: [string, string][] = [
     ['Ö', 'Önce'],
     ['S', 'Sonra'],
@@ -59,7 +59,7 @@ function Actions({ order, kalemid, openNotes, close }: Props) {
       buttons={[{ text: 'Kapat', color: colors.LISTGRAYDARK, onPress: close }]}
     >
       <View style={styles.rows}>
-        {par.notes ? (
+        {parameters.hasKitchenNotes ? (
           <NuvButton
             text={translate._('Not / Çeşni')}
             icon="create"
@@ -68,10 +68,10 @@ function Actions({ order, kalemid, openNotes, close }: Props) {
             onPress={() => void askNotes()}
           />
         ) : null}
-        {par.portions.length ? (
+        {parameters.portions.length ? (
           <View style={styles.row}>
-            {par.portions.map(({ factor, label }) => (
-              <Choice
+            {parameters.portions.map(({ factor, label }) => (
+              <ChoiceButton
                 key={label}
                 text={label}
                 chosen={toBigOrZero(line.porsiyon).eq(toBigOrZero(factor))}
@@ -80,19 +80,19 @@ function Actions({ order, kalemid, openNotes, close }: Props) {
             ))}
           </View>
         ) : null}
-        {par.timing ? (
+        {parameters.hasTiming ? (
           <View style={styles.row}>
-            {may('18') ? (
-              <Choice
+            {hasRestaurantRight('18') ? (
+              <ChoiceButton
                 text="İkram"
                 chosen={isTreat(line)}
                 onPress={change({ indirimorani: isTreat(line) ? '0' : '100' })}
               />
             ) : null}
-            {par.courses
+            {parameters.hasCourses
               ? null
               : timing.map(([key, text]) => (
-                  <Choice
+                  <ChoiceButton
                     key={key}
                     text={text}
                     chosen={line.siparisgeliszamani === key}
@@ -101,12 +101,17 @@ function Actions({ order, kalemid, openNotes, close }: Props) {
                 ))}
           </View>
         ) : null}
-        {par.courses ? (
+        {parameters.hasCourses ? (
           <>
             <Text style={styles.caption}>{translate._('Marş Süreci')}</Text>
             <View style={styles.row}>
               {COURSES.map(mars => (
-                <Choice key={mars} text={`M${mars}`} chosen={line.mars === mars} onPress={change({ mars })} />
+                <ChoiceButton
+                  key={mars}
+                  text={`M${mars}`}
+                  chosen={line.mars === mars}
+                  onPress={change({ mars })}
+                />
               ))}
             </View>
           </>
@@ -116,7 +121,15 @@ function Actions({ order, kalemid, openNotes, close }: Props) {
   );
 }
 
-export const Choice = ({ text, chosen, onPress }: { text: string; chosen: boolean; onPress: () => void }) => (
+export const ChoiceButton = ({
+  text,
+  chosen,
+  onPress,
+}: {
+  text: string;
+  chosen: boolean;
+  onPress: () => void;
+}) => (
   <NuvButton
     text={translate._(text)}
     testID={text}

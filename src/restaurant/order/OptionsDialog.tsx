@@ -2,71 +2,75 @@ import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { hasKey, keyText } from '@/core/keys';
 import { useObservable } from '@/core/observable';
-import { GUESTS, pricesOf } from '@/restaurant/shared/options';
-import { needs } from '@/restaurant/shared/restaurantData';
-import { PERSONS, type Row } from '@/restaurant/shared/types';
+import { GUEST_COUNTS, priceOptions } from '@/restaurant/shared/options';
+import { ensurePart } from '@/restaurant/shared/restaurantData';
+import { PERSON_NUMBERS, type Row } from '@/restaurant/shared/types';
 import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import type { Option } from '@/ui/fields/options';
 import type { Choices } from './orderEntry';
-import type { Order } from './pendingOrder';
+import type { PendingOrder } from './pendingOrder';
 
 export type SearchMode = '' | 'urunara' | 'barkod';
 
 interface Props {
-  order: Order;
+  order: PendingOrder;
   search: SearchMode;
   onSearch: (mode: SearchMode) => void;
 }
 
 /** What holds for the next lines: waiter, bill, guests, price. */
 export async function showOptions(props: Props): Promise<void> {
-  const { house, kind } = props.order.opening;
+  const { restaurantData, kind } = props.order.place;
   const parts = ['waiters', 'currencies', ...(kind === 'unpayable' ? (['unpayable'] as const) : [])] as const;
-  if ((await Promise.all(parts.map(part => needs(house, part)))).every(Boolean))
-    await openSheet<void>('Diğer', close => <Options {...props} close={() => close()} />);
+  if ((await Promise.all(parts.map(part => ensurePart(restaurantData, part)))).every(Boolean))
+    await openSheet<void>('Diğer', close => <OptionsDialog {...props} close={() => close()} />);
 }
 
-const people = (rows: readonly Row[]): Option<string>[] => [
+const personOptions = (rows: readonly Row[]): Option<string>[] => [
   ['', '...'],
   ...rows.map((one): Option<string> => [keyText(one._key), one.adisoyadi]),
 ];
 
-function Options({ order, search, onSearch, close }: Props & { close: () => void }) {
+function OptionsDialog({ order, search, onSearch, close }: Props & { close: () => void }) {
   const choices = useObservable(order.choices);
-  const { house, kind, table } = order.opening;
-  const { par } = house;
+  const { restaurantData, kind, table } = order.place;
+  const { parameters } = restaurantData;
   const combo = (label: string, name: keyof Choices, options: Option<string>[], readonly = false) => (
     <NuvCombo
       label={label}
       options={options}
       readonly={readonly}
       value={hasKey(choices[name]) ? String(choices[name]) : ''}
-      onChange={value => order.choose({ [name]: value })}
+      onChange={value => order.setChoices({ [name]: value })}
     />
   );
   return (
     <DialogBox title="Diğer" buttons={[{ text: 'Kapat', color: colors.LISTGRAYDARK, onPress: close }]}>
       <View style={styles.fields}>
-        {kind === 'unpayable' ? combo('Ödenmez', 'unpayable', people(house.unpayable)) : null}
+        {kind === 'unpayable' ? combo('Ödenmez', 'unpayable', personOptions(restaurantData.unpayable)) : null}
         {kind === 'table' ? (
           <>
             {combo(
               'Hesap',
               'person',
-              PERSONS.map(person => [String(person), String(person)]),
+              PERSON_NUMBERS.map(person => [String(person), String(person)]),
             )}
             {combo(
               'Kişi Sayısı',
               'guests',
-              par.guestsNeeded ? [['-', '-'], ...GUESTS] : GUESTS,
+              parameters.needsGuestCount ? [['-', '-'], ...GUEST_COUNTS] : GUEST_COUNTS,
               !!table?.order,
             )}
           </>
         ) : null}
-        {combo('Garson', 'waiter', people(house.waiters), par.waiterFixed)}
-        {par.priceChoice
-          ? combo('Fiyat', 'price', pricesOf(house.menu.find(one => one.__urunler.length)?.__urunler[0]))
+        {combo('Garson', 'waiter', personOptions(restaurantData.waiters), parameters.isWaiterFixed)}
+        {parameters.hasPriceChoice
+          ? combo(
+              'Fiyat',
+              'price',
+              priceOptions(restaurantData.menu.find(one => one.__urunler.length)?.__urunler[0]),
+            )
           : null}
         <NuvCombo
           label="Ürün Ara / Barkod Alanı Açılsın mı?"
@@ -80,7 +84,7 @@ function Options({ order, search, onSearch, close }: Props & { close: () => void
         />
         {combo('Döviz', 'currency', [
           ['', '-'],
-          ...house.currencies.map((one): Option<string> => [keyText(one._key), one.adi]),
+          ...restaurantData.currencies.map((one): Option<string> => [keyText(one._key), one.adi]),
         ])}
       </View>
     </DialogBox>

@@ -4,26 +4,26 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
-import { countText, isTreat, money, priceOfOne } from '@/restaurant/shared/amounts';
+import { formatCount, formatMoney, isTreat, portionPrice } from '@/restaurant/shared/amounts';
 import { LineButton } from '@/restaurant/shared/LineButton';
 import { portionName } from '@/restaurant/shared/restaurantParameters';
 import { Icon } from '@/ui/buttons/Icon';
 import type { OrderLine } from './orderLine';
-import { currencyName, type Order, type State } from './pendingOrder';
+import { currencyName, type OrderState, type PendingOrder } from './pendingOrder';
 
 interface Props {
-  order: Order;
+  order: PendingOrder;
   onOpen: (line: OrderLine) => void;
 }
 
 /** What was said so far, the newest first; `children` stand below. */
-export function Lines({ order, onOpen, children }: Props & { children?: ReactNode }) {
+export function OrderLines({ order, onOpen, children }: Props & { children?: ReactNode }) {
   const lines = useObservable(order.lines);
   const state = useObservable(order.state);
   return (
     <ScrollView keyboardShouldPersistTaps="handled" style={styles.lines} testID="siparis-satirlari">
       {lines.map(line => (
-        <Line
+        <OrderLineRow
           key={line.kalemid}
           line={line}
           order={order}
@@ -38,17 +38,21 @@ export function Lines({ order, onOpen, children }: Props & { children?: ReactNod
 }
 
 /** `waits`: it was sent and can't be changed until it is known what became of it. */
-function Line({ line, order, waits, onOpen }: Props & { line: OrderLine; waits?: State }) {
-  const { house } = order.opening;
+function OrderLineRow({ line, order, waits, onOpen }: Props & { line: OrderLine; waits?: OrderState }) {
+  const { restaurantData } = order.place;
   const details = [
-    portionName(line.porsiyon, house.par),
+    portionName(line.porsiyon, restaurantData.parameters),
     isTreat(line) ? translate._('İkram') : '',
-    house.par.courses ? `M${line.mars}` : line.siparisgeliszamani === 'N' ? '' : line.siparisgeliszamani,
+    restaurantData.parameters.hasCourses
+      ? `M${line.mars}`
+      : line.siparisgeliszamani === 'N'
+        ? ''
+        : line.siparisgeliszamani,
     line.kisino === '1' ? '' : `${translate._('Hesap')} ${line.kisino}`,
     line.kampanyaadi,
   ].filter(Boolean);
   const button = (icon: string, word: string, onPress: () => void, color?: string) => (
-    <LineButton icon={icon} word={word} dish={line.stokaciklamasi} color={color} onPress={onPress} />
+    <LineButton icon={icon} label={word} dishName={line.stokaciklamasi} color={color} onPress={onPress} />
   );
   return (
     <View style={[styles.line, isTreat(line) && styles.treat, waits && styles.waits]}>
@@ -57,15 +61,18 @@ function Line({ line, order, waits, onOpen }: Props & { line: OrderLine; waits?:
           <Icon name="lock" size={22} color={colors.LISTGRAYDARK} />
         </View>
       ) : (
-        button('trash', 'Sil', () => order.remove(line.kalemid), colors.TEXTERROR)
+        button('trash', 'Sil', () => order.removeLine(line.kalemid), colors.TEXTERROR)
       )}
       <Pressable role="button" disabled={!!waits} onPress={() => onOpen(line)} style={styles.texts}>
         <Text
           numberOfLines={2}
           style={styles.name}
-        >{`${countText(line.miktar)} X ${line.stokaciklamasi}`}</Text>
+        >{`${formatCount(line.miktar)} X ${line.stokaciklamasi}`}</Text>
         <Text numberOfLines={2} style={styles.detail}>
-          {[`${money(priceOfOne(line))} ${currencyName(house, line._key_sis_doviz)}`, ...details].join(' · ')}
+          {[
+            `${formatMoney(portionPrice(line))} ${currencyName(restaurantData, line._key_sis_doviz)}`,
+            ...details,
+          ].join(' · ')}
         </Text>
         {line.notlar ? (
           <Text numberOfLines={2} style={styles.note}>
@@ -77,8 +84,8 @@ function Line({ line, order, waits, onOpen }: Props & { line: OrderLine; waits?:
         <Text style={styles.fate}>{translate._(waits === 'sending' ? 'Gönderiliyor' : 'Ulaştı mı?')}</Text>
       ) : (
         <>
-          {button('remove-circle', 'Azalt', () => order.more(line, -1))}
-          {button('add-circle', 'Artır', () => order.more(line, 1))}
+          {button('remove-circle', 'Azalt', () => order.changeQuantity(line, -1))}
+          {button('add-circle', 'Artır', () => order.changeQuantity(line, 1))}
         </>
       )}
     </View>

@@ -10,31 +10,31 @@ import type { Dish, DishNotes } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
 import { FailedCodes } from '@/framework/barcode/QueuedCodes';
-import { payCash } from '@/restaurant/payment/payAllInCash';
-import { inMain } from '@/restaurant/shared/amounts';
-import { Problem } from '@/restaurant/shared/ProblemBar';
-import { needs } from '@/restaurant/shared/restaurantData';
-import { alone } from '@/restaurant/shared/runUnlessBusy';
+import { payAllInCash } from '@/restaurant/payment/payAllInCash';
+import { formatWithCurrency } from '@/restaurant/shared/amounts';
+import { ProblemBar } from '@/restaurant/shared/ProblemBar';
+import { ensurePart } from '@/restaurant/shared/restaurantData';
+import { runUnlessBusy } from '@/restaurant/shared/runUnlessBusy';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { isUnsent, mayLeave } from './confirmLeaving';
-import { Menu } from './DishMenu';
-import { Search, type SearchHandle } from './DishSearch';
-import type { Notes } from './KitchenNotesScreen';
+import { confirmLeaving, hasUnsentDishes } from './confirmLeaving';
+import { DishMenu } from './DishMenu';
+import { DishSearch, type SearchHandle } from './DishSearch';
+import type { ChosenNotes } from './KitchenNotesScreen';
 import { showLineActions } from './LineActionsDialog';
 import { type SearchMode, showOptions } from './OptionsDialog';
-import { Lines } from './OrderLines';
+import { OrderLines } from './OrderLines';
 import { OtherSales } from './OtherSales';
-import type { OrderOpening } from './orderEntry';
-import { type OrderLine, totalOf } from './orderLine';
-import { isServed, orders } from './orderStore';
-import { Billed } from './PrintedBillsNotice';
-import { billedOf, type Order } from './pendingOrder';
-import { questions } from './waiterQuestions';
+import type { OrderPlace } from './orderEntry';
+import { type OrderLine, totalText } from './orderLine';
+import { isBeingEntered, userOrders } from './orderStore';
+import { PrintedBillsNotice } from './PrintedBillsNotice';
+import { type PendingOrder, printedBillsOf } from './pendingOrder';
+import { waiterQuestions } from './waiterQuestions';
 
-interface Props extends OrderOpening {
+interface Props extends OrderPlace {
   componentId: string;
   title: string;
   /** The screen of the table that it was opened from: after the save the board is wanted, not that one. */
@@ -44,56 +44,62 @@ interface Props extends OrderOpening {
 const LOOK_MS = 5000;
 const FOLLOW_MS = 15_000;
 
-export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Props) {
+export function OrderScreen({ componentId, title, closes, ...place }: Props) {
   const shown = useScreenModel(
     componentId,
-    () => new Observable(orders().at(opening, appServices, questions)),
-    made => made.get().begin(),
+    () => new Observable(userOrders().openOrder(place, appServices, waiterQuestions)),
+    made => made.get().startIfEmpty(),
   );
   const order = useObservable(shown);
-  const { par } = opening.house;
-  const [search, setSearch] = useState<SearchMode>(par.search === '-' ? '' : (par.search as SearchMode));
+  const { parameters } = place.restaurantData;
+  const [search, setSearch] = useState<SearchMode>(
+    parameters.searchMode === '-' ? '' : (parameters.searchMode as SearchMode),
+  );
   const [found, setFound] = useState<Dish[]>();
   const [isSeeking, setSeeking] = useState(false);
   const field = useRef<SearchHandle>(null);
   /** While they are being chosen. */
   const notes = useRef<Promise<void>>(undefined);
-  const isAtTill = useObservable(order.isAtTill);
+  const isAtTill = useObservable(order.isBeingPaid);
   const lines = useObservable(order.lines);
   const state = useObservable(order.state);
   const problem = useObservable(order.problem);
-  const { table } = useObservable(order.at);
+  const { table } = useObservable(order.currentPlace);
   const isWide = useWindowDimensions().width > 700;
 
   const leave = useLeaveScreen(async () => {
     // He has been to the till: whoever comes next has an account of his own.
-    const isOut = opening.kind === 'counter' && (order.state.get() !== 'typing' || !!problem);
+    const isOut = place.kind === 'counter' && (order.state.get() !== 'typing' || !!problem);
     // An earlier guest's money may still have to be taken.
-    const unpaid = opening.kind === 'counter' && !isUnsent(order) && orders().guests.get().find(isUnsent);
+    const unpaid =
+      place.kind === 'counter' &&
+      !hasUnsentDishes(order) &&
+      userOrders().counterSales.get().find(hasUnsentDishes);
     if (unpaid) shown.set(unpaid);
-    if (await mayLeave(shown.get())) navigation.closeWithAnswer(componentId, isOut);
+    if (await confirmLeaving(shown.get())) navigation.closeWithAnswer(componentId, isOut);
   });
-  useUnsavedCheck(() => isUnsent(order));
-  usePolling(() => order.look(), LOOK_MS, state === 'unknown');
-  usePolling(() => order.watchTable(), FOLLOW_MS, opening.kind === 'table' && state === 'typing');
+  useUnsavedCheck(() => hasUnsentDishes(order));
+  usePolling(() => order.checkSentOrder(), LOOK_MS, state === 'unknown');
+  usePolling(() => order.followTable(), FOLLOW_MS, place.kind === 'table' && state === 'typing');
   // Also when the till was left while the money was on its way.
   const onSold = useEffectEvent(() => {
-    field.current?.next();
-    if (par.infoFirst) navigation.closeWithAnswer(componentId, true);
+    field.current?.startNextSearch();
+    if (parameters.asksForInfoFirst) navigation.closeWithAnswer(componentId, true);
   });
-  useEffect(() => order.sold.watch(() => onSold()), [order]);
+  useEffect(() => order.storedSales.watch(() => onSold()), [order]);
 
   /** The waiter and the kind of price stay as they were chosen for the counter. */
   function serveNext() {
-    const next = orders().next(opening, appServices, questions);
-    next.begin();
+    const next = userOrders().startNextSale(place, appServices, waiterQuestions);
+    next.startIfEmpty();
     next.choices.set(order.choices.get());
     shown.set(next);
-    field.current?.next();
+    field.current?.startNextSearch();
   }
   // Nobody waits while the last guest's money is on its way.
   const onOut = useEffectEvent(() => {
-    if (opening.kind === 'counter' && !par.infoFirst && order.state.get() !== 'typing') serveNext();
+    if (place.kind === 'counter' && !parameters.asksForInfoFirst && order.state.get() !== 'typing')
+      serveNext();
   });
   useEffect(() => order.state.watch(() => onOut()), [order]);
 
@@ -112,7 +118,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
     if (!isWanted() || !changeable() || navigation.currentComponentId() !== componentId) return false;
     const { _key_rst_siparisnotu, __cikarilacakurunler, digersiparisnotlari } = line;
     notes.current = navigation
-      .openScreen<Notes>('Rst1000SiparisNotu', {
+      .openScreen<ChosenNotes>('Rst1000SiparisNotu', {
         title: 'Sipariş Notu Seçimi',
         dish: line.stokaciklamasi,
         siparisnotlarilist: siparisnotulistesi,
@@ -123,7 +129,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       })
       .then(typed => {
         notes.current = undefined;
-        if (typed) order.change(kalemid, typed);
+        if (typed) order.changeLine(kalemid, typed);
       });
     return true;
   }
@@ -134,22 +140,22 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   }
 
   async function add(dish: Dish) {
-    const line = await order.add(dish);
+    const line = await order.addDish(dish);
     if (line) {
-      field.current?.next();
+      field.current?.startNextSearch();
       setSeeking(false);
     }
-    if (line && par.notesAtOnce) await openNotes(line.kalemid, undefined, true);
+    if (line && parameters.opensNotesAtOnce) await openNotes(line.kalemid, undefined, true);
   }
 
   async function save() {
-    if (opening.kind === 'unpayable' && lines.length && !hasKey(order.choices.get().unpayable)) {
-      if (!(await needs(opening.house, 'unpayable'))) return;
-      const accounts = opening.house.unpayable.map(
+    if (place.kind === 'unpayable' && lines.length && !hasKey(order.choices.get().unpayable)) {
+      if (!(await ensurePart(place.restaurantData, 'unpayable'))) return;
+      const accounts = place.restaurantData.unpayable.map(
         one => [keyText(one._key), String(one.adisoyadi)] as const,
       );
       const unpayable = await pickOption({ title: 'Ödenmez', options: accounts });
-      if (unpayable) order.choose({ unpayable });
+      if (unpayable) order.setChoices({ unpayable });
     }
     // Who has left meanwhile isn't taken away from another table.
     if ((await order.send()) && navigation.isOpen(componentId)) navigation.pop(closes ?? componentId);
@@ -157,30 +163,40 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
 
   /** Over the counter a sale is stored with its money, and the next one begins. */
   const sell = (how: 'cash' | 'choose') =>
-    alone(order.isAtTill, async () => {
+    runUnlessBusy(order.isBeingPaid, async () => {
       // Without a dish it is a second tap on the last guest's button.
-      const isOut = orders()
-        .guests.get()
+      const isOut = userOrders()
+        .counterSales.get()
         .some(guest => guest.state.get() === 'sending');
       if (isOut && !order.lines.get().length) return;
-      const sale = (await needs(opening.house, 'till')) && (await order.sale());
+      const sale = (await ensurePart(place.restaurantData, 'payment')) && (await order.prepareSale());
       if (!sale) return;
-      const { house, hall, info } = order.opening;
-      const till = { house, hall, info, person: 0, sale };
+      const { restaurantData, hall, info } = order.place;
+      const till = { restaurantData, hall, info, person: 0, sale };
       const title = 'Self Servis Tahsilat';
-      if (how === 'cash') await payCash(till);
-      else await navigation.openScreen('Rst1000Tahsilat', { ...till, title, atOnce: par.counterPaysAtOnce });
+      if (how === 'cash') await payAllInCash(till);
+      else
+        await navigation.openScreen('Rst1000Tahsilat', {
+          ...till,
+          title,
+          atOnce: parameters.paysAtOnceAtCounter,
+        });
       // Nothing went out, and nothing was typed for the next guest yet.
-      if (isServed(order) && !shown.get().lines.get().length) shown.set(order);
+      if (isBeingEntered(order) && !shown.get().lines.get().length) shown.set(order);
     });
 
   const openLine = (line: OrderLine) => {
-    if (par.notes || par.portions.length || par.timing || par.courses)
+    if (
+      parameters.hasKitchenNotes ||
+      parameters.portions.length ||
+      parameters.hasTiming ||
+      parameters.hasCourses
+    )
       void showLineActions(order, line.kalemid, isWanted => openNotes(line.kalemid, isWanted));
   };
 
   const isBusy = isAtTill || state === 'sending';
-  const isBilled = billedOf(table?.order, lines).length > 0;
+  const isBilled = printedBillsOf(table?.order, lines).length > 0;
   return (
     <View style={styles.screen}>
       <NuvNavbar
@@ -203,12 +219,12 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
           },
         ]}
       >
-        {opening.kind === 'table' && !opening.table?.order ? <Guests order={order} /> : null}
+        {place.kind === 'table' && !place.table?.order ? <GuestCount order={order} /> : null}
       </NuvNavbar>
-      <Billed order={table?.order} mayTakeBack={order.mayTakeBack} />
-      {search ? <Search key={search} ref={field} order={order} mode={search} onFound={find} /> : null}
+      <PrintedBillsNotice order={table?.order} mayTakeBack={order.mayCancelBills} />
+      {search ? <DishSearch key={search} ref={field} order={order} mode={search} onFound={find} /> : null}
       <View style={[styles.body, isWide && styles.wide]}>
-        <Menu
+        <DishMenu
           order={order}
           found={found}
           onPlace={() => setFound(undefined)}
@@ -216,26 +232,24 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
         />
         {/* With a keyboard on the phone there is room for what was found, or for the order. */}
         {found && isSeeking && !isWide ? null : (
-          <Lines order={order} onOpen={openLine}>
-            {opening.kind === 'counter' ? (
-              <OtherSales shown={order} onOpen={sale => shown.set(sale)} />
-            ) : null}
-          </Lines>
+          <OrderLines order={order} onOpen={openLine}>
+            {place.kind === 'counter' ? <OtherSales shown={order} onOpen={sale => shown.set(sale)} /> : null}
+          </OrderLines>
         )}
       </View>
       {/* Above, it would push the dishes away from under the finger. */}
       <View style={styles.failed}>
         <FailedCodes queue={order.scans} />
       </View>
-      <Problem text={problem} />
+      <ProblemBar text={problem} />
       <View style={styles.foot}>
         <View style={styles.total}>
           <Text style={styles.label}>{translate._('TOPLAM')}</Text>
           <Text role="status" numberOfLines={1} style={styles.sum}>
-            {inMain(totalOf(lines))}
+            {formatWithCurrency(totalText(lines))}
           </Text>
         </View>
-        {opening.kind === 'counter' ? (
+        {place.kind === 'counter' ? (
           <View style={styles.ways}>
             <NuvButton
               text={translate._('Hızlı Nakit')}
@@ -258,7 +272,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
             text={translate._(
               isBusy
                 ? 'Gönderiliyor ...'
-                : isBilled && order.mayTakeBack
+                : isBilled && order.mayCancelBills
                   ? 'Hesabı Geri Al ve Gönder'
                   : 'Kaydet',
             )}
@@ -276,13 +290,13 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
 }
 
 /** Where a hall charges for each guest, a number that nobody has looked at costs money. */
-function Guests({ order }: { order: Order }) {
+function GuestCount({ order }: { order: PendingOrder }) {
   const { guests } = useObservable(order.choices);
-  const { cover, house } = order.opening;
-  if (cover?.kuvercinsi !== 'K' && !house.par.guestsNeeded) return null;
+  const { cover, restaurantData } = order.place;
+  if (cover?.kuvercinsi !== 'K' && !restaurantData.parameters.needsGuestCount) return null;
   const change = async () => {
-    const chosen = await questions.guests();
-    if (chosen) order.choose({ guests: chosen });
+    const chosen = await waiterQuestions.askForGuestCount();
+    if (chosen) order.setChoices({ guests: chosen });
   };
   return (
     <NuvButton

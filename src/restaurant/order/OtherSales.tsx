@@ -5,19 +5,19 @@ import { fonts } from '@/core/fonts';
 import { useObservable } from '@/core/observable';
 import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
-import { countText, inMain } from '@/restaurant/shared/amounts';
+import { formatCount, formatWithCurrency } from '@/restaurant/shared/amounts';
 import { Icon } from '@/ui/buttons/Icon';
-import { totalOf } from './orderLine';
-import { orders } from './orderStore';
-import type { Order, State } from './pendingOrder';
+import { totalText } from './orderLine';
+import { userOrders } from './orderStore';
+import type { OrderState, PendingOrder } from './pendingOrder';
 
 interface Props {
-  shown: Order;
-  onOpen: (order: Order) => void;
+  shown: PendingOrder;
+  onOpen: (order: PendingOrder) => void;
 }
 
 const LOOK_MS = 5000;
-const FATE: Record<State, string> = {
+const STATE_TEXTS: Record<OrderState, string> = {
   typing: 'Kaydedilmedi',
   sending: 'Gönderiliyor',
   unknown: 'Ulaştı mı?',
@@ -25,27 +25,27 @@ const FATE: Record<State, string> = {
 
 /** Earlier guests at the counter whose money isn't booked yet. A tap brings one of them back to the till. */
 export function OtherSales({ shown, onOpen }: Props) {
-  const [guests] = useState(() => orders().guests);
+  const [guests] = useState(() => userOrders().counterSales);
   return useObservable(guests)
     .filter(order => order !== shown)
     .map((order, at) => <OtherSale key={at} order={order} onOpen={onOpen} />);
 }
 
-function OtherSale({ order, onOpen }: { order: Order; onOpen: Props['onOpen'] }) {
+function OtherSale({ order, onOpen }: { order: PendingOrder; onOpen: Props['onOpen'] }) {
   const lines = useObservable(order.lines);
   const state = useObservable(order.state);
-  usePolling(() => order.look(), LOOK_MS, state === 'unknown');
+  usePolling(() => order.checkSentOrder(), LOOK_MS, state === 'unknown');
   if (!lines.length) return null;
   return (
     <Pressable role="button" disabled={state === 'sending'} onPress={() => onOpen(order)} style={styles.sale}>
       <Icon name={state === 'typing' ? 'refresh' : 'lock'} size={22} color={colors.LISTGRAYDARK} />
       <View style={styles.texts}>
         <Text numberOfLines={1} style={styles.names}>
-          {lines.map(line => `${countText(line.miktar)} X ${line.stokaciklamasi}`).join(', ')}
+          {lines.map(line => `${formatCount(line.miktar)} X ${line.stokaciklamasi}`).join(', ')}
         </Text>
-        <Text style={styles.sum}>{inMain(totalOf(lines))}</Text>
+        <Text style={styles.sum}>{formatWithCurrency(totalText(lines))}</Text>
       </View>
-      <Text style={styles.fate}>{translate._(FATE[state])}</Text>
+      <Text style={styles.fate}>{translate._(STATE_TEXTS[state])}</Text>
     </Pressable>
   );
 }

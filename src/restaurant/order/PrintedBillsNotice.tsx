@@ -3,11 +3,11 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import type { OpenOrder } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
-import { billMarks } from '@/restaurant/board/boardTables';
+import { billsOfPersons } from '@/restaurant/board/boardTables';
 
 /** Said before anybody types: the bill is out, and one more dish changes it. */
-export function Billed({ order, mayTakeBack }: { order?: OpenOrder; mayTakeBack: boolean }) {
-  const persons = billMarks(order).filter(mark => mark.taken);
+export function PrintedBillsNotice({ order, mayTakeBack }: { order?: OpenOrder; mayTakeBack: boolean }) {
+  const persons = billsOfPersons(order).filter(mark => mark.isPrinted);
   if (!persons.length) return null;
   const who = persons.map(mark => mark.person).join(', ');
   const then = mayTakeBack

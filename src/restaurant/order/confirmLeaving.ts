@@ -1,22 +1,22 @@
 import { askUser } from '@/ui/dialogs/dialogs';
-import type { Order } from './pendingOrder';
+import type { PendingOrder } from './pendingOrder';
 
 /** Whether the order has lines that weren't sent. Those that were sent are looked after without the screen. */
-export const isUnsent = (order: Order): boolean =>
+export const hasUnsentDishes = (order: PendingOrder): boolean =>
   order.state.get() !== 'sending' && order.lines.get().some(line => !order.isLocked(line));
 
 /** Asks whether to keep what wasn't sent. False: the waiter stays. */
-export async function mayLeave(order: Order): Promise<boolean> {
-  if (!isUnsent(order)) return true;
+export async function confirmLeaving(order: PendingOrder): Promise<boolean> {
+  if (!hasUnsentDishes(order)) return true;
   const text = 'Sipariş gönderilmedi. Saklansın mı?';
   const choices = ['Sakla', 'Sil', 'Vazgeç'] as const;
   const answer = await askUser({ type: 'Warning', title: 'Uyarı!', text, choices });
-  if (answer === 'Sil') order.drop();
+  if (answer === 'Sil') order.deleteUnsentLines();
   return answer === 'Sakla' || answer === 'Sil';
 }
 
 /** Whether a bill can be made out: dishes that haven't reached the kitchen would be missing on it. */
-export async function isComplete(order: Order): Promise<boolean> {
+export async function confirmCompleteBill(order: PendingOrder): Promise<boolean> {
   await order.state.until(state => state !== 'sending');
   if (!order.lines.get().length) return true;
   const text =

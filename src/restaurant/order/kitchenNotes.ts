@@ -6,7 +6,7 @@ import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 
 /** What the kitchen is told about a dish, as one reads it. */
-export const notesText = ({
+export const describeNotes = ({
   names = [],
   __cikarilacakurunler,
   digersiparisnotlari,
@@ -21,37 +21,37 @@ export const notesText = ({
     .filter(Boolean)
     .join(', ');
 
-const keysOf = ({ _key_rst_siparisnotu: notes }: Row): string[] =>
+const noteKeysOf = ({ _key_rst_siparisnotu: notes }: Row): string[] =>
   (Array.isArray(notes) ? notes : []).map(note => keyText(keyOf(note)));
 
-const writing =
+const createNotesFormatter =
   (names: ReadonlyMap<string, string>) =>
   (line: Row): string =>
-    notesText({ ...line, names: keysOf(line).map(key => names.get(key) ?? translate._('Notlu')) });
+    describeNotes({ ...line, names: noteKeysOf(line).map(key => names.get(key) ?? translate._('Notlu')) });
 
 /** Stored lines name their notes by key only; each dish is asked once for what its notes are called. */
-export class NoteNames {
+export class KitchenNotes {
   /** Writes out a line's notes, as far as their names are known by now. */
-  readonly text = new Observable(writing(new Map()));
+  readonly describeLine = new Observable(createNotesFormatter(new Map()));
   private readonly names = new Map<string, string>();
-  private readonly asked = new Set<string>();
+  private readonly fetchedDishes = new Set<string>();
 
-  async read(app: AppServices, lines: readonly Row[]): Promise<void> {
+  async fetchNames(app: AppServices, lines: readonly Row[]): Promise<void> {
     const before = this.names.size;
-    const unknown = lines.filter(line => keysOf(line).some(key => !this.names.has(key)));
+    const unknown = lines.filter(line => noteKeysOf(line).some(key => !this.names.has(key)));
     const dishes = new Set(unknown.map(line => keyText(keyOf(line._key_scf_stokkart))));
     for (const dish of dishes) {
-      if (!dish || this.asked.has(dish)) continue;
+      if (!dish || this.fetchedDishes.has(dish)) continue;
       const params = { _key_scf_stokkart: dish };
       const outcome = await app.callServer<DishNotes>(
         'rst_stok_siparisnotu_getir',
         { params },
         { silent: true },
       );
-      if (outcome.state !== 'unknown') this.asked.add(dish);
+      if (outcome.state !== 'unknown') this.fetchedDishes.add(dish);
       const found = resultOf(outcome)?.siparisnotulistesi ?? [];
       for (const { _key, aciklama } of found) this.names.set(keyText(_key), aciklama);
     }
-    if (this.names.size > before) this.text.set(writing(new Map(this.names)));
+    if (this.names.size > before) this.describeLine.set(createNotesFormatter(new Map(this.names)));
   }
 }

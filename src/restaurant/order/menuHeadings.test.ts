@@ -1,6 +1,6 @@
 import type { MenuHeading } from '@/core/records/restaurant';
 import { dish } from '@/restaurant/shared/testing';
-import { afterMain, findDishes, groupsOf, headingsAt, isShown } from './menuHeadings';
+import { findDishes, headingsToShow, isDishShown, menuGroups, positionAfterTap } from './menuHeadings';
 
 const heading = (kodu: string, ustgrup: string, anamenu = 'H', __urunler = [dish(`Ürün ${kodu}`, 10)]) =>
   ({
@@ -23,16 +23,16 @@ const menu = [
 const codes = (headings: MenuHeading[]) => headings.map(one => one.kodu).join(' ');
 
 test('a main heading opens its own headings, and closes to the one above', () => {
-  expect(groupsOf(menu)).toEqual(['Mutfak', 'Bar', '']);
-  expect(codes(headingsAt(menu, {}))).toBe('4');
+  expect(menuGroups(menu)).toEqual(['Mutfak', 'Bar', '']);
+  expect(codes(headingsToShow(menu, {}))).toBe('4');
   const kitchen = { group: 'Mutfak' };
-  expect(codes(headingsAt(menu, kitchen))).toBe('1 2');
-  const first = afterMain(menu, kitchen, menu[0]!);
-  expect(codes(headingsAt(menu, first))).toBe('1 1.1 1.2');
-  const second = afterMain(menu, first, menu[1]!);
-  expect(codes(headingsAt(menu, second))).toBe('1.1 1.1.1');
-  expect(afterMain(menu, second, menu[1]!)).toEqual(first);
-  expect(afterMain(menu, first, menu[0]!)).toEqual({ group: 'Mutfak', main: undefined });
+  expect(codes(headingsToShow(menu, kitchen))).toBe('1 2');
+  const first = positionAfterTap(menu, kitchen, menu[0]!);
+  expect(codes(headingsToShow(menu, first))).toBe('1 1.1 1.2');
+  const second = positionAfterTap(menu, first, menu[1]!);
+  expect(codes(headingsToShow(menu, second))).toBe('1.1 1.1.1');
+  expect(positionAfterTap(menu, second, menu[1]!)).toEqual(first);
+  expect(positionAfterTap(menu, first, menu[0]!)).toEqual({ group: 'Mutfak', main: undefined });
 });
 
 test('dishes are found with Turkish letters and without, once each, in all groups', () => {
@@ -47,8 +47,8 @@ test('dishes are found with Turkish letters and without, once each, in all group
 test('a dish without a price is hidden only where the house says so and the branch has none', () => {
   const free = dish('İkram', 0, { subefiyat_3: 5 });
   expect([
-    isShown(free, 'fiyat1', 1, false),
-    isShown(free, 'fiyat1', 1, true),
-    isShown(free, 'fiyat1', 3, true),
+    isDishShown(free, 'fiyat1', 1, false),
+    isDishShown(free, 'fiyat1', 1, true),
+    isDishShown(free, 'fiyat1', 3, true),
   ]).toEqual([true, false, true]);
 });

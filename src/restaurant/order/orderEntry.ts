@@ -16,13 +16,21 @@ import {
 } from '@/framework/barcode/scanQueue';
 import { parseWeight } from '@/framework/barcode/weightBarcodes';
 import { mainUnitsPerUnit } from '@/framework/session/lineInfo';
-import { isTreat, mainCurrency, pieceOf } from '@/restaurant/shared/amounts';
-import { ALL, type House, needs } from '@/restaurant/shared/restaurantData';
+import { isTreat, mainCurrencyKey, quantityOfOne } from '@/restaurant/shared/amounts';
+import { ALL_ROWS, ensurePart, type RestaurantData } from '@/restaurant/shared/restaurantData';
 import type { CoverCharge, Hall, Row, Table, TableInfo } from '@/restaurant/shared/types';
-import { dishOf, newLine, type OrderLine, priced, priceOf, rateOf, withCampaign } from './orderLine';
+import {
+  createDish,
+  createOrderLine,
+  currencyRate,
+  dishPrice,
+  type OrderLine,
+  withAmounts,
+  withCampaign,
+} from './orderLine';
 
-export interface OrderOpening {
-  house: House;
+export interface OrderPlace {
+  restaurantData: RestaurantData;
   hall: Hall;
   /** At a table, over the counter, or for an account that nobody pays. */
   kind: 'table' | 'counter' | 'unpayable';
@@ -47,40 +55,43 @@ export interface Choices {
 
 /** What the waiter is asked before a dish is on the order. */
 export interface DishQuestions {
-  price(dish: string): Promise<string | undefined>;
-  guests(): Promise<string | undefined>;
+  askForPrice(dish: string): Promise<string | undefined>;
+  askForGuestCount(): Promise<string | undefined>;
 }
 
-function firstPrice({ house: { par }, hall, kind }: OrderOpening): string {
+function defaultPrice({ restaurantData: { parameters }, hall, kind }: OrderPlace): string {
   const own = String(hall.uygulanacakfiyat ?? '0');
   const hallPrice = Number(own) ? `fiyat${own}` : undefined;
-  const usual = kind === 'counter' ? par.counterPrice : par.tablePrice;
-  const ofHall = kind === 'counter' && !par.counterTakesHallPrice ? undefined : hallPrice;
+  const usual = kind === 'counter' ? parameters.counterPrice : parameters.tablePrice;
+  const ofHall = kind === 'counter' && !parameters.usesHallPriceAtCounter ? undefined : hallPrice;
   return ofHall ?? (usual && usual !== 'yok' ? usual : 'fiyat1');
 }
 
-export function firstChoices(opening: OrderOpening): Choices {
-  const { house, kind, table, info } = opening;
+export function initialChoices(place: OrderPlace): Choices {
+  const { restaurantData, kind, table, info } = place;
   const guests = String(info?.kisisayisi || table?.order?.kisisayisi || '');
   return {
     // The one who has served a table last has sold nothing here, unless he has typed his code.
-    waiter: kind === 'counter' && !house.par.waiterGate ? data.ontanimli__key_rst_garson : house.waiter.get(),
-    price: firstPrice(opening),
+    waiter:
+      kind === 'counter' && !restaurantData.parameters.asksForWaiterCode
+        ? data.ontanimli__key_rst_garson
+        : restaurantData.waiter.get(),
+    price: defaultPrice(place),
     currency: '',
     person: '1',
-    guests: guests || (house.par.guestsNeeded && kind === 'table' ? '-' : '1'),
+    guests: guests || (restaurantData.parameters.needsGuestCount && kind === 'table' ? '-' : '1'),
     unpayable: '',
   };
 }
 
 /** The line of a scanned dish, and how many of it are in one of what was read. */
-interface Scanned {
+interface ScannedDish {
   kalemid: number;
   pieces: Big;
 }
 
 /** What is scanned takes the count that is set for the next dish, as a tapped one does. */
-class DishScans extends ScanQueue {
+class DishScanQueue extends ScanQueue {
   constructor(
     send: ConstructorParameters<typeof ScanQueue>[0],
     private readonly count: Observable<string>,
@@ -95,104 +106,106 @@ class DishScans extends ScanQueue {
 }
 
 /** What a waiter puts on an order, by hand or with a scanner, until it goes out. */
-export abstract class Dishes {
+export abstract class OrderEntry {
   /** The newest first. */
   readonly lines = new Observable<readonly OrderLine[]>([]);
   readonly count = new Observable('1');
   readonly choices: Observable<Choices>;
-  readonly scans: ScanQueue = new DishScans((_, [entry]) => this.scan(entry!), this.count);
+  readonly scans: ScanQueue = new DishScanQueue((_, [entry]) => this.addScannedDish(entry!), this.count);
   /** The place that the order is for, as it was read last. */
-  readonly at: Observable<OrderOpening>;
+  readonly currentPlace: Observable<OrderPlace>;
   /** Done when the lines that an earlier visit has left are back. */
-  abstract readonly back: Promise<void>;
-  protected lastId = -1;
-  private readonly pricing = new Set<Promise<unknown>>();
-  private counting?: Promise<string | undefined>;
+  abstract readonly restored: Promise<void>;
+  protected lastLineId = -1;
+  private readonly pendingPrices = new Set<Promise<unknown>>();
+  private guestCountQuestion?: Promise<string | undefined>;
 
   constructor(
-    opening: OrderOpening,
+    place: OrderPlace,
     protected readonly app: AppServices,
-    private readonly asks: DishQuestions,
+    private readonly dishQuestions: DishQuestions,
   ) {
-    this.at = new Observable(opening);
-    this.choices = new Observable(firstChoices(opening));
+    this.currentPlace = new Observable(place);
+    this.choices = new Observable(initialChoices(place));
   }
 
-  get opening(): OrderOpening {
-    return this.at.get();
+  get place(): OrderPlace {
+    return this.currentPlace.get();
   }
-  protected set opening(opening: OrderOpening) {
-    this.at.set(opening);
+  protected set place(place: OrderPlace) {
+    this.currentPlace.set(place);
   }
 
   /** Whether the line was sent and can't be changed now. */
   abstract isLocked: (line: Pick<OrderLine, 'kalemid'>) => boolean;
 
   /** Called with the first dish of an order. */
-  protected abstract begins(): void;
+  protected abstract onFirstDish(): void;
 
-  choose(change: Partial<Choices>): void {
+  setChoices(change: Partial<Choices>): void {
     this.choices.set({ ...this.choices.get(), ...change });
-    if (change.waiter !== undefined) this.opening.house.waiter.set(change.waiter);
+    if (change.waiter !== undefined) this.place.restaurantData.waiter.set(change.waiter);
     const [newest] = this.lines.get();
     if (change.person && newest && !this.isLocked(newest))
-      this.change(newest.kalemid, { kisino: change.person });
+      this.changeLine(newest.kalemid, { kisino: change.person });
   }
 
-  change(kalemid: number, change: Partial<OrderLine>): void {
+  changeLine(kalemid: number, change: Partial<OrderLine>): void {
     this.lines.set(
-      this.lines.get().map(line => (line.kalemid === kalemid ? priced({ ...line, ...change }) : line)),
+      this.lines.get().map(line => (line.kalemid === kalemid ? withAmounts({ ...line, ...change }) : line)),
     );
   }
 
-  more(line: OrderLine, by: unknown): void {
+  changeQuantity(line: OrderLine, by: unknown): void {
     if (this.isLocked(line)) return;
     const count = toBigOrZero(line.miktar).plus(toBigOrZero(by));
-    if (count.gte(0)) this.change(line.kalemid, { miktar: count.toFixed() });
+    if (count.gte(0)) this.changeLine(line.kalemid, { miktar: count.toFixed() });
   }
 
   /** Takes one away; with the last one the line goes. */
-  less(line: OrderLine): void {
-    if (toBigOrZero(line.miktar).gt(pieceOf(line.miktar))) this.more(line, -1);
-    else this.remove(line.kalemid);
+  removeOne(line: OrderLine): void {
+    if (toBigOrZero(line.miktar).gt(quantityOfOne(line.miktar))) this.changeQuantity(line, -1);
+    else this.removeLine(line.kalemid);
   }
 
-  remove(kalemid: number): void {
+  removeLine(kalemid: number): void {
     if (!this.isLocked({ kalemid }))
       this.lines.set(this.lines.get().filter(line => line.kalemid !== kalemid));
   }
 
   /** Waits until all dishes are on the order with their final prices. */
-  protected async complete(): Promise<void> {
+  protected async waitForPrices(): Promise<void> {
     await this.app.waitForLookups();
     await this.scans.waitUntilSent();
-    while (this.pricing.size) await Promise.allSettled(this.pricing);
+    while (this.pendingPrices.size) await Promise.allSettled(this.pendingPrices);
   }
 
   /** The order isn't sent before this work is done. */
-  private first<T>(work: Promise<T>): Promise<T> {
-    this.pricing.add(work);
-    void work.finally(() => this.pricing.delete(work));
+  private trackPrice<T>(work: Promise<T>): Promise<T> {
+    this.pendingPrices.add(work);
+    void work.finally(() => this.pendingPrices.delete(work));
     return work;
   }
 
   /** Puts a dish on the order, as many as are set if not given. Answers its line; undefined when there is none. */
-  add = (dish: Dish, many?: string): Promise<OrderLine | undefined> => this.first(this.take(dish, many));
+  addDish = (dish: Dish, many?: string): Promise<OrderLine | undefined> =>
+    this.trackPrice(this.createLine(dish, many));
 
-  private async take(dish: Dish, many?: string): Promise<OrderLine | undefined> {
-    await this.back;
-    const { house, hall, table } = this.opening;
-    if (!(await needs(house, 'currencies')) || !(await this.knowsGuests())) return undefined;
-    const { currencies, par } = house;
+  private async createLine(dish: Dish, many?: string): Promise<OrderLine | undefined> {
+    await this.restored;
+    const { restaurantData, hall, table } = this.place;
+    if (!(await ensurePart(restaurantData, 'currencies')) || !(await this.ensureGuestCount()))
+      return undefined;
+    const { currencies, parameters } = restaurantData;
     const chosen = this.choices.get();
-    const price = priceOf(dish, chosen.price, hall._key_sis_sube);
-    const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? mainCurrency();
-    const rate = rateOf(currencies, currency);
+    const price = dishPrice(dish, chosen.price, hall._key_sis_sube);
+    const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? mainCurrencyKey();
+    const rate = currencyRate(currencies, currency);
     if (!toBigOrZero(rate).gt(0) && !isYes(table?.order?.[`hesapalindi${chosen.person}`])) {
       this.app.showMessage('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');
       return undefined;
     }
-    const line = newLine(dish, {
+    const line = createOrderLine(dish, {
       ...chosen,
       ...price,
       _key_sis_doviz: currency,
@@ -200,31 +213,33 @@ export abstract class Dishes {
       count: many ?? this.count.get(),
     });
     if (!many) this.count.set('1');
-    if (hasKey(chosen.currency)) this.choose({ currency: '' });
+    if (hasKey(chosen.currency)) this.setChoices({ currency: '' });
     if (toBigOrZero(line.birimfiyati).gt(0)) {
-      const own = this.put(line);
+      const own = this.insertLine(line);
       // The dish is on the order at once; a campaign's price follows when the server has answered.
-      if (par.campaigns) this.follow(own, dish);
+      if (parameters.hasCampaigns) this.applyCampaign(own, dish);
       return own;
     }
-    const offered = par.campaigns ? withCampaign(line, dish, await this.campaign(dish), currencies) : line;
-    if (toBigOrZero(offered.birimfiyati).gt(0)) return this.put(offered);
-    const typed = await this.asks.price(dish.aciklama);
-    return typed === undefined ? undefined : this.put(priced({ ...offered, birimfiyati: typed }));
+    const offered = parameters.hasCampaigns
+      ? withCampaign(line, dish, await this.fetchCampaign(dish), currencies)
+      : line;
+    if (toBigOrZero(offered.birimfiyati).gt(0)) return this.insertLine(offered);
+    const typed = await this.dishQuestions.askForPrice(dish.aciklama);
+    return typed === undefined ? undefined : this.insertLine(withAmounts({ ...offered, birimfiyati: typed }));
   }
 
   /** The dish as it stands on the menu. */
-  private listed = (stock: unknown): Dish | undefined =>
-    this.opening.house.menu
+  private findOnMenu = (stock: unknown): Dish | undefined =>
+    this.place.restaurantData.menu
       .flatMap(heading => heading.__urunler)
       .find(dish => sameKey(dish._key, keyOf(stock)));
 
   canRepeat = (line: TableOrderLine): boolean =>
-    line.kalemturu === 'S' && !!this.listed(line._key_scf_stokkart);
+    line.kalemturu === 'S' && !!this.findOnMenu(line._key_scf_stokkart);
 
   /** One more of what stands on the table, as it was wanted there. */
-  async repeat(line: TableOrderLine, notlar: string): Promise<void> {
-    const many = pieceOf(line.miktar);
+  async orderAgain(line: TableOrderLine, notlar: string): Promise<void> {
+    const many = quantityOfOne(line.miktar);
     const wanted = {
       kisino: String(line.kisino),
       porsiyon: toBigOrZero(line.porsiyon || 1).toFixed(),
@@ -236,33 +251,33 @@ export abstract class Dishes {
       sameKey(one._key_scf_stokkart, keyOf(line._key_scf_stokkart)) &&
       Object.entries(wanted).every(([name, value]) => String(one[name as keyof OrderLine]) === String(value));
     const there = this.lines.get().find(one => isSame(one) && !this.isLocked(one));
-    if (there) return this.more(there, many);
-    const own = await this.add(this.listed(line._key_scf_stokkart)!, many);
-    if (own) this.change(own.kalemid, { ...wanted, notlar });
+    if (there) return this.changeQuantity(there, many);
+    const own = await this.addDish(this.findOnMenu(line._key_scf_stokkart)!, many);
+    if (own) this.changeLine(own.kalemid, { ...wanted, notlar });
   }
 
   /** Some houses want to know how many sit there before the first dish. Two quick taps ask once. */
-  protected async knowsGuests(): Promise<boolean> {
+  protected async ensureGuestCount(): Promise<boolean> {
     if (this.choices.get().guests !== '-') return true;
-    if (!this.counting) {
+    if (!this.guestCountQuestion) {
       this.app.showMessage('Lütfen kişi sayısı giriniz.', 'Warning');
-      this.counting = this.asks.guests();
+      this.guestCountQuestion = this.dishQuestions.askForGuestCount();
     }
-    const guests = await this.counting;
-    this.counting = undefined;
-    if (guests) this.choose({ guests });
+    const guests = await this.guestCountQuestion;
+    this.guestCountQuestion = undefined;
+    if (guests) this.setChoices({ guests });
     return !!guests;
   }
 
-  private put(line: OrderLine): OrderLine {
-    if (!this.lines.get().length) this.begins();
-    const own = { ...line, kalemid: ++this.lastId };
+  private insertLine(line: OrderLine): OrderLine {
+    if (!this.lines.get().length) this.onFirstDish();
+    const own = { ...line, kalemid: ++this.lastLineId };
     this.lines.set([own, ...this.lines.get()]);
     return own;
   }
 
-  private async campaign(dish: Dish): Promise<DishCampaign | undefined> {
-    const { info, table, hall, kind } = this.opening;
+  private async fetchCampaign(dish: Dish): Promise<DishCampaign | undefined> {
+    const { info, table, hall, kind } = this.place;
     const account = info ?? table?.order;
     const params = {
       _key_scf_stokkart: dish._key,
@@ -272,32 +287,35 @@ export abstract class Dishes {
       siparisturu: { table: 'M', counter: 'S', unpayable: 'O' }[kind],
       _key_rst_salon: hall._key,
     };
-    const outcome = await this.app.callServer('rst_stok_restoran_kampanyasi_listele', { ...ALL, params });
+    const outcome = await this.app.callServer('rst_stok_restoran_kampanyasi_listele', {
+      ...ALL_ROWS,
+      params,
+    });
     return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
   }
 
-  private follow({ kalemid }: OrderLine, dish: Dish): void {
+  private applyCampaign({ kalemid }: OrderLine, dish: Dish): void {
     /** Undefined when the waiter has taken it away meanwhile. */
     const offered = (campaign: DishCampaign) => {
       const line = this.lines.get().find(one => one.kalemid === kalemid);
-      const offer = line && withCampaign(line, dish, campaign, this.opening.house.currencies);
+      const offer = line && withCampaign(line, dish, campaign, this.place.restaurantData.currencies);
       // He may have made it a treat: then it stays one.
       return offer && isTreat(line) ? { ...offer, indirimorani: '100' } : offer;
     };
-    const found = this.campaign(dish).then(async campaign => {
+    const found = this.fetchCampaign(dish).then(async campaign => {
       const offer = campaign && offered(campaign);
       if (!offer) return;
       const isFree = toBigOrZero(offer.birimfiyati).eq(0) && !isTreat(offer);
-      const birimfiyati = isFree ? await this.asks.price(dish.aciklama) : offer.birimfiyati;
+      const birimfiyati = isFree ? await this.dishQuestions.askForPrice(dish.aciklama) : offer.birimfiyati;
       // Without a price for the campaign the dish keeps its own.
-      if (birimfiyati !== undefined) this.change(kalemid, { ...offered(campaign), birimfiyati });
+      if (birimfiyati !== undefined) this.changeLine(kalemid, { ...offered(campaign), birimfiyati });
     });
-    void this.first(found);
+    void this.trackPrice(found);
   }
 
   /** A scanned dish: more of it if it stands there, else a new line. Why not, where there is none. */
-  private async scan({ no, miktar, corrects }: ScanEntry): Promise<true | string | ScanFailure> {
-    if (corrects) return this.correct(corrects, miktar!);
+  private async addScannedDish({ no, miktar, corrects }: ScanEntry): Promise<true | string | ScanFailure> {
+    if (corrects) return this.correctScannedDish(corrects, miktar!);
     const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
     const outcome = await this.app.callServer(methods.barkodOku, args, { callerShowsRefusal: true });
     if (outcome.state !== 'done') return lookupFailure(outcome);
@@ -316,21 +334,21 @@ export abstract class Dishes {
     const there = this.lines
       .get()
       .find(line => sameKey(line._key_scf_stokkart, card._key) && isUsual(line) && !this.isLocked(line));
-    if (there) this.more(there, many);
-    const line = there ?? (await this.add(this.listed(card._key) ?? dishOf(card), many));
+    if (there) this.changeQuantity(there, many);
+    const line = there ?? (await this.addDish(this.findOnMenu(card._key) ?? createDish(card), many));
     if (!line) return translate._('Eklenmedi.');
     const [, unit] = birimcomboinit.find(([key]: [Key]) => isRead(key)) ?? [];
-    const of: Scanned = { kalemid: line.kalemid, pieces };
+    const of: ScannedDish = { kalemid: line.kalemid, pieces };
     this.scans.writeLog({ name: line.stokaciklamasi, amount: much.toFixed(), unit, code: String(no), of });
     return true;
   }
 
   /** Corrects how many of a scanned dish are wanted. */
-  private correct({ id, of, amount: before }: ScanLogEntry, meant: string): true | string {
-    const { kalemid, pieces } = of as Scanned;
+  private correctScannedDish({ id, of, amount: before }: ScanLogEntry, meant: string): true | string {
+    const { kalemid, pieces } = of as ScannedDish;
     const line = this.lines.get().find(one => one.kalemid === kalemid);
     if (!line || this.isLocked(line)) return translate._('Miktarı değiştirilemez.');
-    this.more(line, toBigOrZero(meant).minus(toBigOrZero(before)).times(pieces));
+    this.changeQuantity(line, toBigOrZero(meant).minus(toBigOrZero(before)).times(pieces));
     this.scans.writeLog({ amount: meant }, id);
     return true;
   }

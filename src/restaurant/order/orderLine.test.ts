@@ -1,17 +1,17 @@
 import { data } from '@/core/data';
-import { dish, LIRA, tableLine, testHouse } from '@/restaurant/shared/testing';
+import { dish, LIRA, tableLine, testRestaurantData } from '@/restaurant/shared/testing';
 import {
-  arrivedOf,
+  dishPrice,
+  findSentLines,
   type OrderLine,
-  priced,
-  priceOf,
   type StoredLine,
-  totalOf,
+  totalText,
+  withAmounts,
   withCampaign,
 } from './orderLine';
 
 const line = (more: Partial<OrderLine> = {}) =>
-  priced({
+  withAmounts({
     stokaciklamasi: 'Künefe',
     miktar: '1',
     porsiyon: '1',
@@ -38,27 +38,27 @@ test.each<[string, Partial<OrderLine>, string, string, string]>([
 });
 
 test('a sum of many small amounts is exact', () => {
-  expect(totalOf(Array.from({ length: 30 }, () => ({ tutari: '0.10' })))).toBe('3.00');
+  expect(totalText(Array.from({ length: 30 }, () => ({ tutari: '0.10' })))).toBe('3.00');
 });
 
 test("a branch's own price comes first; the currency is that of the kind of price", () => {
   const kebab = dish('Adana', 385, { fiyat2: 12, _key_sis_doviz_bilgi: [LIRA, 2], subefiyat_9: 400 });
-  expect(priceOf(kebab, 'fiyat1', 1)).toEqual({ birimfiyati: '385', _key_sis_doviz: LIRA });
-  expect(priceOf(kebab, 'fiyat1', 9)).toEqual({ birimfiyati: '400', _key_sis_doviz: LIRA });
-  expect(priceOf(kebab, 'fiyat2', 1)).toEqual({ birimfiyati: '12', _key_sis_doviz: 2 });
+  expect(dishPrice(kebab, 'fiyat1', 1)).toEqual({ birimfiyati: '385', _key_sis_doviz: LIRA });
+  expect(dishPrice(kebab, 'fiyat1', 9)).toEqual({ birimfiyati: '400', _key_sis_doviz: LIRA });
+  expect(dishPrice(kebab, 'fiyat2', 1)).toEqual({ birimfiyati: '12', _key_sis_doviz: 2 });
 });
 
 test('a campaign names its price, or which of the prices holds', () => {
-  const house = testHouse();
+  const restaurantData = testRestaurantData();
   const tea = dish('Çay', 30, { fiyat3: 20, _key_sis_doviz_bilgi: [LIRA, LIRA, LIRA] });
   const campaign = { _key_rst_kampanya: 8, aciklama: 'Mutlu Saat', indirimorani: '10', dovizkey: 2 };
   const own = { ...campaign, fiyattipi: 'S', sabitfiyat: '1' };
-  expect(withCampaign(line(), tea, own, house.currencies)).toMatchObject({
+  expect(withCampaign(line(), tea, own, restaurantData.currencies)).toMatchObject({
     birimfiyati: '1',
     tutari: '27.00',
   });
   const third = { ...campaign, fiyattipi: '3', sabitfiyat: '0' };
-  expect(withCampaign(line(), tea, third, house.currencies)).toMatchObject({
+  expect(withCampaign(line(), tea, third, restaurantData.currencies)).toMatchObject({
     birimfiyati: '20',
     tutari: '18.00',
   });
@@ -84,6 +84,6 @@ test.each<[string, Partial<OrderLine>[], StoredLine[], own: number, like: number
   ],
 ])('an order whose answer was lost %s', (_, lines, now, own, like) => {
   data.kullaniciKey = 5;
-  const traces = arrivedOf({ lines: lines.map(more => line(more)), known: [1] }, now);
+  const traces = findSentLines({ lines: lines.map(more => line(more)), known: [1] }, now);
   expect([traces.matches.length, traces.candidates?.length ?? 0]).toEqual([own, like]);
 });

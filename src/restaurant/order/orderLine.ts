@@ -13,15 +13,15 @@ import type { Product } from '@/core/records/stock';
 import type { Decimal, Linked } from '@/core/records/values';
 import type { SearchResult } from '@/framework/sending/sendOnce';
 import {
-  costOf,
-  countText,
-  discountOf,
+  amountBeforeDiscount,
+  discountAmount,
+  formatCount,
   listPrice,
-  mainCurrency,
-  sumOf,
-  taxStateOf,
+  mainCurrencyKey,
+  taxStateOfPrice,
+  totalAmount,
 } from '@/restaurant/shared/amounts';
-import type { Currency, Row } from '@/restaurant/shared/types';
+import type { CurrencyWithRate, Row } from '@/restaurant/shared/types';
 
 /** A line that the kitchen doesn't know yet. Amounts are texts, exact to the kuruş. */
 export interface OrderLine {
@@ -60,7 +60,7 @@ export interface OrderLine {
   notlar?: string;
 }
 
-const two = (value: Big) => value.toFixed(2);
+const withTwoDecimals = (value: Big) => value.toFixed(2);
 
 /** A line of a stored order, as several calls answer it. */
 export interface StoredLine {
@@ -77,41 +77,47 @@ export interface StoredLine {
 }
 
 /** The amounts that follow from price, quantity, portion, rate and discount. */
-export function priced(line: OrderLine): OrderLine {
-  const base = costOf(line);
-  const discount = discountOf(base, line.indirimorani);
+export function withAmounts(line: OrderLine): OrderLine {
+  const base = amountBeforeDiscount(line);
+  const discount = discountAmount(base, line.indirimorani);
   const net = base.minus(discount);
   const tax = net.minus(net.div(toBigOrZero(line.kdv).div(100).plus(1)));
-  return { ...line, indirimtutari: two(discount), tutari: two(net), kdvtutari: two(tax) };
+  return {
+    ...line,
+    indirimtutari: withTwoDecimals(discount),
+    tutari: withTwoDecimals(net),
+    kdvtutari: withTwoDecimals(tax),
+  };
 }
 
-export const totalOf = (lines: readonly { tutari: string }[]): string => two(sumOf(lines));
+export const totalText = (lines: readonly { tutari: string }[]): string =>
+  withTwoDecimals(totalAmount(lines));
 
 /** A line can be brought down to nothing; the kitchen needn't hear of that. */
-export const toSend = (lines: readonly OrderLine[]): OrderLine[] =>
+export const linesToSend = (lines: readonly OrderLine[]): OrderLine[] =>
   lines.filter(line => toBigOrZero(line.miktar).gt(0));
 
 /** "fiyat3" is the third price. */
-const numberOf = (price: string) => Number(price.replace('fiyat', '')) || 1;
+const priceNumber = (price: string) => Number(price.replace('fiyat', '')) || 1;
 
-export interface Price {
+export interface DishPrice {
   birimfiyati: string;
   _key_sis_doviz: Key;
 }
 
 /** What a dish costs: in this branch if it has a price of its own there, else by the kind of price that holds. */
-export function priceOf(dish: Dish, price: string, branch: Key): Price {
+export function dishPrice(dish: Dish, price: string, branch: Key): DishPrice {
   const own = toBigOrZero(dish[`subefiyat_${keyText(branch)}`]);
   return {
     birimfiyati: (own.gt(0) ? own : listPrice(dish, price)).toFixed(),
-    _key_sis_doviz: dish._key_sis_doviz_bilgi?.[numberOf(price) - 1] ?? 0,
+    _key_sis_doviz: dish._key_sis_doviz_bilgi?.[priceNumber(price) - 1] ?? 0,
   };
 }
 
-export const rateOf = (currencies: readonly Currency[], key: Key): string =>
+export const currencyRate = (currencies: readonly CurrencyWithRate[], key: Key): string =>
   currencies.find(one => sameKey(one._key, key))?.kur ?? '0';
 
-interface Wanted extends Price {
+interface NewLine extends DishPrice {
   count: string;
   rate: string;
   /** Name of the kind of price. */
@@ -120,14 +126,14 @@ interface Wanted extends Price {
   person: string;
 }
 
-export const newLine = (dish: Dish, wanted: Wanted): OrderLine =>
-  priced({
+export const createOrderLine = (dish: Dish, wanted: NewLine): OrderLine =>
+  withAmounts({
     kalemid: 0,
     _key_scf_stokkart: dish._key,
     stokaciklamasi: dish.aciklama,
     yiyecekicecek: dish.yiyecekicecek,
     kdv: String(dish.kdvsatis ?? 0),
-    kdvdurumu: taxStateOf(dish, wanted.price),
+    kdvdurumu: taxStateOfPrice(dish, wanted.price),
     miktar: wanted.count,
     porsiyon: '1',
     birimfiyati: wanted.birimfiyati,
@@ -149,7 +155,7 @@ export const newLine = (dish: Dish, wanted: Wanted): OrderLine =>
   });
 
 /** A stock card that stands on no menu, with the prices of its main unit. */
-export function dishOf(card: Row): Dish {
+export function createDish(card: Row): Dish {
   const units: Row[] = card.m_birimler ?? [];
   const unit = units.find(one => String(one.anabirim) === '1') ?? units[0];
   const currencies = Array.from({ length: 10 }, (_, i) => {
@@ -167,18 +173,18 @@ export function withCampaign(
   line: OrderLine,
   dish: Dish,
   campaign: DishCampaign | undefined,
-  currencies: readonly Currency[],
+  currencies: readonly CurrencyWithRate[],
 ): OrderLine {
   if (!campaign) return line;
   const kind = `fiyat${campaign.fiyattipi}`;
   const price =
     String(campaign.fiyattipi) === FIXED_CAMPAIGN_PRICE
       ? { birimfiyati: toBigOrZero(campaign.sabitfiyat).toFixed(), _key_sis_doviz: campaign.dovizkey }
-      : { ...priceOf(dish, kind, 0), kdvdurumu: taxStateOf(dish, kind) };
-  const _key_sis_doviz = hasKey(price._key_sis_doviz) ? price._key_sis_doviz : mainCurrency();
-  const dovizkuru = rateOf(currencies, _key_sis_doviz);
+      : { ...dishPrice(dish, kind, 0), kdvdurumu: taxStateOfPrice(dish, kind) };
+  const _key_sis_doviz = hasKey(price._key_sis_doviz) ? price._key_sis_doviz : mainCurrencyKey();
+  const dovizkuru = currencyRate(currencies, _key_sis_doviz);
   if (!toBigOrZero(dovizkuru).gt(0)) return line;
-  return priced({
+  return withAmounts({
     ...line,
     ...price,
     _key_sis_doviz,
@@ -190,7 +196,7 @@ export function withCampaign(
 }
 
 /** A line as the server takes it. */
-export const sent = (line: OrderLine): Row => ({
+export const lineArguments = (line: OrderLine): Row => ({
   __cikarilacakurunler: line.__cikarilacakurunler,
   _key: 0,
   _key_rst_garson: keyNumber(line._key_rst_garson),
@@ -222,7 +228,7 @@ export const sent = (line: OrderLine): Row => ({
 const dishNameOf = (dish: StoredLine['_key_scf_stokkart']): string =>
   (typeof dish === 'object' && dish?.aciklama) || '';
 
-const isSame = (line: OrderLine, one: StoredLine): boolean =>
+const hasSameQuantity = (line: OrderLine, one: StoredLine): boolean =>
   toBigOrZero(one.miktar).eq(toBigOrZero(line.miktar)) &&
   toBigOrZero(one.porsiyon ?? 1).eq(toBigOrZero(line.porsiyon)) &&
   String(one.kisino ?? line.kisino) === line.kisino;
@@ -233,7 +239,7 @@ const isSame = (line: OrderLine, one: StoredLine): boolean =>
  * are there, a colleague may have changed it, and the waiter has to tell. `joined`: the lines are of another table,
  * with which this one may have been joined.
  */
-export function arrivedOf(
+export function findSentLines(
   { lines, known }: { lines: readonly OrderLine[]; known: readonly Key[] },
   there: readonly StoredLine[],
   joined = false,
@@ -252,7 +258,7 @@ export function arrivedOf(
   const matches: Row[] = [];
   for (;;) {
     const found = lines.map(line => {
-      const at = left.findIndex(one => isFor(line, one) && isSame(line, one));
+      const at = left.findIndex(one => isFor(line, one) && hasSameQuantity(line, one));
       return at < 0 ? undefined : left.splice(at, 1)[0]!;
     });
     if (!found.length || !found.every(Boolean)) break;
@@ -270,7 +276,7 @@ export function arrivedOf(
   // The same dishes twice are no chance: the network has sent them again.
   if (matches.length && (isSure || (matches.length > 1 && lines.length > 1))) return { matches };
   const names = like.map(
-    one => `${countText(one.miktar)} X ${one.stokadi ?? dishNameOf(one._key_scf_stokkart)}`,
+    one => `${formatCount(one.miktar)} X ${one.stokadi ?? dishNameOf(one._key_scf_stokkart)}`,
   );
   return like.length
     ? { matches: [], candidates: [{ ...matches[0], urunler: names.join(', ') }] }

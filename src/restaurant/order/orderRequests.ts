@@ -11,13 +11,13 @@ import {
   withTimeSearchCheck,
 } from '@/framework/sending/findSentRecord';
 import type { PendingRequest, SearchResult } from '@/framework/sending/sendOnce';
-import { readHouseLines, readTable } from '@/restaurant/openTable/unpaidLines';
-import { commands, PATIENCE } from '@/restaurant/shared/restaurantCalls';
-import { prints } from '@/restaurant/shared/restaurantData';
+import { fetchAllUnpaidLines, fetchTableLines } from '@/restaurant/openTable/unpaidLines';
+import { CHANGE_OPTIONS, restaurantCalls } from '@/restaurant/shared/restaurantCalls';
+import { printArguments } from '@/restaurant/shared/restaurantData';
 import type { Table } from '@/restaurant/shared/types';
-import { SALES, type Share, saleTraces } from './findSentSale';
-import type { Choices, OrderOpening } from './orderEntry';
-import { arrivedOf, type OrderLine, type StoredLine, sent } from './orderLine';
+import { findSentSale, ORDER_METHODS, type PickOwnSales } from './findSentSale';
+import type { Choices, OrderPlace } from './orderEntry';
+import { findSentLines, lineArguments, type OrderLine, type StoredLine } from './orderLine';
 
 /** An order that went out, as the device remembers it. */
 export interface SentOrder extends PendingRequest {
@@ -36,18 +36,18 @@ export interface SentOrder extends PendingRequest {
  * Which stored line belongs to which order that was sent, for each phone. A line that is known to be of one order
  * isn't taken for another's, even if it was moved to another table.
  */
-const sendings = new WeakMap<AppServices, Map<string, SentOrder['lines']>>();
+const sentLinesByKey = new WeakMap<AppServices, Map<string, SentOrder['lines']>>();
 
-function arrived(
+function findArrived(
   app: AppServices,
   order: SentOrder,
   there: readonly StoredLine[],
   isJoined = false,
 ): SearchResult {
-  const own = sendings.get(app) ?? new Map<string, SentOrder['lines']>();
-  sendings.set(app, own);
+  const own = sentLinesByKey.get(app) ?? new Map<string, SentOrder['lines']>();
+  sentLinesByKey.set(app, own);
   const free = there.filter(line => (own.get(keyText(line._key)) ?? order.lines) === order.lines);
-  const traces = arrivedOf(order, free, isJoined);
+  const traces = findSentLines(order, free, isJoined);
   for (const key of traces.matches.flatMap(one => one.lines as Key[])) own.set(keyText(key), order.lines);
   return traces;
 }
@@ -56,13 +56,13 @@ function arrived(
  * Orders that were begun here and answered, for each phone: an order that we still look for is none of these. One that
  * a dish was only added to can be the one that we look for.
  */
-const placed = new WeakMap<AppServices, unknown[]>();
-const isPlaced = (app: AppServices, order: Key | undefined): boolean =>
-  !!placed.get(app)?.some(key => sameKey(key, order));
+const answeredOrders = new WeakMap<AppServices, unknown[]>();
+const isAnsweredOrder = (app: AppServices, order: Key | undefined): boolean =>
+  !!answeredOrders.get(app)?.some(key => sameKey(key, order));
 
 const TWO_COVERS = 'Küver masada iki kez görünüyor: ağ iki kez iletmiş olabilir. Fazlaysa iade edin.';
 
-export function warnOfCovers(app: AppServices, { masano }: Table): void {
+export function warnOfTwoCovers(app: AppServices, { masano }: Table): void {
   const text = `${translate._('Masa')} ${masano}: ${translate._(TWO_COVERS)}`;
   void app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
 }
@@ -71,106 +71,122 @@ export function warnOfCovers(app: AppServices, { masano }: Table): void {
  * Counts the cover charges on a table, and warns the waiter if there are two. There can be one although its answer was
  * lost.
  */
-export async function countCovers(app: AppServices, table: Table): Promise<number> {
-  const { length } = ((await readTable(app, table._key)) ?? []).filter(line => line.kalemturu === 'K');
-  if (length > 1) warnOfCovers(app, table);
+export async function fetchCoverCount(app: AppServices, table: Table): Promise<number> {
+  const { length } = ((await fetchTableLines(app, table._key)) ?? []).filter(line => line.kalemturu === 'K');
+  if (length > 1) warnOfTwoCovers(app, table);
   return length;
 }
 
-const BEHIND: CallOptions = { silent: true, ms: 20_000 };
+const BACKGROUND_OPTIONS: CallOptions = { silent: true, ms: 20_000 };
 /** How old the board can be when it shows a table as free. */
-const BOARD_MS = 20_000;
+const BOARD_AGE_MS = 20_000;
 
 /** The way of an order to the server, and what became of it when its answer was lost. */
-export class Kitchen {
-  private known?: readonly Key[];
+export class OrderRequests {
+  private knownLines?: readonly Key[];
   private knownAt = 0;
 
   constructor(
-    private readonly opening: () => OrderOpening,
+    private readonly place: () => OrderPlace,
     private readonly app: AppServices,
   ) {}
 
   private get order(): Key {
-    return this.opening().table?.order?._key ?? '';
+    return this.place().table?.order?._key ?? '';
   }
 
   /** All lines of an order, paid or not. */
-  private async linesOf(key: Key): Promise<StoredLine[] | CallOutcome> {
-    const outcome = await this.app.callServer<RestaurantOrder>('rst_siparis_getir', { key }, BEHIND);
+  private async fetchAllLines(key: Key): Promise<StoredLine[] | CallOutcome> {
+    const outcome = await this.app.callServer<RestaurantOrder>(
+      'rst_siparis_getir',
+      { key },
+      BACKGROUND_OPTIONS,
+    );
     if (outcome.state !== 'done') return outcome;
     const lines = outcome.reply.result?.m_kalemler ?? [];
     return lines.map(line => ({ ...line, _key_rst_siparis: key }));
   }
 
-  private look = (): Promise<TableOrderLine[] | undefined> => readTable(this.app, this.opening().table!._key);
+  private fetchUnpaidLines = (): Promise<TableOrderLine[] | undefined> =>
+    fetchTableLines(this.app, this.place().table!._key);
 
   /** All that an order has, by its lines' keys. */
-  private async keysOf(order: Key): Promise<Key[] | undefined> {
-    const all = await this.linesOf(order);
+  private async fetchLineKeys(order: Key): Promise<Key[] | undefined> {
+    const all = await this.fetchAllLines(order);
     // Who may not read orders sees at least what isn't paid yet.
     if (Array.isArray(all)) return all.map(line => line._key);
-    return all.state === 'refused' ? (await this.look())?.map(line => line._key) : undefined;
+    return all.state === 'refused' ? (await this.fetchUnpaidLines())?.map(line => line._key) : undefined;
   }
 
   /**
    * Reads what stands on the table before anything is sent. Without that we couldn't tell after a lost answer whether
    * the order has arrived. False: it can't be read.
    */
-  async isReady(): Promise<boolean> {
-    if (this.known) return true;
-    this.knownAt = Date.now() - BOARD_MS;
-    this.known = hasKey(this.order) ? await this.keysOf(this.order) : [];
-    return !!this.known;
+  async ensureKnownLines(): Promise<boolean> {
+    if (this.knownLines) return true;
+    this.knownAt = Date.now() - BOARD_AGE_MS;
+    this.knownLines = hasKey(this.order) ? await this.fetchLineKeys(this.order) : [];
+    return !!this.knownLines;
   }
 
   /** To be called at each new visit: colleagues may have added to the table, so it is read again. */
-  reopen(): void {
-    this.known = undefined;
+  forgetKnownLines(): void {
+    this.knownLines = undefined;
   }
 
-  outgoing = (lines: readonly OrderLine[]): Omit<SentOrder, 'at'> => ({
+  describeRequest = (lines: readonly OrderLine[]): Omit<SentOrder, 'at'> => ({
     lines,
-    known: this.known ?? [],
+    known: this.knownLines ?? [],
     order: this.order,
     knownAt: this.knownAt,
   });
 
-  async store(lines: readonly OrderLine[], { guests, unpayable }: Choices): Promise<CallOutcome> {
-    const { house, hall, table, kind } = this.opening();
+  async sendOrder(lines: readonly OrderLine[], { guests, unpayable }: Choices): Promise<CallOutcome> {
+    const { restaurantData, hall, table, kind } = this.place();
     const isUnpayable = kind === 'unpayable';
     const kart = {
       // The kitchen reads them in the order in which they were said.
-      __siparisler: lines.map(sent).reverse(),
+      __siparisler: lines.map(lineArguments).reverse(),
       _key_rst_salon: hall._key,
       _key_rst_masa: table?._key ?? 0,
       kisisayisi: isUnpayable ? 1 : Number(guests),
       kullaniciyatanimlisube: data.ontanimli_sube_key,
       fromMobile: true,
-      ...prints(house),
+      ...printArguments(restaurantData),
       ...(isUnpayable ? { _key_rst_odenmez: keyNumber(unpayable) } : { siparisturu: 'M' }),
     };
     const method = isUnpayable ? 'rst_odenmez_siparis_ekle' : 'rst_masa_siparis_ekle';
-    const outcome = await this.app.callServer(method, { kart }, { ...PATIENCE, callerShowsRefusal: true });
+    const outcome = await this.app.callServer(
+      method,
+      { kart },
+      { ...CHANGE_OPTIONS, callerShowsRefusal: true },
+    );
     if (outcome.state === 'done' && !hasKey(this.order))
-      placed.set(this.app, [...(placed.get(this.app) ?? []), outcome.reply.key]);
+      answeredOrders.set(this.app, [...(answeredOrders.get(this.app) ?? []), outcome.reply.key]);
     return outcome;
   }
 
   /** What the server has of an order: on its table, or among what was paid there since. `share`: for sales. */
-  async find(order: SentOrder, isStored: boolean, share: Share): Promise<SearchResult | undefined> {
-    const { kind } = this.opening();
+  async findSentOrder(
+    order: SentOrder,
+    isStored: boolean,
+    share: PickOwnSales,
+  ): Promise<SearchResult | undefined> {
+    const { kind } = this.place();
     if (kind !== 'table')
-      return saleTraces(this.app, kind === 'unpayable' ? 'O' : 'S', order, share, isStored);
-    const there = await readTable(this.app, this.opening().table!._key, BEHIND);
+      return findSentSale(this.app, kind === 'unpayable' ? 'O' : 'S', order, share, isStored);
+    const there = await fetchTableLines(this.app, this.place().table!._key, BACKGROUND_OPTIONS);
     if (!there) return undefined;
-    const open = arrived(this.app, order, there);
-    const found = open.matches.length ? open : await this.findPaid(order, there);
-    return found && withTimeSearchCheck(this.app.callServer, SALES.listMethod, found);
+    const open = findArrived(this.app, order, there);
+    const found = open.matches.length ? open : await this.findPaidOrMoved(order, there);
+    return found && withTimeSearchCheck(this.app.callServer, ORDER_METHODS.listMethod, found);
   }
 
-  private async findPaid(order: SentOrder, there: readonly StoredLine[]): Promise<SearchResult | undefined> {
-    const table = this.opening().table!._key;
+  private async findPaidOrMoved(
+    order: SentOrder,
+    there: readonly StoredLine[],
+  ): Promise<SearchResult | undefined> {
+    const table = this.place().table!._key;
     const time = await fetchServerTimes(
       this.app.callServer,
       [order.knownAt ?? order.at, order.at],
@@ -178,18 +194,18 @@ export class Kitchen {
     );
     if (!Array.isArray(time)) return failedSearch(time);
     const [since, sentAt, until] = time as [string, string, string];
-    const later = await fetchRowsStoredBetween(this.app.callServer, SALES.listMethod, [since, until]);
+    const later = await fetchRowsStoredBetween(this.app.callServer, ORDER_METHODS.listMethod, [since, until]);
     if (!Array.isArray(later)) return failedSearch(later);
     const isHere = (row: Partial<RestaurantOrderRow>) => sameKey(keyOf(row._key_rst_masa), table);
     const lines = new Map<string, StoredLine>(there.map(line => [String(line._key), line]));
     let isEmptied = false;
     for (const key of [order.order, ...later.filter(isHere).map(row => row._key)].filter(hasKey)) {
-      const read = await this.linesOf(key);
+      const read = await this.fetchAllLines(key);
       if (!Array.isArray(read)) return failedSearch(read);
       isEmptied ||= !read.length;
       for (const line of read) lines.set(String(line._key), line);
     }
-    const found = arrived(this.app, order, [...lines.values()]);
+    const found = findArrived(this.app, order, [...lines.values()]);
     if (found.matches.length || found.candidates) return found;
     const wentAlong = order.known.filter(key => !lines.has(String(key)));
     const isMoved = (row: Partial<RestaurantOrderRow>) =>
@@ -197,28 +213,28 @@ export class Kitchen {
       !isHere(row) &&
       isStoredByUser(row) &&
       String(row._cdate ?? '') >= sentAt &&
-      !isPlaced(this.app, row._key);
+      !isAnsweredOrder(this.app, row._key);
     const moved = later.filter(isMoved);
     if (!isEmptied && !wentAlong.length && !moved.length) return found;
     // The table was moved, or joined with another one: its lines are there now, so look in the whole house.
-    const house = await readHouseLines(this.app, BEHIND);
-    if (!house) return undefined;
-    const to = house
+    const unpaidLines = await fetchAllUnpaidLines(this.app, BACKGROUND_OPTIONS);
+    if (!unpaidLines) return undefined;
+    const to = unpaidLines
       .filter(line => wentAlong.some(key => sameKey(key, line._key)))
       .map(line => line._key_rst_siparis);
     const orders = [...to, ...moved.map(row => row._key)];
-    const elsewhere = house.filter(
+    const elsewhere = unpaidLines.filter(
       line => isEmptied || orders.some(key => sameKey(key, line._key_rst_siparis)),
     );
-    const joined = arrived(this.app, order, elsewhere, true);
+    const joined = findArrived(this.app, order, elsewhere, true);
     // What was paid after two tables were joined stands in no list of the house: then only the waiter can tell.
     return isEmptied ? { candidates: [], ...joined } : joined;
   }
 
   /** Whether this user has begun the order. False if it doesn't say who did. */
-  private async isOurs(order: Key): Promise<boolean> {
+  private async isBegunByUser(order: Key): Promise<boolean> {
     const read = resultOf<RestaurantOrder>(
-      await this.app.callServer('rst_siparis_getir', { key: order }, BEHIND),
+      await this.app.callServer('rst_siparis_getir', { key: order }, BACKGROUND_OPTIONS),
     );
     return !!read && !!isStoredByUser(read);
   }
@@ -228,20 +244,21 @@ export class Kitchen {
    * `count`: how many lines this order has. If the table has more, a colleague was there too, and only the one who
    * began the order does this.
    */
-  async complete(order: Key, count: number, { guests, waiter }: Choices): Promise<string> {
-    const { info, cover, table, kind } = this.opening();
+  async saveInfoAndCover(order: Key, count: number, { guests, waiter }: Choices): Promise<string> {
+    const { info, cover, table, kind } = this.place();
     if (kind !== 'table' || table?.order || !(info || cover)) return '';
-    const there = await this.look();
-    if (there && there.length !== count && !(await this.isOurs(order))) return '';
-    const { inform, cover: charge } = commands(this.app);
+    const there = await this.fetchUnpaidLines();
+    if (there && there.length !== count && !(await this.isBegunByUser(order))) return '';
+    const { saveTableInfo, chargeCover: charge } = restaurantCalls(this.app);
     const kisisayisi = Number(guests);
     const failed: string[] = [];
-    if (info && (await inform(order, { ...info, kisisayisi })).state !== 'done') failed.push('masa bilgisi');
+    if (info && (await saveTableInfo(order, { ...info, kisisayisi })).state !== 'done')
+      failed.push('masa bilgisi');
     // The waiter may have charged it on another device already.
     if (cover && !there?.some(line => line.kalemturu === 'K')) {
       const args = { _key_rst_masa: table!._key, _key_rst_garson: keyNumber(waiter), kisisayisi };
       const charged = await charge({ ...cover, ...args });
-      const covers = countCovers(this.app, table!);
+      const covers = fetchCoverCount(this.app, table!);
       if (charged.state !== 'done' && !(await covers)) failed.push('küver');
     }
     return failed.join(' ve ');

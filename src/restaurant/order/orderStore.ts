@@ -3,39 +3,41 @@ import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/appServices';
 import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { nameLocks } from '@/platform/nameLocks';
-import type { OrderOpening } from './orderEntry';
-import { Order, type Questions, type Typed } from './pendingOrder';
+import type { OrderPlace } from './orderEntry';
+import { type OrderDependencies, type OrderDraft, PendingOrder } from './pendingOrder';
 
 /** An order that the kitchen may not have: never sent, on its way, or sent without an answer. */
-export type Waiting = 'unsent' | 'sending' | 'unknown';
+export type PendingState = 'unsent' | 'sending' | 'unknown';
 
-type OrderQuestions = Omit<Questions, 'keep' | 'left' | 'others'>;
+type WaiterQuestions = Omit<OrderDependencies, 'saveDraft' | 'loadDraft' | 'otherSales'>;
 
 const TABLE = 'table.';
-const draftOf = ({ kind, table }: Pick<OrderOpening, 'kind' | 'table'>) => `${kind}.${keyText(table?._key)}`;
+const draftNameOf = ({ kind, table }: Pick<OrderPlace, 'kind' | 'table'>) =>
+  `${kind}.${keyText(table?._key)}`;
 
-function waitingOf(order: Order): Waiting | undefined {
+function pendingStateOf(order: PendingOrder): PendingState | undefined {
   if (!order.lines.get().length) return undefined;
   const state = order.state.get();
   return state === 'typing' ? 'unsent' : state;
 }
 
-const isFree = (order: Order) => order.state.get() === 'typing' && !order.lines.get().length;
+const isUnused = (order: PendingOrder) => order.state.get() === 'typing' && !order.lines.get().length;
 /** Its guest stands at the counter. One that has come back from the till is an earlier guest's: nobody else pays for it. */
-export const isServed = (order: Order): boolean => waitingOf(order) === 'unsent' && !order.problem.get();
+export const isBeingEntered = (order: PendingOrder): boolean =>
+  pendingStateOf(order) === 'unsent' && !order.problem.get();
 
 /** An order's copy on the device. Another tab can have one of its own for the same place: neither sends the other's. */
-class Copy {
+class DraftFile {
   private readonly name: Promise<string>;
 
   constructor(
     private readonly folder: EncryptedFolder,
     place: string,
   ) {
-    this.name = this.take(place);
+    this.name = this.lockFreeName(place);
   }
 
-  private async take(place: string): Promise<string> {
+  private async lockFreeName(place: string): Promise<string> {
     const left = (await this.folder.names()).filter(name => name === place || name.startsWith(`${place}.`));
     for (const name of [...left, place])
       if (await nameLocks.tryLock(this.folder.namePrefix + name)) return name;
@@ -45,9 +47,9 @@ class Copy {
     }
   }
 
-  left = async (): Promise<Typed | undefined> => this.folder.read<Typed>(await this.name);
+  load = async (): Promise<OrderDraft | undefined> => this.folder.read<OrderDraft>(await this.name);
 
-  keep = async (typed?: Typed): Promise<void> => {
+  save = async (typed?: OrderDraft): Promise<void> => {
     const name = await this.name;
     await (typed ? this.folder.write(name, typed) : this.folder.remove(name));
   };
@@ -56,48 +58,54 @@ class Copy {
 }
 
 /** The orders of one login, one for each place. They outlive their screens, and what is typed outlives the app. */
-class Orders {
+class OrderStore {
   /** Orders that wait, by their tables' keys. */
-  readonly waiting = new Observable<Readonly<Record<string, Waiting>>>({});
-  private readonly all = new Map<string, Order>();
+  readonly pendingTables = new Observable<Readonly<Record<string, PendingState>>>({});
+  private readonly ordersByPlace = new Map<string, PendingOrder>();
   /**
    * Over the counter each guest has an order of his own until his money is booked: the next one is served meanwhile.
    * One that was paid is used again.
    */
-  readonly guests = new Observable<readonly Order[]>([]);
-  private readonly copies: Copy[] = [];
+  readonly counterSales = new Observable<readonly PendingOrder[]>([]);
+  private readonly draftFiles: DraftFile[] = [];
 
   constructor(readonly folder: EncryptedFolder) {}
 
   /** The order that can be typed at a place now. */
-  private there(opening: Pick<OrderOpening, 'kind' | 'table'>): Order | undefined {
-    if (opening.kind !== 'counter') return this.all.get(draftOf(opening));
-    return this.guests.get().find(isServed) ?? this.guests.get().find(isFree);
+  private findOrder(place: Pick<OrderPlace, 'kind' | 'table'>): PendingOrder | undefined {
+    if (place.kind !== 'counter') return this.ordersByPlace.get(draftNameOf(place));
+    return this.counterSales.get().find(isBeingEntered) ?? this.counterSales.get().find(isUnused);
   }
 
   /** An empty order for the next guest at the counter. */
-  next(opening: OrderOpening, app: AppServices, questions: OrderQuestions): Order {
-    const free = this.guests.get().find(isFree);
-    free?.reopen(opening);
-    return free ?? this.add(opening, app, questions);
+  startNextSale(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder {
+    const free = this.counterSales.get().find(isUnused);
+    free?.reopen(place);
+    return free ?? this.createOrder(place, app, questions);
   }
 
-  at(opening: OrderOpening, app: AppServices, questions: OrderQuestions): Order {
-    const there = this.there(opening);
-    there?.reopen(opening);
-    return there ?? this.add(opening, app, questions);
+  openOrder(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder {
+    const there = this.findOrder(place);
+    there?.reopen(place);
+    return there ?? this.createOrder(place, app, questions);
   }
 
-  private add(opening: OrderOpening, app: AppServices, questions: OrderQuestions): Order {
-    const name = draftOf(opening);
-    const copy = new Copy(this.folder, name);
-    this.copies.push(copy);
-    const others = () => (opening.kind === 'counter' ? this.guests.get().filter(one => one !== order) : []);
-    const order: Order = new Order(opening, app, { ...questions, others, left: copy.left, keep: copy.keep });
-    if (opening.kind === 'counter') this.guests.set([...this.guests.get(), order]);
-    else this.all.set(name, order);
-    if (opening.kind === 'table') {
-      const tell = () => this.tell(name.slice(TABLE.length), waitingOf(order));
+  private createOrder(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder {
+    const name = draftNameOf(place);
+    const copy = new DraftFile(this.folder, name);
+    this.draftFiles.push(copy);
+    const otherSales = () =>
+      place.kind === 'counter' ? this.counterSales.get().filter(one => one !== order) : [];
+    const order: PendingOrder = new PendingOrder(place, app, {
+      ...questions,
+      otherSales,
+      loadDraft: copy.load,
+      saveDraft: copy.save,
+    });
+    if (place.kind === 'counter') this.counterSales.set([...this.counterSales.get(), order]);
+    else this.ordersByPlace.set(name, order);
+    if (place.kind === 'table') {
+      const tell = () => this.notePendingState(name.slice(TABLE.length), pendingStateOf(order));
       order.lines.watch(tell);
       order.state.watch(tell);
     }
@@ -107,29 +115,30 @@ class Orders {
   /**
    * Whether dishes are waiting for this place: then the order opens at once, without first asking for anything else.
    */
-  has = (opening: Pick<OrderOpening, 'kind' | 'table'>): boolean => !!this.there(opening)?.lines.get().length;
+  hasDishes = (place: Pick<OrderPlace, 'kind' | 'table'>): boolean =>
+    !!this.findOrder(place)?.lines.get().length;
 
   /** Tables whose order the kitchen has got from here, until a board shows it. */
-  readonly served = new Set<string>();
+  readonly justServedTables = new Set<string>();
 
-  private tell(table: string, now: Waiting | undefined): void {
-    const { [table]: before, ...others } = this.waiting.get();
-    if (before === 'sending' && !now) this.served.add(table);
-    if (now !== before) this.waiting.set(now ? { ...others, [table]: now } : others);
+  private notePendingState(table: string, now: PendingState | undefined): void {
+    const { [table]: before, ...others } = this.pendingTables.get();
+    if (before === 'sending' && !now) this.justServedTables.add(table);
+    if (now !== before) this.pendingTables.set(now ? { ...others, [table]: now } : others);
   }
 
   /** Brings back what an earlier run of the app has left at these places, where nobody has opened it yet. */
-  async bringBack(
-    places: readonly OrderOpening[],
+  async restoreDrafts(
+    places: readonly OrderPlace[],
     app: AppServices,
-    questions: OrderQuestions,
+    questions: WaiterQuestions,
   ): Promise<void> {
     const names = (await this.folder.names()).map(name => name.split('.', 2).join('.'));
-    const isServing = this.guests.get().length > 0;
+    const isServing = this.counterSales.get().length > 0;
     for (const name of names) {
-      const place = places.find(one => draftOf(one) === name);
-      if (place && (place.kind === 'counter' ? !isServing : !this.there(place)))
-        await this.add(place, app, questions).back;
+      const place = places.find(one => draftNameOf(one) === name);
+      if (place && (place.kind === 'counter' ? !isServing : !this.findOrder(place)))
+        await this.createOrder(place, app, questions).restored;
     }
   }
 
@@ -138,22 +147,24 @@ class Orders {
    * with them.
    */
   release(): void {
-    for (const copy of this.copies) void copy.release();
+    for (const copy of this.draftFiles) void copy.release();
   }
 
   /** Looks what has become of orders that got no answer. */
-  async look(): Promise<void> {
-    await Promise.all([...this.all.values(), ...this.guests.get()].map(order => order.look()));
+  async checkSentOrders(): Promise<void> {
+    await Promise.all(
+      [...this.ordersByPlace.values(), ...this.counterSales.get()].map(order => order.checkSentOrder()),
+    );
   }
 }
 
-let current: Orders | undefined;
+let current: OrderStore | undefined;
 
 /** The orders of the user who is logged in now. */
-export function orders(): Orders {
+export function userOrders(): OrderStore {
   const folder = new EncryptedFolder('order', 'Sipariş');
   if (current?.folder.namePrefix === folder.namePrefix) return current;
   current?.release();
-  current = new Orders(folder);
+  current = new OrderStore(folder);
   return current;
 }

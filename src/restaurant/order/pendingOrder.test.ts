@@ -3,12 +3,12 @@ import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
-import type { Parameters } from '@/restaurant/shared/restaurantParameters';
-import { dish, LIRA, tableLine, testHall, testHouse, testTable } from '@/restaurant/shared/testing';
+import type { RestaurantParameters } from '@/restaurant/shared/restaurantParameters';
+import { dish, LIRA, tableLine, testHall, testRestaurantData, testTable } from '@/restaurant/shared/testing';
 import type { Row, TableInfo } from '@/restaurant/shared/types';
-import type { OrderOpening } from './orderEntry';
-import { orders } from './orderStore';
-import { Order, type Typed } from './pendingOrder';
+import type { OrderPlace } from './orderEntry';
+import { userOrders } from './orderStore';
+import { type OrderDraft, PendingOrder } from './pendingOrder';
 
 const done = (more: Row = {}): CallOutcome => ({ state: 'done', reply: { code: 200, ...more } });
 const refused: CallOutcome = { state: 'refused', reply: { code: 202 }, reasons: ['Masa kapalı.'] };
@@ -20,9 +20,9 @@ const OLD = [{ _key: 4, _cdate: '2026-03-01 12:00:00' }];
 interface Kitchen {
   /** What codes bring, one after the other. */
   codes?: CallOutcome[];
-  left?: Typed;
-  par?: Partial<Parameters>;
-  opening?: Partial<OrderOpening>;
+  left?: OrderDraft;
+  par?: Partial<RestaurantParameters>;
+  opening?: Partial<OrderPlace>;
   /** One answer after the other; the last one stays. */
   saves?: CallOutcome[];
   /** What stands on the table when somebody looks; undefined: nobody answers. */
@@ -71,20 +71,20 @@ function take({
       return done();
     },
   });
-  const kept: (Typed | undefined)[] = [];
+  const kept: (OrderDraft | undefined)[] = [];
   const given = {
-    house: testHouse(par),
+    restaurantData: testRestaurantData(par),
     hall: testHall,
     kind: 'table' as const,
     table: testTable(),
     ...opening,
   };
-  const order = new Order(given, app, {
-    price: async () => price,
-    guests: async () => guests,
-    left: async () => left,
-    isThere: async () => ({}),
-    keep: async typed => void kept.push(typed),
+  const order = new PendingOrder(given, app, {
+    askForPrice: async () => price,
+    askForGuestCount: async () => guests,
+    loadDraft: async () => left,
+    askWhichRecord: async () => ({}),
+    saveDraft: async typed => void kept.push(typed),
   });
   return { order, io: app, sent, kept };
 }
@@ -93,8 +93,8 @@ const onTable = [tableLine('Çorba', 95, { _key_rst_garson: 3 })];
 
 test('an order goes out once, in the order in which it was said, with exact keys', async () => {
   const { order, sent, kept } = take();
-  await order.add(soup);
-  await order.add(dish('Künefe', 220, { _key: LIRA + 1n }));
+  await order.addDish(soup);
+  await order.addDish(dish('Künefe', 220, { _key: LIRA + 1n }));
   const [first, second] = await Promise.all([order.send(), order.send()]);
   expect([first, second]).toEqual([true, false]);
   expect(sent).toHaveLength(1);
@@ -104,28 +104,28 @@ test('an order goes out once, in the order in which it was said, with exact keys
 });
 
 test('who has typed his code sells what he adds to a colleague’s order', async () => {
-  const { order, sent } = take({ par: { waiterGate: true } });
-  await order.add(soup);
-  order.opening.house.waiter.set(4);
-  order.begin();
-  await order.add(dish('Künefe', 220));
+  const { order, sent } = take({ par: { asksForWaiterCode: true } });
+  await order.addDish(soup);
+  order.place.restaurantData.waiter.set(4);
+  order.startIfEmpty();
+  await order.addDish(dish('Künefe', 220));
   await order.send();
   expect(sent[0]!.map(line => line._key_rst_garson)).toEqual([3n, 4n]);
 });
 
 test('whom the last slip was for isn’t charged with what is typed for the next one', async () => {
   const { order, io: app } = take({ opening: { kind: 'unpayable', table: undefined } });
-  await order.add(soup);
-  order.choose({ unpayable: '8' });
+  await order.addDish(soup);
+  order.setChoices({ unpayable: '8' });
   await order.send();
   // Its screen was opened again before the answer came, so the order didn't begin anew.
-  await order.add(dish('Künefe', 220));
+  await order.addDish(dish('Künefe', 220));
   expect([await order.send(), app.messages.at(-1)]).toEqual([false, 'Ödenmez Seçilmeli!']);
 });
 
 test('a waiter who is back from a dead spot sends his order at the first try', async () => {
   const { order, io: app, sent } = take();
-  await order.add(soup);
+  await order.addDish(soup);
   const { callServer } = app;
   // What nobody waits for isn't sent before somebody has looked whether there is a connection again.
   app.callServer = async (method, args, options) =>
@@ -141,7 +141,7 @@ test('a waiter who is back from a dead spot sends his order at the first try', a
 
 test('what the server refuses stays, says why, and can be sent again', async () => {
   const { order, sent } = take({ saves: [refused, done()] });
-  await order.add(soup);
+  await order.addDish(soup);
   expect(await order.send()).toBe(false);
   expect(order.problem.get()).toBe('Masa kapalı.');
   expect(order.lines.get()).toHaveLength(1);
@@ -158,7 +158,7 @@ test.each<[string, Kitchen['table'], number, boolean]>([
   ['stays out of sight', [undefined], 1, false],
 ])('an order whose answer was lost: it %s', async (_, table, times, arrives) => {
   const { order, sent } = take({ saves: [unknown, done()], table });
-  await order.add(soup);
+  await order.addDish(soup);
   const first = await order.send();
   const second = first || (await order.send());
   expect(second).toBe(arrives);
@@ -168,7 +168,7 @@ test.each<[string, Kitchen['table'], number, boolean]>([
 
 test('the app dies while an order is on its way: the next one looks before it sends', async () => {
   const before = take({ saves: [unknown], table: [undefined] });
-  await before.order.add(soup);
+  await before.order.addDish(soup);
   await before.order.send();
   const after = take({ table: [onTable], left: before.kept.at(-1) });
   expect(await after.order.send()).toBe(true);
@@ -186,16 +186,16 @@ test.each([
   [true, undefined],
 ])(
   'the app dies while a sale is paid: the next one looks before it sells (asks each guest first: %p)',
-  async (infoFirst, next) => {
+  async (asksForInfoFirst, next) => {
     const opening = { kind: 'counter' as const, table: undefined };
     const before = take({ opening });
-    await before.order.add(soup);
-    const sale = await before.order.sale();
-    await sale!.mark({ at: Date.now() });
-    const { order } = take({ opening, left: before.kept.at(-1), par: { infoFirst } });
-    await order.add(dish('Çay', 30));
-    expect((await order.sale())?.lines.map(line => line.stokaciklamasi)).toEqual(next);
-    expect([order.sold.get(), order.lines.get().length]).toEqual([1, 1]);
+    await before.order.addDish(soup);
+    const sale = await before.order.prepareSale();
+    await sale!.notePending({ at: Date.now() });
+    const { order } = take({ opening, left: before.kept.at(-1), par: { asksForInfoFirst } });
+    await order.addDish(dish('Çay', 30));
+    expect((await order.prepareSale())?.lines.map(line => line.stokaciklamasi)).toEqual(next);
+    expect([order.storedSales.get(), order.lines.get().length]).toEqual([1, 1]);
   },
 );
 
@@ -208,28 +208,32 @@ test.each([true, false])(
           result: method === 'sis_sistem_zamani_getir' ? '2026-03-05 10:05:00' : limit === 1 ? OLD : [],
         }),
     });
-    const house = testHouse();
+    const restaurantData = testRestaurantData();
     const none = async () => undefined;
     const serve = (account: number) => {
       const info = { _key_scf_carikart: account, masanotu: '', kisisayisi: 1 } as TableInfo;
-      const opening = { house, hall: testHall, kind: 'counter' as const, info };
-      const order = orders().at(opening, app, { price: none, guests: none, isThere: none });
-      order.begin();
+      const opening = { restaurantData, hall: testHall, kind: 'counter' as const, info };
+      const order = userOrders().openOrder(opening, app, {
+        askForPrice: none,
+        askForGuestCount: none,
+        askWhichRecord: none,
+      });
+      order.startIfEmpty();
       return order;
     };
     const before = serve(7);
-    await before.add(soup);
+    await before.addDish(soup);
     // He was only asked for his account again.
     expect(serve(7)).toBe(before);
-    const sale = await before.sale();
+    const sale = await before.prepareSale();
     const at = Date.now() - 600_000;
-    if (isLost) await sale!.mark({ at, until: at + 60_000 });
-    sale!.end(false, isLost ? '' : 'Kasa kapalı.');
-    await before.look();
+    if (isLost) await sale!.notePending({ at, until: at + 60_000 });
+    sale!.finishPaying(false, isLost ? '' : 'Kasa kapalı.');
+    await before.checkSentOrder();
     expect(before.state.get()).toBe('typing');
     expect(serve(8).lines.get()).toEqual([]);
-    expect(before.opening.info).toMatchObject({ _key_scf_carikart: 7 });
-    before.drop();
+    expect(before.place.info).toMatchObject({ _key_scf_carikart: 7 });
+    before.deleteUnsentLines();
   },
 );
 
@@ -238,9 +242,9 @@ test.each([
   [true, 3],
 ])(
   'a sale over the counter is booked on the company’s waiter, or on who has typed his code: %p',
-  (waiterGate, waiter) => {
+  (asksForWaiterCode, waiter) => {
     data.ontanimli__key_rst_garson = 9;
-    const { order } = take({ opening: { kind: 'counter', table: undefined }, par: { waiterGate } });
+    const { order } = take({ opening: { kind: 'counter', table: undefined }, par: { asksForWaiterCode } });
     expect(order.choices.get().waiter).toBe(waiter);
   },
 );
@@ -248,15 +252,15 @@ test.each([
 test('what stood on the table before is no answer, whoever ordered it', async () => {
   const opening = { table: testTable({ _key: 77 }) };
   const { order, sent } = take({ opening, saves: [unknown, done()], table: [onTable] });
-  await order.add(soup);
+  await order.addDish(soup);
   expect(await order.send()).toBe(false);
   expect(await order.send()).toBe(true);
   expect(sent).toHaveLength(2);
 });
 
 test('two quick taps are two lines; a campaign that is answered later finds its own', async () => {
-  const { order, sent } = take({ par: { campaigns: true } });
-  await Promise.all([order.add(soup), order.add(dish('Pide', 275))]);
+  const { order, sent } = take({ par: { hasCampaigns: true } });
+  await Promise.all([order.addDish(soup), order.addDish(dish('Pide', 275))]);
   expect(order.lines.get().map(line => line.kalemid)).toEqual([1, 0]);
   await order.send();
   expect(sent[0]!.map(line => line.tutari)).toEqual([50, 50]);
@@ -265,18 +269,18 @@ test('two quick taps are two lines; a campaign that is answered later finds its 
 test('a dish without a price asks for it, and without an answer it isn’t ordered', async () => {
   const free = dish('Günün Tatlısı', 0);
   const named = take({ price: '150' });
-  await named.order.add(free);
+  await named.order.addDish(free);
   expect(named.order.lines.get()).toMatchObject([{ tutari: '150.00' }]);
   const given = take();
-  await given.order.add(free);
+  await given.order.addDish(free);
   expect(given.order.lines.get()).toHaveLength(0);
 });
 
 test('a dish whose price is still being asked for goes out with the others', async () => {
   const { order, sent } = take({ price: '150' });
-  void order.add(soup);
+  void order.addDish(soup);
   await Promise.resolve();
-  void order.add(dish('Günün Tatlısı', 0));
+  void order.addDish(dish('Günün Tatlısı', 0));
   await Promise.resolve();
   expect(await order.send()).toBe(true);
   expect(sent[0]).toHaveLength(2);
@@ -284,14 +288,14 @@ test('a dish whose price is still being asked for goes out with the others', asy
 
 test('what is refused before it is sent', async () => {
   const empty = take();
-  await empty.order.add(soup);
-  empty.order.more(empty.order.lines.get()[0]!, -1);
+  await empty.order.addDish(soup);
+  empty.order.changeQuantity(empty.order.lines.get()[0]!, -1);
   await empty.order.send();
   expect(empty.io.messages).toEqual(['rst00023']);
 
   const billed = take({ opening: { table: testTable({ _key: 77, hesapalindi2: 'E' }) }, rights: [] });
-  await billed.order.add(soup);
-  billed.order.choose({ person: '2' });
+  await billed.order.addDish(soup);
+  billed.order.setChoices({ person: '2' });
   await billed.order.send();
   expect(billed.io.messages).toEqual(['Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: 2)']);
 
@@ -300,7 +304,7 @@ test('what is refused before it is sent', async () => {
 
 test('a bill that was taken is taken back for one more tea, by whoever may', async () => {
   const { order, io: app } = take({ opening: { table: testTable({ _key: 77, hesapalindi1: 'E' }) } });
-  await order.add(soup);
+  await order.addDish(soup);
   expect(await order.send()).toBe(true);
   const sent = app.calls.map(call => call.args.params ?? call.method);
   expect(sent).toContainEqual(expect.objectContaining({ _key: 77, kisino: 1 }));
@@ -311,8 +315,8 @@ test.each([
   [undefined, 0, '-'],
   ['4', 2, '4'],
 ])('where guests are counted, two quick taps ask once; %p is answered', async (guests, lines, known) => {
-  const { order, io: app } = take({ par: { guestsNeeded: true }, guests });
-  await Promise.all([order.add(soup), order.add(soup)]);
+  const { order, io: app } = take({ par: { needsGuestCount: true }, guests });
+  await Promise.all([order.addDish(soup), order.addDish(soup)]);
   expect(app.messages).toEqual(['Lütfen kişi sayısı giriniz.']);
   expect([order.lines.get().length, order.choices.get().guests]).toEqual([lines, known]);
 });
@@ -322,7 +326,7 @@ const cover = { kuvercinsi: 'K', kuvermiktari: '20', kuveraciklama: 'Küver' };
 
 test('a new table gets its information and its cover after the order, with its key', async () => {
   const { order, io: app } = take({ opening: { info, cover }, table: [onTable] });
-  await order.add(soup);
+  await order.addDish(soup);
   await order.send();
   expect(app.calls.map(call => call.args.params ?? call.method)).toMatchObject([
     // Whether others sit there by now.
@@ -346,7 +350,7 @@ test.each([
   data.kullaniciKey = 5;
   const both = [...onTable, tableLine('Çay', 30, { kalemturu })];
   const { order, io: app } = take({ opening: { info, cover }, table: [both], order: { _user } });
-  await order.add(soup);
+  await order.addDish(soup);
   await order.send();
   expect(app.calls.filter(({ args }) => args.params?.kisisayisi)).toHaveLength(calls);
 });
@@ -369,7 +373,7 @@ test('the count that is set is that of the next dish, scanned or tapped', async 
   // The next one is scanned before the first answer.
   order.scans.add('multi_barcode', { no: '869' });
   await order.scans.waitUntilSent();
-  await order.add(dish('Künefe', 220));
+  await order.addDish(dish('Künefe', 220));
   expect(order.lines.get().map(line => [line.stokaciklamasi, line.miktar])).toEqual([
     ['Künefe', '1'],
     ['Çorba', '4'],
@@ -382,8 +386,8 @@ test.each([
   ['another guest’s', { kisino: '2' }],
 ])('a scanned dish has a line of its own beside %s', async (_, other) => {
   const { order } = take({ codes: [done({ result: [{ stokkart: soup }] })] });
-  const line = await order.add(soup);
-  order.change(line!.kalemid, other);
+  const line = await order.addDish(soup);
+  order.changeLine(line!.kalemid, other);
   order.scans.add('multi_barcode', { no: '869' });
   await order.scans.waitUntilSent();
   expect(order.lines.get()).toMatchObject([{ miktar: '1', tutari: '95.00', kisino: '1' }, other]);

@@ -1,6 +1,6 @@
 import { translate } from '@/core/translate';
-import { inMain } from '@/restaurant/shared/amounts';
-import { GUESTS } from '@/restaurant/shared/options';
+import { formatWithCurrency } from '@/restaurant/shared/amounts';
+import { GUEST_COUNTS } from '@/restaurant/shared/options';
 import type { Row } from '@/restaurant/shared/types';
 import { askUser, pickOption } from '@/ui/dialogs/dialogs';
 import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
@@ -10,11 +10,11 @@ import { MONEY_RULES } from '@/ui/fields/numberTyping';
  * Asks whether this is the order whose answer was lost; without one, whether the waiter knows that it has arrived.
  * Undefined: he doesn't know. `of` names the order's table, "Masa 5: ", as he may be at another one by now.
  */
-export async function isThere([like]: readonly Row[], of = ''): Promise<Row | 'missing' | undefined> {
+export async function askWhichRecord([like]: readonly Row[], of = ''): Promise<Row | 'missing' | undefined> {
   const what = like?.urunler
     ? `${translate._('Masada')}: ${like.urunler}.`
     : like &&
-      `${translate._('Saat')} ${String(like.saat ?? '').slice(0, 5)}, ${inMain(like.tumsiparistutari)}.`;
+      `${translate._('Saat')} ${String(like.saat ?? '').slice(0, 5)}, ${formatWithCurrency(like.tumsiparistutari)}.`;
   const question = what
     ? 'Yanıtı gelmeyen bu mu?'
     : 'Önceki gönderimin ulaşıp ulaşmadığına bakılamıyor. Ulaştığını biliyor musunuz?';
@@ -24,14 +24,14 @@ export async function isThere([like]: readonly Row[], of = ''): Promise<Row | 'm
   return answer && (answer === choices[0] ? (like ?? {}) : 'missing');
 }
 
-export const questions = {
-  async price(dish: string): Promise<string | undefined> {
+export const waiterQuestions = {
+  async askForPrice(dish: string): Promise<string | undefined> {
     const typed = await askForNumberOnKeypad({ title: 'Fiyat Gir', text: dish, ...MONEY_RULES });
     if (typed === undefined || Number(typed)) return typed;
     const text = `${dish}: ${translate._('Fiyat 0 olsun mu?')}`;
     const answer = await askUser({ type: 'Warning', title: 'Fiyat Gir', text, choices: ['Tamam', 'Vazgeç'] });
     return answer === 'Tamam' ? typed : undefined;
   },
-  guests: () => pickOption({ title: 'Kişi Sayısı', options: GUESTS }),
-  isThere,
+  askForGuestCount: () => pickOption({ title: 'Kişi Sayısı', options: GUEST_COUNTS }),
+  askWhichRecord,
 };

@@ -12,9 +12,9 @@ import { useObservable } from '@/core/observable';
 import { usePolling } from '@/core/polling';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
-import { isThere } from '@/restaurant/order/waiterQuestions';
-import { inMain, money } from '@/restaurant/shared/amounts';
-import { Problem } from '@/restaurant/shared/ProblemBar';
+import { askWhichRecord } from '@/restaurant/order/waiterQuestions';
+import { formatMoney, formatWithCurrency } from '@/restaurant/shared/amounts';
+import { ProblemBar } from '@/restaurant/shared/ProblemBar';
 import type { Row } from '@/restaurant/shared/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { confirmDiscard, useLeaveScreen } from '@/ui/dialogs/leaveScreen';
@@ -25,9 +25,9 @@ import { MONEY_RULES } from '@/ui/fields/numberTyping';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { useLabelsFitBeside } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { colorOf, isOffered, restIn, type Way } from './billAmounts';
-import type { Asked, Collection, CollectionOpening } from './billPayment';
-import { tills } from './paymentStore';
+import { isMethodOffered, methodColor, type PaymentMethod, remainingIn } from './billAmounts';
+import type { BillPayment, PaymentParams, PaymentQuestions } from './billPayment';
+import { userPayments } from './paymentStore';
 
 const pick = (screenName: string, lookupCode: string) => () =>
   navigation.openScreen<Row>(screenName, {
@@ -38,25 +38,26 @@ const pick = (screenName: string, lookupCode: string) => () =>
     listFilter: [],
   });
 
-const asked: Asked = {
-  amount: (way, value, limit) => askForNumberOnKeypad({ text: way.aciklama, value, limit, ...MONEY_RULES }),
-  account: pick('Scf1100', 'unvan'),
-  card: pick('Ote1060', 'kartno'),
-  isThere,
+const asked: PaymentQuestions = {
+  askForAmount: (method, value, limit) =>
+    askForNumberOnKeypad({ text: method.aciklama, value, limit, ...MONEY_RULES }),
+  pickAccount: pick('Scf1100', 'unvan'),
+  pickGuestCard: pick('Ote1060', 'kartno'),
+  askWhichRecord,
 };
 
 const FOLLOW_MS = 10_000;
 
-interface Props extends CollectionOpening {
+interface Props extends PaymentParams {
   componentId: string;
   title?: string;
 }
 
 /** Answers true when the bill was paid. */
-export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }: Props) {
+export function PaymentScreen({ componentId, title = 'Tahsilat', ...screenParams }: Props) {
   const collection = useScreenModel(
     componentId,
-    () => tills().at(opening, appServices, asked),
+    () => userPayments().openPayment(screenParams, appServices, asked),
     made => void made.load(),
   );
   const [hasInfo, setInfo] = useState(false);
@@ -64,26 +65,26 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
   const isSaving = useObservable(collection.isSaving);
   const problem = useObservable(collection.problem);
   const isWide = useWindowDimensions().width > 700;
-  const prints = useObservable(collection.prints);
-  const atOnce = useObservable(collection.atOnce);
+  const prints = useObservable(collection.usesTerminal);
+  const atOnce = useObservable(collection.paysAllAtOnce);
   // The name stands on the button, so the waiter sees a wrong guest or account before the money is booked to it.
-  const card = useObservable(collection.card);
+  const card = useObservable(collection.guestCard);
   const payers: Record<string, string | undefined> = {
     O: [card?.odano, card?.misafiradisoyadi].filter(Boolean).join(' · '),
     A: useObservable(collection.account)?.unvan,
   };
-  const offered = bill.ways.filter(way => isOffered(way, prints));
-  const isOver = toBigOrZero(bill.left).lt(0);
+  const offered = bill.methods.filter(method => isMethodOffered(method, prints));
+  const isOver = toBigOrZero(bill.remaining).lt(0);
   // What kept the bill open leaves the message bar when it is paid, or when something else is missing.
   const refusal = collection.refusal(bill) ?? '';
   useEffect(() => () => infoPanel.removeMessage(refusal), [refusal]);
 
   const leave = useLeaveScreen(async () => {
-    const text = collection.isSaving.get() ? undefined : await collection.warning();
-    if ((!text || (await confirmDiscard(text))) && collection.leave()) navigation.pop(componentId);
+    const text = collection.isSaving.get() ? undefined : await collection.leaveWarning();
+    if ((!text || (await confirmDiscard(text))) && collection.closeScreen()) navigation.pop(componentId);
   });
-  useUnsavedCheck(() => collection.isTouched);
-  usePolling(() => collection.follow(), FOLLOW_MS, !!opening.order);
+  useUnsavedCheck(() => collection.hasEnteredPayments);
+  usePolling(() => collection.refreshBill(), FOLLOW_MS, !!screenParams.order);
   // The till closes once the bill is paid, also if the money was sent at an earlier visit.
   useEffect(() => {
     const close = () => setTimeout(() => navigation.closeWithAnswer(componentId, true));
@@ -96,31 +97,31 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
       <NuvNavbar title={title} onBack={leave} />
       <ScrollView contentContainerStyle={[styles.page, isWide && styles.wide]}>
         <View style={isWide && styles.side}>
-          {opening.about ? <Text style={styles.about}>{opening.about.join(' · ')}</Text> : null}
+          {screenParams.about ? <Text style={styles.about}>{screenParams.about.join(' · ')}</Text> : null}
           {atOnce ? (
             <Text role="status" style={styles.atOnce}>
               {translate._('Direkt tahsilat: ilk dokunuş hesabın tamamını alır ve kapatır.')}
             </Text>
           ) : null}
-          <Amounts collection={collection} />
-          {hasInfo ? <Info collection={collection} /> : null}
+          <BillAmounts collection={collection} />
+          {hasInfo ? <PaymentOptions collection={collection} /> : null}
         </View>
         <View style={[styles.ways, isWide && styles.side]}>
-          {offered.map(way => (
-            <WayButton
-              key={way.id}
-              way={way}
-              rest={way.turu === 'B' || isOver ? undefined : restIn(bill, way)}
-              payer={payers[way.turu]}
+          {offered.map(method => (
+            <MethodButton
+              key={method.id}
+              method={method}
+              rest={method.turu === 'B' || isOver ? undefined : remainingIn(bill, method)}
+              payer={payers[method.turu]}
               disabled={isSaving}
-              onPress={() => void collection.press(way)}
+              onPress={() => void collection.enterPayment(method)}
             />
           ))}
         </View>
       </ScrollView>
-      <Change name="Para Üstü" sum={bill.change} />
-      <Change name="Bahşiş İçin Eksik" sum={bill.missing} isMissing />
-      <Problem text={problem} />
+      <CashToHandOver name="Para Üstü" sum={bill.change} />
+      <CashToHandOver name="Bahşiş İçin Eksik" sum={bill.missingForTip} isMissing />
+      <ProblemBar text={problem} />
       <View style={styles.foot}>
         <NuvButton
           icon="options"
@@ -133,7 +134,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
           word="Tutarları Sıfırla"
           color={colors.ACTIONNEGATIVE}
           disabled={isSaving}
-          onPress={collection.clear}
+          onPress={collection.clearAmounts}
         />
         <NuvButton
           text={translate._(isSaving ? 'Kaydediliyor ...' : 'Tahsilat Yap')}
@@ -150,24 +151,24 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
 }
 
 /** What the guest gets back, or has still to give. */
-function Change({ name, sum, isMissing }: { name: string; sum: string; isMissing?: boolean }) {
+function CashToHandOver({ name, sum, isMissing }: { name: string; sum: string; isMissing?: boolean }) {
   if (!toBigOrZero(sum).gt(0)) return null;
   return (
     <View style={[styles.change, isMissing && styles.missing]}>
       <Text style={styles.changeText}>{translate._(name)}</Text>
       <Text role="status" style={styles.changeText}>
-        {inMain(sum)}
+        {formatWithCurrency(sum)}
       </Text>
     </View>
   );
 }
 
-function Amounts({ collection }: { collection: Collection }) {
+function BillAmounts({ collection }: { collection: BillPayment }) {
   const bill = useObservable(collection.bill);
-  const { prepaidSum: advances, kind, opening } = collection;
-  const showsAdvance = kind === 'table' && !opening.advance;
+  const { advanceTotal: advances, kind, screenParams } = collection;
+  const showsAdvance = kind === 'table' && !screenParams.advance;
   // A party can pay ahead for more than it has ordered by now.
-  const isOver = bill.isAdvance && toBigOrZero(bill.left).lt(0);
+  const isOver = bill.isAdvance && toBigOrZero(bill.remaining).lt(0);
   const total = showsAdvance ? toBigOrZero(bill.due).plus(toBigOrZero(advances)) : bill.due;
   const rows: [string, unknown][] = [
     ['Tutar', total],
@@ -180,16 +181,19 @@ function Amounts({ collection }: { collection: Collection }) {
         {rows.map(([name, value]) => (
           <View key={name}>
             <Text style={styles.label}>{translate._(name)}</Text>
-            <Text style={styles.text}>{inMain(value)}</Text>
+            <Text style={styles.text}>{formatWithCurrency(value)}</Text>
           </View>
         ))}
       </View>
       <View>
         <Text style={styles.label}>{translate._(isOver ? 'Siparişten Fazla' : 'Kalan')}</Text>
-        <Text role="status" style={[styles.left, (isOver || toBigOrZero(bill.left).eq(0)) && styles.settled]}>
-          {`${money(isOver ? toBigOrZero(bill.left).abs() : bill.left)}\u00a0${data.anadovizadi}`}
+        <Text
+          role="status"
+          style={[styles.left, (isOver || toBigOrZero(bill.remaining).eq(0)) && styles.settled]}
+        >
+          {`${formatMoney(isOver ? toBigOrZero(bill.remaining).abs() : bill.remaining)}\u00a0${data.anadovizadi}`}
         </Text>
-        {!bill.isAdvance && toBigOrZero(bill.paid).gt(0) && toBigOrZero(bill.left).gt(0) ? (
+        {!bill.isAdvance && toBigOrZero(bill.paid).gt(0) && toBigOrZero(bill.remaining).gt(0) ? (
           <Text style={styles.text}>{translate._('Başka ödeme türü seçin')}</Text>
         ) : null}
       </View>
@@ -197,45 +201,45 @@ function Amounts({ collection }: { collection: Collection }) {
   );
 }
 
-function WayButton({
-  way,
+function MethodButton({
+  method,
   rest,
   payer,
   disabled,
   onPress,
 }: {
-  way: Way;
+  method: PaymentMethod;
   rest?: string;
   payer?: string;
   disabled: boolean;
   onPress: () => void;
 }) {
-  const isUsed = toBigOrZero(way.tutar).gt(0);
+  const isUsed = toBigOrZero(method.tutar).gt(0);
   const roomy = useLabelsFitBeside();
   return (
     <Pressable
       role="button"
-      testID={way.aciklama}
+      testID={method.aciklama}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [
         styles.way,
         !roomy && styles.large,
-        { backgroundColor: colorOf(way) },
+        { backgroundColor: methodColor(method) },
         pressed && styles.pressed,
       ]}
     >
       <Text numberOfLines={2} style={styles.wayName}>
-        {way.aciklama}
+        {method.aciklama}
       </Text>
       {isUsed && payer ? (
         <Text numberOfLines={2} style={styles.rest}>
           {payer}
         </Text>
       ) : rest === undefined ? null : (
-        <Text style={styles.rest}>{`${translate._('Kalan')}: ${money(rest)}`}</Text>
+        <Text style={styles.rest}>{`${translate._('Kalan')}: ${formatMoney(rest)}`}</Text>
       )}
-      <Text style={[styles.wayAmount, isUsed && styles.used]}>{money(way.tutar)}</Text>
+      <Text style={[styles.wayAmount, isUsed && styles.used]}>{formatMoney(method.tutar)}</Text>
     </Pressable>
   );
 }
@@ -246,28 +250,32 @@ const BILLING = [
   ['D', 'Detaylı'],
 ] as const;
 
-function Info({ collection }: { collection: Collection }) {
-  const atOnce = useObservable(collection.atOnce);
-  const box = useObservable(collection.box);
+function PaymentOptions({ collection }: { collection: BillPayment }) {
+  const atOnce = useObservable(collection.paysAllAtOnce);
+  const box = useObservable(collection.cashBox);
   const account = useObservable(collection.account);
-  const card = useObservable(collection.card);
-  const billing = useObservable(collection.billing);
+  const card = useObservable(collection.guestCard);
+  const billing = useObservable(collection.invoicing);
   const hasTerminal = useObservable(collection.hasTerminal);
-  const prints = useObservable(collection.prints);
-  const { house, advance } = collection.opening;
-  const hasAccounts = !advance && isYes(house.settings.tahsilattaacikhesap);
+  const prints = useObservable(collection.usesTerminal);
+  const { restaurantData, advance } = collection.screenParams;
+  const hasAccounts = !advance && isYes(restaurantData.settings.tahsilattaacikhesap);
   return (
     <View style={styles.info}>
-      <NuvSwitch label="Direkt Tahsilat" value={atOnce} onChange={on => collection.setAtOnce(on)} />
+      <NuvSwitch label="Direkt Tahsilat" value={atOnce} onChange={on => collection.setPaysAllAtOnce(on)} />
       {hasTerminal ? (
-        <NuvSwitch label="Pavo'ya Fiş Gönder" value={prints} onChange={on => collection.setPrints(on)} />
+        <NuvSwitch
+          label="Pavo'ya Fiş Gönder"
+          value={prints}
+          onChange={on => collection.setUsesTerminal(on)}
+        />
       ) : null}
       <NuvCombo
         label="Kasa"
         testID="restoran-tahsilat-kasa"
-        options={house.boxes}
+        options={restaurantData.cashBoxes}
         value={keyText(box)}
-        onChange={key => collection.box.set(key)}
+        onChange={key => collection.cashBox.set(key)}
       />
       {hasAccounts ? (
         <NuvLookup
@@ -275,7 +283,7 @@ function Info({ collection }: { collection: Collection }) {
           targetscreenid="scf1100"
           targetresultkey="unvan"
           value={account}
-          onChange={(_, row) => collection.choose(row)}
+          onChange={(_, row) => collection.setAccount(row)}
           onUnresolved={collection.onUnresolved('account')}
         />
       ) : null}
@@ -286,7 +294,7 @@ function Info({ collection }: { collection: Collection }) {
           targetresultkey="kartno"
           infofields={['misafiradisoyadi']}
           value={card}
-          onChange={(_, row) => collection.card.set(row)}
+          onChange={(_, row) => collection.guestCard.set(row)}
           onUnresolved={collection.onUnresolved('card')}
         />
       ) : null}
@@ -296,7 +304,7 @@ function Info({ collection }: { collection: Collection }) {
           testID="restoran-tahsilat-faturala"
           options={prints && billing !== '-' ? BILLING.slice(1) : BILLING}
           value={billing}
-          onChange={key => collection.billing.set(key)}
+          onChange={key => collection.invoicing.set(key)}
         />
       ) : null}
     </View>

@@ -2,18 +2,18 @@ import type { CallOutcome } from '@/core/webservice';
 import { createTestServices, delayAnswers } from '@/framework/form/testing';
 import type { PendingRequest } from '@/framework/sending/sendOnce';
 import type { OrderLine } from '@/restaurant/order/orderLine';
-import { tableLine, testHall, testHouse, testTable } from '@/restaurant/shared/testing';
+import { tableLine, testHall, testRestaurantData, testTable } from '@/restaurant/shared/testing';
 import type { Row } from '@/restaurant/shared/types';
 import { UNRESOLVED_CODE } from '@/ui/lookup/lookup';
 import { aMinutePasses } from '../../../demo-server/testing.ts';
-import { Collection, type CollectionOpening } from './billPayment';
+import { BillPayment, type PaymentParams } from './billPayment';
 
 const done = (more: Row = {}): CallOutcome => ({ state: 'done', reply: { code: 200, ...more } });
 const unknown: CallOutcome = { state: 'unknown' };
 const salad = tableLine('Salata', 145);
 
 interface Till {
-  opening?: Partial<CollectionOpening>;
+  screenParams?: Partial<PaymentParams>;
   saves?: CallOutcome[];
   /** What is still open on the table when somebody looks. */
   open?: (Row[] | undefined)[];
@@ -33,7 +33,7 @@ interface Till {
 }
 
 function till({
-  opening,
+  screenParams,
   saves = [done()],
   open = [[]],
   cards = [{ _key: 9 }],
@@ -68,23 +68,23 @@ function till({
     },
   });
   const { app, letAnswer } = delayAnswers(world, slow);
-  const given: CollectionOpening = {
-    house: testHouse({ accountDiscount: true }),
+  const given: PaymentParams = {
+    restaurantData: testRestaurantData({ givesAccountDiscount: true }),
     hall: testHall,
     table: testTable(),
     order: { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 },
     person: 2,
     lines: [tableLine('Salata', 145)],
-    ...opening,
+    ...screenParams,
   };
-  const collection = new Collection(given, app, {
-    amount: async (_, value) => typed.shift() ?? value,
-    account: async () => next(customers),
-    card: async () => next(cards),
-    isThere: async ([one]) => one,
+  const collection = new BillPayment(given, app, {
+    askForAmount: async (_, value) => typed.shift() ?? value,
+    pickAccount: async () => next(customers),
+    pickGuestCard: async () => next(cards),
+    askWhichRecord: async ([one]) => one,
   });
   const press = (name: string) =>
-    collection.press(collection.bill.get().ways.find(way => way.aciklama === name)!);
+    collection.enterPayment(collection.bill.get().methods.find(method => method.aciklama === name)!);
   return { collection, press, sent, app: world, comes: () => letAnswer(slow) };
 }
 
@@ -102,13 +102,13 @@ test('a bill that isn’t settled isn’t saved; one that is goes out once', asy
 
 test('whoever leaves is told of money that was entered, and what is known of it', async () => {
   const { collection, press } = till({ saves: [unknown], open: [undefined] });
-  expect(await collection.warning()).toBeUndefined();
+  expect(await collection.leaveWarning()).toBeUndefined();
   await press('KREDİ KARTI');
-  expect(await collection.warning()).toContain('Girilen ödemeler kaydedilmedi');
+  expect(await collection.leaveWarning()).toContain('Girilen ödemeler kaydedilmedi');
   await collection.save();
-  expect(await collection.warning()).toContain('bilinmiyor');
-  collection.clear();
-  expect(await collection.warning()).toBeUndefined();
+  expect(await collection.leaveWarning()).toContain('bilinmiyor');
+  collection.clearAmounts();
+  expect(await collection.leaveWarning()).toBeUndefined();
 });
 
 test.each<[string, CallOutcome, (Row[] | undefined)[]]>([
@@ -120,23 +120,23 @@ test.each<[string, CallOutcome, (Row[] | undefined)[]]>([
     const { collection, press, app } = till({ saves: [save], open });
     await press('KREDİ KARTI');
     const saving = collection.save();
-    expect([collection.leave(), await saving]).toEqual([true, false]);
+    expect([collection.closeScreen(), await saving]).toEqual([true, false]);
     aMinutePasses();
-    await collection.look();
+    await collection.checkPendingPayment();
     expect(app.questionTitles).toEqual(['Tahsilat kaydedilmedi']);
-    const now = { ...collection.opening, lines: [salad, tableLine('Çay', 30)] };
-    expect(collection.resume(now)).toBe(true);
-    expect(collection.bill.get()).toMatchObject({ due: '175.00', paid: '145.00', left: '30.00' });
+    const now = { ...collection.screenParams, lines: [salad, tableLine('Çay', 30)] };
+    expect(collection.reopenScreen(now)).toBe(true);
+    expect(collection.bill.get()).toMatchObject({ due: '175.00', paid: '145.00', remaining: '30.00' });
     // Who leaves it now has been asked, and has given it up.
-    collection.leave();
-    expect(collection.resume(now)).toBe(false);
+    collection.closeScreen();
+    expect(collection.reopenScreen(now)).toBe(false);
   },
 );
 
 test('a deposit is taken as it was typed, however little was ordered by then, and once more', async () => {
   const advance = tableLine('Ön Ödeme', -2000, { kalemturu: 'O' });
   const lines = [salad, advance];
-  const { press, collection, sent } = till({ opening: { advance: true, lines }, typed: ['500'] });
+  const { press, collection, sent } = till({ screenParams: { advance: true, lines }, typed: ['500'] });
   await press('KREDİ KARTI');
   expect(await collection.save()).toBe(true);
   expect(sent[0]!.__tahsilatlar).toMatchObject({ onodeme: true, _odemeler: [{ turu: 'X', tutar: 500 }] });
@@ -144,8 +144,8 @@ test('a deposit is taken as it was typed, however little was ordered by then, an
 
 test('a party eats for less than it has paid in advance: the waiter reads how that is settled, and nothing is sent', async () => {
   const advance = tableLine('Ön Ödeme', -200, { kalemturu: 'O' });
-  const opening = { lines: [tableLine('Salata', 145), advance], prepaid: [advance] };
-  const { collection, sent, app } = till({ opening });
+  const screenParams = { lines: [tableLine('Salata', 145), advance], prepaid: [advance] };
+  const { collection, sent, app } = till({ screenParams });
   expect(await collection.save()).toBe(false);
   const way = 'Ön ödeme 55,00 TL fazla: masada iptal edip hesabı tahsil edin.';
   expect([app.messages, sent]).toEqual([[way], []]);
@@ -167,14 +167,14 @@ test('a sale over the counter without an answer is found by its total, and nothi
   const ends: boolean[] = [];
   const sale = {
     lines: [{ tutari: '145.00' } as OrderLine],
-    begin: () => {},
-    mark: async (sent?: PendingRequest) => void marks.push(sent),
-    find: async () => ({ matches: [], candidates: [{ _key: 5 }] }),
-    booked: () => {},
-    end: (isPaid: boolean) => void ends.push(isPaid),
+    startPaying: () => {},
+    notePending: async (sent?: PendingRequest) => void marks.push(sent),
+    findStored: async () => ({ matches: [], candidates: [{ _key: 5 }] }),
+    noteStored: () => {},
+    finishPaying: (isPaid: boolean) => void ends.push(isPaid),
   };
-  const opening = { order: undefined, table: undefined, lines: undefined, sale };
-  const { press, collection, sent } = till({ opening, saves: [unknown] });
+  const screenParams = { order: undefined, table: undefined, lines: undefined, sale };
+  const { press, collection, sent } = till({ screenParams, saves: [unknown] });
   await press('NAKİT - TL');
   // The waiter says that it is this one.
   expect(await collection.save()).toBe(true);
@@ -183,9 +183,9 @@ test('a sale over the counter without an answer is found by its total, and nothi
 
 test('with direct payment one tap settles and saves, and a discount alone never does', async () => {
   const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 4, _key_ote_poskarti: 0 };
-  const { collection, press, sent } = till({ opening: { atOnce: true, order } });
+  const { collection, press, sent } = till({ screenParams: { atOnce: true, order } });
   await collection.load();
-  expect(collection.bill.get().left).toBe('130.50');
+  expect(collection.bill.get().remaining).toBe('130.50');
   expect(sent).toHaveLength(0);
   expect(await press('KREDİ KARTI')).toBe(true);
   expect(sent[0]!.__tahsilatlar._odemeler.map((one: Row) => [one.turu, one.tutar])).toEqual([
@@ -198,15 +198,15 @@ test('a discount begins with nothing, and with the few kuruş that are left of a
   const typed: string[] = [];
   const { collection, press } = till({ typed });
   await press('İNDİRİM');
-  expect(collection.bill.get().left).toBe('145.00');
+  expect(collection.bill.get().remaining).toBe('145.00');
   typed.push('144.50');
   await press('NAKİT - TL');
   await press('İNDİRİM');
-  expect(collection.bill.get().left).toBe('0.00');
+  expect(collection.bill.get().remaining).toBe('0.00');
 });
 
 test('with direct payment a discount is asked for: one tap gives nothing away, and the next one takes the rest', async () => {
-  const { press, sent } = till({ opening: { atOnce: true }, typed: ['45'] });
+  const { press, sent } = till({ screenParams: { atOnce: true }, typed: ['45'] });
   expect([await press('İNDİRİM'), sent]).toEqual([false, []]);
   expect(await press('NAKİT - TL')).toBe(true);
   expect(sent[0]!.__tahsilatlar._odemeler.map((one: Row) => [one.turu, one.tutar])).toEqual([
@@ -220,7 +220,7 @@ const ofAccount = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 4, _key_ote_
 test('no money is asked for before the table’s account and its discount are known', async () => {
   const { collection, press, sent, comes } = till({
     slow: 'scf_carikart_listele',
-    opening: { order: ofAccount },
+    screenParams: { order: ofAccount },
   });
   void collection.load();
   await new Promise(setImmediate);
@@ -240,12 +240,12 @@ test('no money is asked for before the table’s account and its discount are kn
 test('one tap pays all, but nothing once the till was left before it could', async () => {
   const { collection, press, sent, comes } = till({
     slow: 'scf_carikart_listele',
-    opening: { order: ofAccount, atOnce: true },
+    screenParams: { order: ofAccount, atOnce: true },
   });
   void collection.load();
   await new Promise(setImmediate);
   const paid = press('KREDİ KARTI');
-  expect(collection.leave()).toBe(true);
+  expect(collection.closeScreen()).toBe(true);
   await comes();
   expect([await paid, sent]).toEqual([false, []]);
 });
@@ -256,7 +256,7 @@ test('dinner on the room names the guest’s card; without an account nothing go
   expect(collection.bill.get().paid).toBe('0.00');
   await press('ODA KREDİ');
   // It was the guest of another room.
-  collection.clear();
+  collection.clearAmounts();
   await press('ODA KREDİ');
   await collection.save();
   expect(sent[0]!.__tahsilatlar).toMatchObject({ _key_ote_poskarti: 9n, _odemeler: [{ turu: 'O' }] });
@@ -272,7 +272,7 @@ test.each([
   });
   await press('ODA KREDİ');
   await press('ODA KREDİ');
-  expect([collection.bill.get().paid, collection.card.get()]).toEqual([paid, { _key: 9 }]);
+  expect([collection.bill.get().paid, collection.guestCard.get()]).toEqual([paid, { _key: 9 }]);
   expect(app.messages).toEqual(said.map(text => expect.stringContaining(text)));
 });
 
@@ -286,9 +286,9 @@ test('each amount on account asks for its customer: two pupils’ meals aren’t
 
 test('a customer whose own discount gives way to a campaign: the till says so', async () => {
   const latte = tableLine('Latte', 112.5, { _key_rst_kampanya: { _key: 8 } });
-  const { collection, app } = till({ opening: { order: ofAccount, lines: [salad, latte] } });
+  const { collection, app } = till({ screenParams: { order: ofAccount, lines: [salad, latte] } });
   await collection.load();
-  expect([collection.bill.get().left, app.messages]).toEqual([
+  expect([collection.bill.get().remaining, app.messages]).toEqual([
     '257.50',
     [expect.stringContaining('kampanya')],
   ]);
@@ -310,7 +310,7 @@ test.each([
 
 test('no money goes to the account that was there before a code that nobody has', async () => {
   const { collection, press, sent } = till();
-  collection.choose({ _key: 4 });
+  collection.setAccount({ _key: 4 });
   await press('KREDİ KARTI');
   const typed = collection.onUnresolved('account');
   typed('120.99');
@@ -323,10 +323,13 @@ test('no money goes to the account that was there before a code that nobody has'
 test('while nobody has said whom the table is charged to no money is taken: his discount would be missing', async () => {
   const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 4, _key_ote_poskarti: 0 };
   const accounts = [unknown, unknown, unknown, done({ result: [{ _key: 4, indirimorani: '10' }] })];
-  const { collection, press, sent, app } = till({ opening: { order }, accounts });
+  const { collection, press, sent, app } = till({ screenParams: { order }, accounts });
   void collection.load();
   await press('NAKİT - TL');
-  expect([collection.isTouched, app.messages.at(-1)]).toEqual([false, expect.stringContaining('okunamadı')]);
+  expect([collection.hasEnteredPayments, app.messages.at(-1)]).toEqual([
+    false,
+    expect.stringContaining('okunamadı'),
+  ]);
   await press('NAKİT - TL');
   expect(await collection.save()).toBe(true);
   const _odemeler = [

@@ -21,37 +21,43 @@ import {
   type SendResult,
   sendOnce,
 } from '@/framework/sending/sendOnce';
-import { readHouseLines, readOrder } from '@/restaurant/openTable/unpaidLines';
-import { SALES } from '@/restaurant/order/findSentSale';
-import type { Sale } from '@/restaurant/order/pendingOrder';
-import { inMain, money, sumOf } from '@/restaurant/shared/amounts';
-import { commands } from '@/restaurant/shared/restaurantCalls';
-import type { House } from '@/restaurant/shared/restaurantData';
-import { alone } from '@/restaurant/shared/runUnlessBusy';
+import { fetchAllUnpaidLines, fetchOrderLines } from '@/restaurant/openTable/unpaidLines';
+import { ORDER_METHODS } from '@/restaurant/order/findSentSale';
+import type { SaleToPay } from '@/restaurant/order/pendingOrder';
+import { formatMoney, formatWithCurrency, totalAmount } from '@/restaurant/shared/amounts';
+import { restaurantCalls } from '@/restaurant/shared/restaurantCalls';
+import type { RestaurantData } from '@/restaurant/shared/restaurantData';
+import { runUnlessBusy } from '@/restaurant/shared/runUnlessBusy';
 import type { Hall, Row, Table } from '@/restaurant/shared/types';
-import { readRecord } from '@/restaurant/tableInfo/payers';
+import { fetchPayer } from '@/restaurant/tableInfo/payers';
 import { UNRESOLVED_CODE } from '@/ui/lookup/lookup';
 import {
   type Bill,
-  charged,
-  emptied,
-  isOffered,
-  type Kind,
-  limitOf,
-  openBill,
-  pay,
-  received,
-  restIn,
-  type Way,
-  waysOf,
+  createBill,
+  createPaymentMethods,
+  isMethodOffered,
+  maxAmount,
+  type PaymentKind,
+  type PaymentMethod,
+  receivedAmount,
+  remainingIn,
   withDiscount,
-  withDue,
+  withNewTotal,
+  withoutPayments,
+  withPayment,
+  withTerminalPayment,
 } from './billAmounts';
-import { storePayment } from './sendPayment';
-import { type BillLine, dropReceipt, mayPayOtherwise, takenFor, takeReceipt } from './terminalPayment';
+import { sendPayment } from './sendPayment';
+import {
+  amountTakenByTerminal,
+  type BillLine,
+  confirmPayingWithoutTerminal,
+  deleteTerminalPayment,
+  payWithTerminal,
+} from './terminalPayment';
 
-export interface CollectionOpening {
-  house: House;
+export interface PaymentParams {
+  restaurantData: RestaurantData;
   hall: Hall;
   /** An order that the server has: at a table, or to be delivered. */
   order?: Pick<OpenOrder, '_key' | '_key_scf_carikart' | '_key_ote_poskarti'> & { _key_rst_masa?: Key };
@@ -61,7 +67,7 @@ export interface CollectionOpening {
   lines?: readonly TableOrderLine[];
   prepaid?: readonly TableOrderLine[];
   /** A sale over the counter, which is stored together with its money. */
-  sale?: Sale;
+  sale?: SaleToPay;
   info?: { _key_scf_carikart: Key; _key_ote_poskarti: Key };
   /** What is due, where it isn't the sum of the lines. */
   due?: string;
@@ -81,11 +87,11 @@ export type Payer = Partial<AccountRow> & {
 /** The hotel guest's card that a bill is charged to. */
 export type GuestCard = Partial<GuestCardRow>;
 
-export interface Asked {
-  amount(way: Way, value: string, limit?: string): Promise<string | undefined>;
-  account(): Promise<Payer | undefined>;
-  card(): Promise<GuestCard | undefined>;
-  isThere(like: readonly Row[], of: string): Promise<Row | 'missing' | undefined>;
+export interface PaymentQuestions {
+  askForAmount(method: PaymentMethod, value: string, limit?: string): Promise<string | undefined>;
+  pickAccount(): Promise<Payer | undefined>;
+  pickGuestCard(): Promise<GuestCard | undefined>;
+  askWhichRecord(like: readonly Row[], of: string): Promise<Row | 'missing' | undefined>;
 }
 
 /** Money that was sent, as the device remembers it. */
@@ -98,18 +104,18 @@ export interface SentPayment extends PendingRequest {
 }
 
 /** A bill as the server has it now. */
-interface BillNow {
+interface CurrentBill {
   due: string;
   lines: readonly BillLine[];
   prepaid: readonly TableOrderLine[];
 }
 
 /** What the device keeps of it. */
-interface Memory {
-  left(): Promise<SentPayment | undefined>;
-  keep(sent?: SentPayment): Promise<void>;
+interface PaymentStorage {
+  load(): Promise<SentPayment | undefined>;
+  save(sent?: SentPayment): Promise<void>;
 }
-const NONE: Memory = { left: async () => undefined, keep: async () => {} };
+const NO_STORAGE: PaymentStorage = { load: async () => undefined, save: async () => {} };
 
 const UNKNOWN = 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Tekrar denediğinizde önce buna bakılır.';
 const GONE = 'Hesap okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
@@ -125,46 +131,46 @@ const MAYBE_OTHERS =
   'Hesap kapalı, ama bu tahsilat reddedildi. Parayı başkası da almış olabilir, kontrol edin.';
 
 /** A bill that is being paid: what goes which way, and the one save at the end. */
-export class Collection {
+export class BillPayment {
   readonly bill: Observable<Bill>;
-  readonly atOnce: Observable<boolean>;
+  readonly paysAllAtOnce: Observable<boolean>;
   readonly isSaving = new Observable(false);
   readonly problem = new Observable('');
-  readonly box: Observable<Key>;
+  readonly cashBox: Observable<Key>;
   readonly account = new Observable<Payer | undefined>(undefined);
   /** Whose bill it is from the start, also where this house shows no accounts at the till. */
-  private own: Key;
-  readonly card = new Observable<GuestCard | undefined>(undefined);
-  readonly billing = new Observable('-');
+  private initialAccount: Key;
+  readonly guestCard = new Observable<GuestCard | undefined>(undefined);
+  readonly invoicing = new Observable('-');
   /** Whether a payment device can take this money and print the receipt; undefined until the server has said so. */
   readonly hasTerminal = new Observable<boolean | undefined>(undefined);
   /** Whether it does. */
-  readonly prints = new Observable(false);
+  readonly usesTerminal = new Observable(false);
   /**
    * A payment that was sent and not answered. Before another one is sent, the app looks whether this one is booked.
    */
-  readonly out = new Observable<SentPayment | undefined>(undefined);
+  readonly pendingPayment = new Observable<SentPayment | undefined>(undefined);
   readonly isPaid = new Observable(false);
   private lines: readonly BillLine[];
-  private prepaid: readonly TableOrderLine[];
+  private advances: readonly TableOrderLine[];
   /** What a payment device said of the money that it took. */
   private receipt: Row = {};
   /** Guests go on ordering while a device takes their money: that is booked as paid in advance, and the rest stays open. */
-  private part?: Bill;
+  private billOfTerminal?: Bill;
   /** The customer's own discount, in percent. */
-  private rate: unknown = 0;
-  private readonly opened = Date.now();
+  private discountRate: unknown = 0;
+  private readonly openedAt = Date.now();
   /**
    * The guest or account that the waiter chose for an amount. Clearing the amounts clears it, too, as it may be
    * wrong.
    */
-  private readonly askedFor = new Set<Observable<Row | undefined>>();
+  private readonly payersAskedFor = new Set<Observable<Row | undefined>>();
   /**
    * Fields with a typed code that has no record yet. Nothing is booked then: it would go to whom was chosen before.
    */
-  private readonly unresolved = new Set<'account' | 'card'>();
+  private readonly unresolvedFields = new Set<'account' | 'card'>();
   /** The bill before anybody entered money. */
-  private fresh: Bill;
+  private untouchedBill: Bill;
   /**
    * Reads whom the table is charged to: his discount changes what is due, and the money is his. False: nobody has
    * answered.
@@ -173,172 +179,177 @@ export class Collection {
   private readonly isEntering = new Observable(false);
   private isStoring = false;
   /** Raised when the screen closes, so that a tap from before takes no money any more. */
-  private visit = 0;
+  private visitCount = 0;
   /** Its screen was closed before anybody knew whether the money is stored. */
-  private isLeft = false;
+  private isScreenClosed = false;
 
   constructor(
-    readonly opening: CollectionOpening,
+    readonly screenParams: PaymentParams,
     private readonly app: AppServices,
-    private readonly asked: Asked,
-    private readonly memory = NONE,
+    private readonly questions: PaymentQuestions,
+    private readonly storage = NO_STORAGE,
   ) {
-    const { house, order, info, lines, sale, due, advance, prepaid = [], atOnce } = opening;
+    const { restaurantData, order, info, lines, sale, due, advance, prepaid = [], atOnce } = screenParams;
     const mayRoom = app.userSettings().hasRight('ote.ote1060.00');
-    const ways = waysOf(house, { advance, mayRoom });
+    const methods = createPaymentMethods(restaurantData, { advance, mayRoom });
     this.lines = sale?.lines ?? lines ?? [];
-    this.prepaid = prepaid;
-    this.own = (!advance && (order ?? info)?._key_scf_carikart) || 0;
-    const owed = due ?? sumOf(this.lines);
-    this.fresh = openBill(owed, ways, this.orderedFor(owed), !!advance);
-    this.bill = new Observable(this.fresh);
-    this.atOnce = new Observable(!!atOnce);
-    this.box = new Observable(house.box);
+    this.advances = prepaid;
+    this.initialAccount = (!advance && (order ?? info)?._key_scf_carikart) || 0;
+    const owed = due ?? totalAmount(this.lines);
+    this.untouchedBill = createBill(owed, methods, this.totalBeforeAdvances(owed), !!advance);
+    this.bill = new Observable(this.untouchedBill);
+    this.paysAllAtOnce = new Observable(!!atOnce);
+    this.cashBox = new Observable(restaurantData.cashBox);
   }
 
   /** What was paid in advance. */
-  get prepaidSum(): string {
-    return sumOf(this.prepaid).abs().toFixed(2);
+  get advanceTotal(): string {
+    return totalAmount(this.advances).abs().toFixed(2);
   }
-  private orderedFor = (due: unknown): string =>
-    toBigOrZero(due).plus(toBigOrZero(this.prepaidSum)).toFixed(2);
+  private totalBeforeAdvances = (due: unknown): string =>
+    toBigOrZero(due).plus(toBigOrZero(this.advanceTotal)).toFixed(2);
 
   get kind() {
-    return this.opening.kind ?? (this.opening.order ? 'table' : 'counter');
+    return this.screenParams.kind ?? (this.screenParams.order ? 'table' : 'counter');
   }
 
   /** A payment device knows the bill by it. */
-  private get id(): string {
-    return `${keyText(this.opening.order?._key) || this.opened}-${this.opening.person}`;
+  private get terminalId(): string {
+    return `${keyText(this.screenParams.order?._key) || this.openedAt}-${this.screenParams.person}`;
   }
 
   /** This money closes nothing. */
-  private get staysOpen(): boolean {
-    return !!this.opening.advance || !!this.part;
+  private get leavesBillOpen(): boolean {
+    return !!this.screenParams.advance || !!this.billOfTerminal;
   }
 
-  get isTouched(): boolean {
-    return this.bill.get() !== this.fresh;
+  get hasEnteredPayments(): boolean {
+    return this.bill.get() !== this.untouchedBill;
   }
 
   /** What the waiter has to know before he leaves the till; undefined if nothing. */
-  async warning(): Promise<string | undefined> {
-    const money = await paymentLeaveWarning({ _key: this.id });
-    if (money || !this.isTouched) return money;
-    return this.out.get()
+  async leaveWarning(): Promise<string | undefined> {
+    const money = await paymentLeaveWarning({ _key: this.terminalId });
+    if (money || !this.hasEnteredPayments) return money;
+    return this.pendingPayment.get()
       ? 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Yine de çıkmak istiyor musunuz?'
       : 'Girilen ödemeler kaydedilmedi. Çıkmak istiyor musunuz?';
   }
 
   /** To be called by the fields for account and guest. `typed`: a code that has no record yet. */
   readonly onUnresolved = (who: 'account' | 'card') => (typed?: string) => {
-    if (typed) this.unresolved.add(who);
-    else if (this.unresolved.delete(who)) this.problem.set('');
+    if (typed) this.unresolvedFields.add(who);
+    else if (this.unresolvedFields.delete(who)) this.problem.set('');
   };
 
-  private restart(bill: Bill): void {
-    this.fresh = bill;
+  private resetBill(bill: Bill): void {
+    this.untouchedBill = bill;
     this.bill.set(bill);
   }
 
   load(): Promise<boolean> {
-    this.loading = this.read();
+    this.loading = this.fetchPayers();
     return this.loading;
   }
 
   /** Who the table was charged to, and whether a payment device prints the receipt. */
-  private async read(): Promise<boolean> {
-    if (!this.out.get()) this.out.set(await this.memory.left());
-    const { house, order, info, advance } = this.opening;
-    const billing = this.billing.get();
+  private async fetchPayers(): Promise<boolean> {
+    if (!this.pendingPayment.get()) this.pendingPayment.set(await this.storage.load());
+    const { restaurantData, order, info, advance } = this.screenParams;
+    const billing = this.invoicing.get();
     const isFirst = this.hasTerminal.get() === undefined;
     const who = order ?? info;
     const read = (field: '_key_scf_carikart' | '_key_ote_poskarti', mayPay: boolean) =>
-      !advance && mayPay && hasKey(who?.[field]) ? readRecord(this.app, field, who![field]) : null;
+      !advance && mayPay && hasKey(who?.[field]) ? fetchPayer(this.app, field, who![field]) : null;
     const [hasTerminal, account, card] = await Promise.all([
       fetchHasTerminalApp(this.app),
-      read('_key_scf_carikart', isYes(house.settings.tahsilattaacikhesap)),
+      read('_key_scf_carikart', isYes(restaurantData.settings.tahsilattaacikhesap)),
       read('_key_ote_poskarti', this.app.userSettings().hasRight('ote.ote1060.00')),
     ]);
     const offers = this.kind !== 'delivery' && !advance && hasTerminal;
     this.hasTerminal.set(offers);
     if (hasTerminal) {
-      const wanted = house.par.billing[this.kind];
-      const isChosen = this.billing.get() !== billing;
+      const wanted = restaurantData.parameters.invoicing[this.kind];
+      const isChosen = this.invoicing.get() !== billing;
       // A card that was entered meanwhile still has to be charged. Cash isn't the device's.
-      const isForIt = this.bill.get().ways.every(way => toBigOrZero(way.tutar).eq(0) || isOffered(way, true));
+      const isForIt = this.bill
+        .get()
+        .methods.every(method => toBigOrZero(method.tutar).eq(0) || isMethodOffered(method, true));
       // Who comes back to this bill may have charged the card elsewhere.
-      if (offers && isFirst && !isChosen && isForIt) this.prints.set(true);
-      if (!isChosen) this.billing.set(wanted === 'B' ? 'O' : wanted || '-');
+      if (offers && isFirst && !isChosen && isForIt) this.usesTerminal.set(true);
+      if (!isChosen) this.invoicing.set(wanted === 'B' ? 'O' : wanted || '-');
     }
-    if (!this.card.get()) this.card.set(card ?? undefined);
+    if (!this.guestCard.get()) this.guestCard.set(card ?? undefined);
     if (!account || this.account.get()) return account !== undefined;
-    if (!this.isTouched) this.choose(account);
+    if (!this.hasEnteredPayments) this.setAccount(account);
     else {
       // It couldn't be read before the money was entered.
       this.account.set(account);
-      if (toBigOrZero(this.discountOf(account)).gt(0))
+      if (toBigOrZero(this.discountRateOf(account)).gt(0))
         this.app.showMessage('Cari kartın indirimi uygulanmadı: ödeme daha önce girildi.', 'Warning');
     }
     return true;
   }
 
-  private get discounts(): boolean {
-    const { par, settings } = this.opening.house;
-    return !!par.accountDiscount && isYes(settings.tahsilattaindirim);
+  private get givesDiscounts(): boolean {
+    const { parameters, settings } = this.screenParams.restaurantData;
+    return !!parameters.givesAccountDiscount && isYes(settings.tahsilattaindirim);
   }
 
   /** Some customers have a discount of their own; beside a campaign it isn't given, and the waiter reads why. */
-  private discountOf({ indirimorani }: Payer): unknown {
-    if (!this.discounts || !toBigOrZero(indirimorani).gt(0)) return 0;
+  private discountRateOf({ indirimorani }: Payer): unknown {
+    if (!this.givesDiscounts || !toBigOrZero(indirimorani).gt(0)) return 0;
     if (!this.lines.some(line => hasKey(keyOf(line._key_rst_kampanya)))) return indirimorani;
     this.app.showMessage('Cari kartın indirimi uygulanmadı: hesapta kampanyalı ürün var.', 'Warning');
     return 0;
   }
 
-  choose(account: Payer | undefined): void {
+  setAccount(account: Payer | undefined): void {
     const had = !!this.account.get();
     this.account.set(account);
-    this.own = 0;
-    this.rate = account ? this.discountOf(account) : 0;
-    if (account && this.discounts) this.restart(withDiscount(this.bill.get(), this.rate));
-    else if (!account && had) this.restart(emptied(this.bill.get()));
+    this.initialAccount = 0;
+    this.discountRate = account ? this.discountRateOf(account) : 0;
+    if (account && this.givesDiscounts) this.resetBill(withDiscount(this.bill.get(), this.discountRate));
+    else if (!account && had) this.resetBill(withoutPayments(this.bill.get()));
   }
 
-  clear = (): void => {
+  clearAmounts = (): void => {
     if (this.isSaving.get()) return;
     // His own discount isn't what was typed.
-    this.restart(withDiscount(this.bill.get(), this.rate));
-    for (const who of this.askedFor) who.set(undefined);
-    this.askedFor.clear();
+    this.resetBill(withDiscount(this.bill.get(), this.discountRate));
+    for (const who of this.payersAskedFor) who.set(undefined);
+    this.payersAskedFor.clear();
   };
 
-  setPrints(prints: boolean): void {
-    this.prints.set(prints);
-    this.billing.set(prints ? 'O' : '-');
+  setUsesTerminal(prints: boolean): void {
+    this.usesTerminal.set(prints);
+    this.invoicing.set(prints ? 'O' : '-');
     // The device takes no cash, and nothing on account.
-    this.clear();
+    this.clearAmounts();
   }
 
-  setAtOnce(atOnce: boolean): void {
-    this.atOnce.set(atOnce);
-    this.clear();
+  setPaysAllAtOnce(atOnce: boolean): void {
+    this.paysAllAtOnce.set(atOnce);
+    this.clearAmounts();
   }
 
   /**
    * Asks for the guest or account if money goes to one and none was chosen, and for that of each further amount: the server charges a
    * bill to one card and one account only. False: there is nobody to charge it to.
    */
-  private async knowsWho({ turu }: Way): Promise<boolean> {
+  private async ensurePayer({ turu }: PaymentMethod): Promise<boolean> {
     if (turu !== 'O' && turu !== 'A') return true;
-    const [who, ask] = turu === 'O' ? [this.card, this.asked.card] : [this.account, this.asked.account];
+    const [who, ask] =
+      turu === 'O'
+        ? [this.guestCard, this.questions.pickGuestCard]
+        : [this.account, this.questions.pickAccount];
     const first = who.get();
-    if (first && !this.goesBy(turu)) return true;
+    if (first && !this.isPaidBy(turu)) return true;
     const picked = await ask();
     if (!picked) return false;
     if (!first) {
       who.set(picked);
-      this.askedFor.add(who);
+      this.payersAskedFor.add(who);
     }
     const isHis = sameKey(who.get()!._key, picked._key);
     if (!isHis) this.app.showMessage(ONE_ONLY, 'Warning');
@@ -346,61 +357,63 @@ export class Collection {
   }
 
   /** A tap on a way to pay; another one meanwhile does nothing. True when the bill is settled and stored. */
-  async press(way: Way): Promise<boolean> {
-    return !!(await alone(this.isEntering, () => this.enter(way)));
+  async enterPayment(method: PaymentMethod): Promise<boolean> {
+    return !!(await runUnlessBusy(this.isEntering, () => this.enterPaymentOnce(method)));
   }
 
-  private async enter(way: Way): Promise<boolean> {
-    const { visit } = this;
+  private async enterPaymentOnce(method: PaymentMethod): Promise<boolean> {
+    const { visitCount } = this;
     const isRead = await showWhileWaiting(this.loading);
-    if (visit !== this.visit || this.isSaving.get()) return false;
+    if (visitCount !== this.visitCount || this.isSaving.get()) return false;
     if (!isRead && !this.account.get()) {
       void this.load();
       this.app.showMessage(GONE, 'Warning');
       return false;
     }
-    const isTip = way.turu === 'B';
-    const isGift = way.turu === 'İ';
-    const isOwed = toBigOrZero(this.bill.get().left).gt(0);
-    const direct = this.atOnce.get() && !isTip && !isGift && isOwed;
+    const isTip = method.turu === 'B';
+    const isGift = method.turu === 'İ';
+    const isOwed = toBigOrZero(this.bill.get().remaining).gt(0);
+    const direct = this.paysAllAtOnce.get() && !isTip && !isGift && isOwed;
     // Cash that was tapped before the device was known: the device takes none, and would print a receipt over 0.
-    if (!isOffered(way, this.prints.get())) this.prints.set(false);
-    if (!toBigOrZero(way.kur).gt(0)) {
+    if (!isMethodOffered(method, this.usesTerminal.get())) this.usesTerminal.set(false);
+    if (!toBigOrZero(method.kur).gt(0)) {
       this.app.showMessage('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Warning');
       return false;
     }
-    if (!isTip && !isOwed && !this.opening.advance) {
+    if (!isTip && !isOwed && !this.screenParams.advance) {
       this.app.showMessage(
         this.refusal(this.bill.get()) ?? 'Kalan 0, daha fazla ödeme yapılamaz.',
         'Warning',
       );
       return false;
     }
-    if (!(await this.knowsWho(way))) return false;
+    if (!(await this.ensurePayer(method))) return false;
     const bill = this.bill.get();
     // What is given away has to be said: a tap too many would give away the whole bill. A few kuruş can be left of one that is paid.
-    const rest = isTip || !isOwed || (isGift && toBigOrZero(bill.paid).eq(0)) ? '0' : restIn(bill, way);
-    const typed = direct ? rest : await this.asked.amount(way, rest, limitOf(bill, way));
+    const rest =
+      isTip || !isOwed || (isGift && toBigOrZero(bill.paid).eq(0)) ? '0' : remainingIn(bill, method);
+    const typed = direct ? rest : await this.questions.askForAmount(method, rest, maxAmount(bill, method));
     if (typed === undefined || !toBigOrZero(typed).gt(0)) return false;
-    this.bill.set(pay(this.bill.get(), way.id, typed));
-    return direct && toBigOrZero(this.bill.get().left).eq(0) ? this.save() : false;
+    this.bill.set(withPayment(this.bill.get(), method.id, typed));
+    return direct && toBigOrZero(this.bill.get().remaining).eq(0) ? this.save() : false;
   }
 
   /** Why this bill can't be closed as it is. */
-  refusal({ paid, left }: Bill): string | undefined {
-    if (this.opening.advance) return toBigOrZero(paid).gt(0) ? undefined : 'Ödeme girilmedi.';
-    if (toBigOrZero(left).gt(0)) return `${inMain(left)} ${translate._('kaldı: ödeme türü seçin')}`;
-    if (toBigOrZero(left).gte(0)) return undefined;
-    const over = toBigOrZero(left).abs();
+  refusal({ paid, remaining }: Bill): string | undefined {
+    if (this.screenParams.advance) return toBigOrZero(paid).gt(0) ? undefined : 'Ödeme girilmedi.';
+    if (toBigOrZero(remaining).gt(0))
+      return `${formatWithCurrency(remaining)} ${translate._('kaldı: ödeme türü seçin')}`;
+    if (toBigOrZero(remaining).gte(0)) return undefined;
+    const over = toBigOrZero(remaining).abs();
     // A guest has paid more in advance than he has eaten for.
-    return over.lte(toBigOrZero(this.prepaidSum))
-      ? translate._(OVERPAID, { r: [inMain(over)] })
+    return over.lte(toBigOrZero(this.advanceTotal))
+      ? translate._(OVERPAID, { r: [formatWithCurrency(over)] })
       : 'Hesap tutarı eksi. Masadaki ön ödeme, indirim ya da iade satırını iptal ediniz.';
   }
 
   /** What the bill is now: a colleague may have added a tea since it was opened. */
-  private async readBill(silent = false): Promise<BillNow | CallOutcome> {
-    const { order, person } = this.opening;
+  private async fetchCurrentBill(silent = false): Promise<CurrentBill | CallOutcome> {
+    const { order, person } = this.screenParams;
     if (this.kind === 'delivery') {
       const read = await this.app.callServer<RestaurantOrder>(
         'rst_siparis_getir',
@@ -413,27 +426,27 @@ export class Collection {
       const { tumsiparistutari = this.bill.get().due, m_kalemler = this.lines } = now;
       return { due: String(tumsiparistutari), lines: m_kalemler, prepaid: [] };
     }
-    const read = await commands(this.app).amounts(order!._key, silent);
+    const read = await restaurantCalls(this.app).fetchBill(order!._key, silent);
     const now = resultOf(read);
     if (!now) return read;
     const own = (all: readonly TableOrderLine[] = []) =>
       all.filter(line => !person || Number(line.kisino) === person);
     const lines = own(now.__kalemler);
-    return { due: sumOf(lines).toFixed(2), lines, prepaid: own(now.__onodemekalemler) };
+    return { due: totalAmount(lines).toFixed(2), lines, prepaid: own(now.__onodemekalemler) };
   }
 
-  private learn({ due, lines, prepaid }: BillNow): Bill {
+  private updateBill({ due, lines, prepaid }: CurrentBill): Bill {
     this.lines = lines;
-    this.prepaid = prepaid;
-    return withDue(this.bill.get(), due, this.rate, this.orderedFor(due));
+    this.advances = prepaid;
+    return withNewTotal(this.bill.get(), due, this.discountRate, this.totalBeforeAdvances(due));
   }
 
   /** To be called now and then: until money is entered, the guest reads here what he owes by now. */
-  async follow(): Promise<void> {
-    const now = this.isTouched ? undefined : await this.readBill(true);
-    if (!now || this.isTouched || this.isSaving.get() || this.out.get()) return;
+  async refreshBill(): Promise<void> {
+    const now = this.hasEnteredPayments ? undefined : await this.fetchCurrentBill(true);
+    if (!now || this.hasEnteredPayments || this.isSaving.get() || this.pendingPayment.get()) return;
     if ('due' in now) {
-      if (!toBigOrZero(now.due).eq(toBigOrZero(this.bill.get().due))) this.restart(this.learn(now));
+      if (!toBigOrZero(now.due).eq(toBigOrZero(this.bill.get().due))) this.resetBill(this.updateBill(now));
       this.problem.set(now.lines.length ? '' : translate._(CLOSED));
     } else if (now.state === 'refused' && !now.isLoginLost) this.problem.set(now.reasons.join('\n'));
   }
@@ -442,141 +455,149 @@ export class Collection {
    * No money is taken for a bill that has changed: the new sum is shown first, with what was entered. `taken`: what a payment
    * device has taken already.
    */
-  private async isAsShown(taken?: string): Promise<boolean> {
-    if (!this.opening.order) return true;
-    const now = await this.readBill();
-    if (!('due' in now)) return !!taken || this.stop(failureReason(now, GONE));
+  private async ensureBillUnchanged(taken?: string): Promise<boolean> {
+    if (!this.screenParams.order) return true;
+    const now = await this.fetchCurrentBill();
+    if (!('due' in now)) return !!taken || this.reportProblem(failureReason(now, GONE));
     const { due } = now;
     const before = this.bill.get();
-    const bill = this.learn(now);
+    const bill = this.updateBill(now);
     const isSame = toBigOrZero(due).eq(toBigOrZero(before.due));
-    const settles = isSame && toBigOrZero(charged(before, due).paid).eq(toBigOrZero(taken));
+    const settles = isSame && toBigOrZero(withTerminalPayment(before, due).paid).eq(toBigOrZero(taken));
     if (taken && !settles && toBigOrZero(taken).lt(toBigOrZero(due))) {
-      this.part = charged(bill, taken);
+      this.billOfTerminal = withTerminalPayment(bill, taken);
       return true;
     }
     // One more dish changes nothing for whoever pays ahead. With less to pay, a colleague may have taken this money.
-    const { advance } = this.opening;
+    const { advance } = this.screenParams;
     if (isSame || (advance && [before.due, before.paid].some(sum => toBigOrZero(due).gte(toBigOrZero(sum)))))
       return true;
     // A bill that became a treat comes to 0 as well, but still has its lines.
-    if (!now.lines.length) return this.stop(CLOSED);
+    if (!now.lines.length) return this.reportProblem(CLOSED);
     this.bill.set(bill);
     const text = translate._('Hesap bu arada değişti, tahsilat yapılmadı. Yeni tutar:');
     const over =
-      !advance && toBigOrZero(bill.left).lt(0)
+      !advance && toBigOrZero(bill.remaining).lt(0)
         ? ` ${translate._('Girilen ödeme fazla: tutarları sıfırlayıp yeniden girin.')}`
         : '';
-    return this.stop(`${text} ${inMain(due)}.${over}`);
+    return this.reportProblem(`${text} ${formatWithCurrency(due)}.${over}`);
   }
 
   /** Whether some of the money goes this way. */
-  private goesBy = (kind: Kind): boolean =>
-    this.bill.get().ways.some(way => way.turu === kind && toBigOrZero(way.tutar).gt(0));
+  private isPaidBy = (kind: PaymentKind): boolean =>
+    this.bill.get().methods.some(method => method.turu === kind && toBigOrZero(method.tutar).gt(0));
 
-  private async goes(): Promise<Omit<SentPayment, 'at'> | undefined> {
-    const { house, advance } = this.opening;
-    this.part = undefined;
+  private async prepareRequest(): Promise<Omit<SentPayment, 'at'> | undefined> {
+    const { restaurantData, advance } = this.screenParams;
+    this.billOfTerminal = undefined;
     this.receipt = {};
-    const isCharged = this.prints.get() && this.goesBy('X');
-    if (!(await this.isAsShown(isCharged ? await takenFor(this.id) : undefined))) return undefined;
+    const isCharged = this.usesTerminal.get() && this.isPaidBy('X');
     if (
-      this.goesBy('O') &&
-      !(await confirmChargeAfterCheckOut(this.card.get()?._key_ote_rezervasyonkarti, this.app))
+      !(await this.ensureBillUnchanged(isCharged ? await amountTakenByTerminal(this.terminalId) : undefined))
+    )
+      return undefined;
+    if (
+      this.isPaidBy('O') &&
+      !(await confirmChargeAfterCheckOut(this.guestCard.get()?._key_ote_rezervasyonkarti, this.app))
     )
       return undefined;
     if (isCharged) {
       const paid = {
-        id: this.id,
-        bill: this.part ?? this.bill.get(),
+        id: this.terminalId,
+        bill: this.billOfTerminal ?? this.bill.get(),
         lines: this.lines,
-        billing: this.billing.get(),
-        services: house.services,
+        billing: this.invoicing.get(),
+        services: restaurantData.services,
       };
-      const receipt = await takeReceipt(this.app, paid);
+      const receipt = await payWithTerminal(this.app, paid);
       if (!receipt) return undefined;
       this.receipt = receipt;
       // It took its time.
-      if (!this.part && !(await this.isAsShown(await takenFor(this.id)))) return undefined;
-    } else if (!advance && !(await mayPayOtherwise(this.app, this.id))) return undefined;
-    const bill = this.part ?? this.bill.get();
+      if (
+        !this.billOfTerminal &&
+        !(await this.ensureBillUnchanged(await amountTakenByTerminal(this.terminalId)))
+      )
+        return undefined;
+    } else if (!advance && !(await confirmPayingWithoutTerminal(this.app, this.terminalId))) return undefined;
+    const bill = this.billOfTerminal ?? this.bill.get();
     const keys = (lines: readonly { _key?: Key }[]) => lines.map(line => line._key ?? 0);
     return {
-      paid: received(bill),
+      paid: receivedAmount(bill),
       due: bill.due,
-      lines: this.staysOpen ? [] : keys(this.lines),
-      advances: keys(this.prepaid),
+      lines: this.leavesBillOpen ? [] : keys(this.lines),
+      advances: keys(this.advances),
     };
   }
 
-  private store(): Promise<CallOutcome> {
-    const { house, hall, order, sale, person } = this.opening;
-    return storePayment(this.app, {
-      house,
+  private sendPayment(): Promise<CallOutcome> {
+    const { restaurantData, hall, order, sale, person } = this.screenParams;
+    return sendPayment(this.app, {
+      restaurantData,
       hall,
-      bill: this.part ?? this.bill.get(),
+      bill: this.billOfTerminal ?? this.bill.get(),
       person,
       order,
       sale: sale?.lines,
       isDelivery: this.kind === 'delivery',
-      advance: this.staysOpen,
-      box: this.box.get(),
-      account: this.account.get()?._key ?? this.own,
-      card: this.card.get()?._key ?? 0,
-      billing: this.billing.get(),
+      advance: this.leavesBillOpen,
+      box: this.cashBox.get(),
+      account: this.account.get()?._key ?? this.initialAccount,
+      card: this.guestCard.get()?._key ?? 0,
+      billing: this.invoicing.get(),
       receipt: this.receipt,
     });
   }
 
   /** How a payment without an answer is looked for, and what is said if it is there twice. */
-  private get way(): Pick<OnceRequest<SentPayment>, 'find' | 'onDuplicates'> {
-    const { sale } = this.opening;
+  private get searchOptions(): Pick<OnceRequest<SentPayment>, 'find' | 'onDuplicates'> {
+    const { sale } = this.screenParams;
     return {
-      find: (sent, isStored) => sale?.find(isStored) ?? this.find(sent),
+      find: (sent, isStored) => sale?.findStored(isStored) ?? this.findSentPayment(sent),
       onDuplicates: () => {
-        const text = `${this.place}${translate._('Ağ tahsilatı iki kez iletti, iki kez kaydedilmiş görünüyor. Fazlasını iptal edin.')}`;
+        const text = `${this.placeText}${translate._('Ağ tahsilatı iki kez iletti, iki kez kaydedilmiş görünüyor. Fazlasını iptal edin.')}`;
         void this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
       },
     };
   }
 
-  private deliver(): Promise<SendResult> {
-    const { sale, order } = this.opening;
+  private sendOrFind(): Promise<SendResult> {
+    const { sale, order } = this.screenParams;
     return sendOnce<SentPayment>({
-      ...this.way,
-      earlierTry: this.out.get(),
-      prepare: () => this.goes(),
+      ...this.searchOptions,
+      earlierTry: this.pendingPayment.get(),
+      prepare: () => this.prepareRequest(),
       notePending: async sent => {
-        this.out.set(sent);
-        await Promise.all([this.memory.keep(sent), sale?.mark(sent)]);
+        this.pendingPayment.set(sent);
+        await Promise.all([this.storage.save(sent), sale?.notePending(sent)]);
       },
-      send: () => showWhileSending(this.store(), `${this.place}${translate._('Tahsilat gönderiliyor ...')}`),
-      listMethod: sale && SALES.listMethod,
-      askWhichRecord: like => this.asked.isThere(like, this.place),
+      send: () =>
+        showWhileSending(this.sendPayment(), `${this.placeText}${translate._('Tahsilat gönderiliyor ...')}`),
+      listMethod: sale && ORDER_METHODS.listMethod,
+      askWhichRecord: like => this.questions.askWhichRecord(like, this.placeText),
       // A closed bill can't be paid again, so sending its payment twice does no harm.
-      isStoredTwice: () => !order || this.staysOpen,
+      isStoredTwice: () => !order || this.leavesBillOpen,
     });
   }
 
-  private async forget(): Promise<void> {
-    this.out.set(undefined);
-    await this.memory.keep();
+  private async deletePendingPayment(): Promise<void> {
+    this.pendingPayment.set(undefined);
+    await this.storage.save();
   }
 
   /** Looks whether a payment without an answer is booked. Called by itself when the till is closed. */
-  async look(): Promise<void> {
-    const sent = this.out.get();
+  async checkPendingPayment(): Promise<void> {
+    const sent = this.pendingPayment.get();
     if (!sent || this.isSaving.get()) return;
     this.isSaving.set(true);
     try {
-      const fate = await fetchRequestState(sent, this.way);
+      const fate = await fetchRequestState(sent, this.searchOptions);
       if (fate.state === 'stored') {
-        await this.forget();
-        await this.done({ paid: sent.paid, change: '0' }, true);
+        await this.deletePendingPayment();
+        await this.finishPayment({ paid: sent.paid, change: '0' }, true);
       }
       if (fate.state === 'missing') {
-        await this.forget();
-        this.warn('Tahsilat kaydedilmemiş, yeniden alınmalı.');
+        await this.deletePendingPayment();
+        this.showProblem('Tahsilat kaydedilmemiş, yeniden alınmalı.');
       }
     } finally {
       this.isSaving.set(false);
@@ -588,16 +609,16 @@ export class Collection {
     if (this.isSaving.get()) return false;
     this.isSaving.set(true);
     this.isStoring = true;
-    this.opening.sale?.begin();
+    this.screenParams.sale?.startPaying();
     this.problem.set('');
     let isPaid = false;
     try {
-      isPaid = await this.close();
+      isPaid = await this.completePayment();
       return isPaid;
     } finally {
       this.isStoring = false;
       this.isSaving.set(false);
-      this.opening.sale?.end(isPaid, this.problem.get());
+      this.screenParams.sale?.finishPaying(isPaid, this.problem.get());
     }
   }
 
@@ -605,11 +626,11 @@ export class Collection {
    * The waiter leaves the till. A payment that is being stored goes on by itself, one that is only being prepared is
    * given up. False: a payment device is taking money, so he has to stay.
    */
-  leave(): boolean {
-    if (!this.isStoring) this.visit++;
-    const isOut = !!this.out.get();
-    const may = !this.isStoring || isOut || !this.prints.get();
-    this.isLeft = may && (this.isStoring || isOut);
+  closeScreen(): boolean {
+    if (!this.isStoring) this.visitCount++;
+    const isOut = !!this.pendingPayment.get();
+    const may = !this.isStoring || isOut || !this.usesTerminal.get();
+    this.isScreenClosed = may && (this.isStoring || isOut);
     return may;
   }
 
@@ -617,100 +638,108 @@ export class Collection {
    * The waiter comes back to this bill. True: this till goes on. A payment that was refused after he had left stands
    * there as he entered it, for what is due by now. False: a new till begins.
    */
-  resume({ due, lines, prepaid = [] }: CollectionOpening): boolean {
-    const goesOn = this.isLeft && !this.isPaid.get();
-    this.isLeft = false;
-    if (this.out.get() || this.isSaving.get()) return true;
+  reopenScreen({ due, lines, prepaid = [] }: PaymentParams): boolean {
+    const goesOn = this.isScreenClosed && !this.isPaid.get();
+    this.isScreenClosed = false;
+    if (this.pendingPayment.get() || this.isSaving.get()) return true;
     if (!goesOn) return false;
-    this.bill.set(this.learn({ due: String(due ?? sumOf(lines)), lines: lines ?? this.lines, prepaid }));
+    this.bill.set(
+      this.updateBill({ due: String(due ?? totalAmount(lines)), lines: lines ?? this.lines, prepaid }),
+    );
     return true;
   }
 
-  private async close(): Promise<boolean> {
-    const { advance, order, sale } = this.opening;
-    const before = this.out.get();
+  private async completePayment(): Promise<boolean> {
+    const { advance, order, sale } = this.screenParams;
+    const before = this.pendingPayment.get();
     // The code of a guest or an account that was typed last may still be looked up.
     await this.app.waitForLookups();
     await this.loading;
     // A card would be booked that the device hasn't charged.
-    const isUnread = () => this.hasTerminal.get() === undefined && this.goesBy('X');
+    const isUnread = () => this.hasTerminal.get() === undefined && this.isPaidBy('X');
     if (isUnread()) await this.load();
-    if (isUnread()) return this.stop(UNREAD);
-    if (this.unresolved.size) return this.stop(UNRESOLVED_CODE);
+    if (isUnread()) return this.reportProblem(UNREAD);
+    if (this.unresolvedFields.size) return this.reportProblem(UNRESOLVED_CODE);
     const refusal = this.refusal(this.bill.get());
     if (refusal) {
       this.app.showMessage(refusal, 'Warning');
       return false;
     }
-    const fate = await this.deliver();
+    const fate = await this.sendOrFind();
     if (fate.state === 'stored') {
-      sale?.booked(fate.reply.key);
-      await this.forget();
+      sale?.noteStored(fate.reply.key);
+      await this.deletePendingPayment();
       if (advance && fate.isEarlierTry && before?.paid !== this.bill.get().paid)
-        return this.stop(
-          `${translate._('Önceki ön ödeme kaydedilmiş:')} ${inMain(before?.paid)}. ${translate._('Şimdi girilen gönderilmedi.')}`,
+        return this.reportProblem(
+          `${translate._('Önceki ön ödeme kaydedilmiş:')} ${formatWithCurrency(before?.paid)}. ${translate._('Şimdi girilen gönderilmedi.')}`,
         );
-      if (!fate.refused || !order || this.staysOpen) {
-        const bill = this.part ?? this.bill.get();
-        return this.done({ paid: received(bill), change: bill.change }, !!fate.recoveredRecord);
+      if (!fate.refused || !order || this.leavesBillOpen) {
+        const bill = this.billOfTerminal ?? this.bill.get();
+        return this.finishPayment(
+          { paid: receivedAmount(bill), change: bill.change },
+          !!fate.recoveredRecord,
+        );
       }
       // The bill is closed although this payment was refused: the network has sent it twice, or a colleague was
       // faster.
-      this.app.showMessage([this.place + translate._(MAYBE_OTHERS), ...fate.refused], 'Warning');
+      this.app.showMessage([this.placeText + translate._(MAYBE_OTHERS), ...fate.refused], 'Warning');
       this.isPaid.set(true);
       return true;
     }
-    if (fate.state === 'refused') return this.stop(fate.reasons.join('\n'));
-    if (fate.state === 'unknown') return this.stop(UNKNOWN);
-    return fate.state === 'unsent' && this.stop('Bağlantı yok, tahsilat kaydedilmedi.');
+    if (fate.state === 'refused') return this.reportProblem(fate.reasons.join('\n'));
+    if (fate.state === 'unknown') return this.reportProblem(UNKNOWN);
+    return fate.state === 'unsent' && this.reportProblem('Bağlantı yok, tahsilat kaydedilmedi.');
   }
 
   /** Names the bill in messages: the waiter may be at another table by now. */
-  private get place(): string {
-    const { table, about, sale } = this.opening;
+  private get placeText(): string {
+    const { table, about, sale } = this.screenParams;
     if (table) return `${translate._('Masa')} ${table.masano}: `;
     return about ? `${about[0]}: ` : sale ? `${translate._('Self Servis')}: ` : '';
   }
 
   /** `isSeen`: nobody has answered, but the money is booked. */
-  private async done({ paid, change }: Pick<Bill, 'paid' | 'change'>, isSeen: boolean): Promise<true> {
-    if (!this.opening.advance) await dropReceipt(this.id);
-    const back = toBigOrZero(change).gt(0) ? `, ${translate._('Para Üstü')}: ${money(change)}` : '';
+  private async finishPayment(
+    { paid, change }: Pick<Bill, 'paid' | 'change'>,
+    isSeen: boolean,
+  ): Promise<true> {
+    if (!this.screenParams.advance) await deleteTerminalPayment(this.terminalId);
+    const back = toBigOrZero(change).gt(0) ? `, ${translate._('Para Üstü')}: ${formatMoney(change)}` : '';
     // A closed bill doesn't say who has closed it.
-    const isOurs = !isSeen || !this.opening.order || this.staysOpen;
+    const isOurs = !isSeen || !this.screenParams.order || this.leavesBillOpen;
     const first = isSeen ? 'Yanıt gelmedi, ama tahsilat kaydedilmiş.' : 'Tahsilat gerçekleştirilmiştir.';
-    const sum = `${this.place}${translate._(isOurs ? 'Tahsil edildi:' : 'Hesap ödenmiş:')} ${inMain(paid)}${back}`;
+    const sum = `${this.placeText}${translate._(isOurs ? 'Tahsil edildi:' : 'Hesap ödenmiş:')} ${formatWithCurrency(paid)}${back}`;
     // The sum first: the bar has two lines.
     this.app.showMessage([sum, isOurs ? first : UNHEARD], isOurs ? 'Success' : 'Warning');
-    if (this.part) {
-      const text = `${sum}\n${translate._('Bu arada sipariş eklenmiş. Kalan:')} ${inMain(this.part.left)}`;
+    if (this.billOfTerminal) {
+      const text = `${sum}\n${translate._('Bu arada sipariş eklenmiş. Kalan:')} ${formatWithCurrency(this.billOfTerminal.remaining)}`;
       await this.app.askUser('Bu Arada Değişmiş', text, ['Tamam'], 'Warning');
     }
     this.isPaid.set(true);
     return true;
   }
 
-  private stop(problem: string): false {
+  private reportProblem(problem: string): false {
     this.problem.set(problem);
-    this.warn(problem);
+    this.showProblem(problem);
     return false;
   }
 
   /** A waiter who has left the till believes that the money is booked, so a dialog tells him that it isn't. */
-  private warn(problem: string): void {
-    const text = this.place + translate._(problem);
-    if (this.isLeft && !this.out.get())
+  private showProblem(problem: string): void {
+    const text = this.placeText + translate._(problem);
+    if (this.isScreenClosed && !this.pendingPayment.get())
       void this.app.askUser('Tahsilat kaydedilmedi', text, ['Tamam'], 'Warning');
     else this.app.showMessage(text, 'Warning');
   }
 
   /** Looks whether a payment without an answer was stored: then the lines that it paid for are no longer open. */
-  private async find(sent: SentPayment): Promise<SearchResult | undefined> {
-    const { table } = this.opening;
-    const order = this.opening.order!;
+  private async findSentPayment(sent: SentPayment): Promise<SearchResult | undefined> {
+    const { table } = this.screenParams;
+    const order = this.screenParams.order!;
     const own = (isThere: boolean): SearchResult => ({ matches: isThere ? [order] : [] });
-    if (this.staysOpen) {
-      const now = await commands(this.app).amounts(order._key);
+    if (this.leavesBillOpen) {
+      const now = await restaurantCalls(this.app).fetchBill(order._key);
       if (now.state !== 'done') return undefined;
       const fresh = (now.reply.result?.__onodemekalemler ?? []).filter(
         line =>
@@ -727,9 +756,9 @@ export class Collection {
     }
     const isPaid = (open: readonly TableOrderLine[]) =>
       !open.some(line => sent.lines.some(key => sameKey(key, line._key)));
-    const open = await readOrder(this.app, order._key);
+    const open = await fetchOrderLines(this.app, order._key);
     if (!open || !isPaid(open)) return open && own(false);
-    const all = await readHouseLines(this.app);
+    const all = await fetchAllUnpaidLines(this.app);
     return all && own(isPaid(all));
   }
 }

@@ -1,32 +1,32 @@
 import { data } from '@/core/data';
 import { appServices } from '@/framework/appServices';
-import { isThere } from '@/restaurant/order/waiterQuestions';
-import { mainCurrency } from '@/restaurant/shared/amounts';
-import { openBill, pay } from './billAmounts';
-import { Collection, type CollectionOpening } from './billPayment';
+import { askWhichRecord } from '@/restaurant/order/waiterQuestions';
+import { mainCurrencyKey } from '@/restaurant/shared/amounts';
+import { createBill, withPayment } from './billAmounts';
+import { BillPayment, type PaymentParams } from './billPayment';
 
 const nobody = async () => undefined;
 
 /** The whole sum in cash, without the till: the commonest sale over a counter. */
-export async function payCash(opening: CollectionOpening): Promise<void> {
-  const till = new Collection(opening, appServices, {
-    amount: nobody,
-    account: nobody,
-    card: nobody,
-    isThere,
+export async function payAllInCash(screenParams: PaymentParams): Promise<void> {
+  const till = new BillPayment(screenParams, appServices, {
+    askForAmount: nobody,
+    pickAccount: nobody,
+    pickGuestCard: nobody,
+    askWhichRecord,
   });
   const cash = {
     id: 'cash',
     _key: 0,
     aciklama: `NAKİT - ${data.anadovizadi}`,
-    _key_sis_doviz: mainCurrency(),
+    _key_sis_doviz: mainCurrencyKey(),
     kur: '1',
     turu: 'P' as const,
     tutar: '0',
   };
-  till.account.set({ _key: opening.info?._key_scf_carikart });
-  till.card.set({ _key: opening.info?._key_ote_poskarti });
-  const bill = openBill(till.bill.get().due, [cash]);
-  till.bill.set(pay(bill, cash.id, bill.due));
+  till.account.set({ _key: screenParams.info?._key_scf_carikart });
+  till.guestCard.set({ _key: screenParams.info?._key_ote_poskarti });
+  const bill = createBill(till.bill.get().due, [cash]);
+  till.bill.set(withPayment(bill, cash.id, bill.due));
   await till.save();
 }

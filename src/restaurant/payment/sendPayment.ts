@@ -6,19 +6,19 @@ import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { large } from '@/framework/question/confirmationRules';
 import { confirmWithLines } from '@/framework/question/saveConfirmation';
-import { billOf, isSameBill } from '@/restaurant/board/boardTables';
+import { describeBill, isSameBill } from '@/restaurant/board/boardTables';
 import type { OpenTable } from '@/restaurant/openTable/openTable';
-import { type OrderLine, sent } from '@/restaurant/order/orderLine';
-import { PATIENCE } from '@/restaurant/shared/restaurantCalls';
-import { type House, needs, prints } from '@/restaurant/shared/restaurantData';
-import { alone } from '@/restaurant/shared/runUnlessBusy';
+import { lineArguments, type OrderLine } from '@/restaurant/order/orderLine';
+import { CHANGE_OPTIONS } from '@/restaurant/shared/restaurantCalls';
+import { ensurePart, printArguments, type RestaurantData } from '@/restaurant/shared/restaurantData';
+import { runUnlessBusy } from '@/restaurant/shared/runUnlessBusy';
 import type { Hall, Row } from '@/restaurant/shared/types';
 import type { Bill } from './billAmounts';
 
-interface Payment {
-  house: House;
+interface PaymentToSend {
+  restaurantData: RestaurantData;
   hall: Hall;
-  bill: Pick<Bill, 'ways' | 'change'>;
+  bill: Pick<Bill, 'methods' | 'change'>;
   /** 0: of everybody. */
   person: number;
   /** An order that the server knows, or else the lines of a sale over the counter. */
@@ -36,12 +36,20 @@ interface Payment {
 }
 
 /** A bill with its money. A sale over the counter brings its lines: both are stored together or not at all. */
-export function payment({ house, hall, bill, person, order, sale = [], ...p }: Payment): Row {
+export function paymentArguments({
+  restaurantData,
+  hall,
+  bill,
+  person,
+  order,
+  sale = [],
+  ...p
+}: PaymentToSend): Row {
   const table = order?._key_rst_masa ?? 0;
   const isSale = !order;
   const hall_ = { _key_rst_masa: keyNumber(table), _key_rst_salon: hall._key };
   return {
-    __siparisler: sale.map(sent),
+    __siparisler: sale.map(lineArguments),
     __tahsilatlar: {
       ...hall_,
       _faturala: !!p.billing && p.billing !== '-',
@@ -49,14 +57,14 @@ export function payment({ house, hall, bill, person, order, sale = [], ...p }: P
       _key_ote_poskarti: keyNumber(p.card),
       _key_scf_carikart: keyNumber(p.account),
       _key_scf_kasa: keyNumber(p.box),
-      _odemeler: bill.ways
-        .filter(way => toBigOrZero(way.tutar).gt(0))
-        .map(way => ({
-          _key_scf_odeme_plani: way._key,
-          _key_sis_doviz: way._key_sis_doviz,
-          dovizkuru: Number(way.kur),
-          turu: way.turu,
-          tutar: Number(way.tutar),
+      _odemeler: bill.methods
+        .filter(method => toBigOrZero(method.tutar).gt(0))
+        .map(method => ({
+          _key_scf_odeme_plani: method._key,
+          _key_sis_doviz: method._key_sis_doviz,
+          dovizkuru: Number(method.kur),
+          turu: method.turu,
+          tutar: Number(method.tutar),
         })),
       paraustuyerel: Number(bill.change),
       secilikisi: person,
@@ -69,33 +77,33 @@ export function payment({ house, hall, bill, person, order, sale = [], ...p }: P
     kisisayisi: 1,
     kullaniciyatanimlisube: data.ontanimli_sube_key,
     siparisturu: isSale ? 'S' : p.isDelivery ? 'P' : 'M',
-    ...prints(house),
+    ...printArguments(restaurantData),
   };
 }
 
-export const storePayment = (app: AppServices, wanted: Payment): Promise<CallOutcome> =>
-  app.callServer('rst_selfservis_ekle', { kart: payment(wanted) }, PATIENCE);
+export const sendPayment = (app: AppServices, wanted: PaymentToSend): Promise<CallOutcome> =>
+  app.callServer('rst_selfservis_ekle', { kart: paymentArguments(wanted) }, CHANGE_OPTIONS);
 
 /**
  * Closes the order of a table that nobody pays for. It stays on the account that it was taken for. `title`: says that the order
  * was another one when the waiter was asked before.
  */
-export async function closeUnpayable(open: OpenTable, title = 'Tahsilat'): Promise<void> {
-  const { order, house, opening } = open;
+export async function confirmAndCloseUnpayable(open: OpenTable, title = 'Tahsilat'): Promise<void> {
+  const { order, restaurantData, screenParams } = open;
   const question = [title, 'Hesap kapatılsın mı?', 'Hesabı Kapat'] as const;
-  const isAgreed = await confirmWithLines(open.app, question, large(billOf(order)));
-  if (!isAgreed || !(await needs(house, 'till'))) return;
-  if (!(await alone(open.isBusy, () => showWhileWaiting(open.load())))) return;
-  if (!isSameBill(open.order, order)) return closeUnpayable(open, 'Bu Arada Değişmiş');
-  const bill = { ways: [], change: '0' };
-  await open.change(() =>
-    storePayment(open.app, {
-      house,
-      hall: opening.hall,
+  const isAgreed = await confirmWithLines(open.app, question, large(describeBill(order)));
+  if (!isAgreed || !(await ensurePart(restaurantData, 'payment'))) return;
+  if (!(await runUnlessBusy(open.isBusy, () => showWhileWaiting(open.reload())))) return;
+  if (!isSameBill(open.order, order)) return confirmAndCloseUnpayable(open, 'Bu Arada Değişmiş');
+  const bill = { methods: [], change: '0' };
+  await open.sendChange(() =>
+    sendPayment(open.app, {
+      restaurantData,
+      hall: screenParams.hall,
       bill,
       person: 0,
       order,
-      box: house.box,
+      box: restaurantData.cashBox,
       account: keyText(order._key_scf_carikart),
       card: 0,
     }),

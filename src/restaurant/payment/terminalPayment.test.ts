@@ -5,8 +5,8 @@ import { createTestServices } from '@/framework/form/testing';
 import { pendingSales } from '@/framework/payment/pendingSales';
 import { paymentTerminal } from '@/platform/paymentTerminal';
 import { storage } from '@/platform/storage';
-import { tableLine, testHall, testHouse, testTable } from '@/restaurant/shared/testing';
-import { Collection, type CollectionOpening } from './billPayment';
+import { tableLine, testHall, testRestaurantData, testTable } from '@/restaurant/shared/testing';
+import { BillPayment, type PaymentParams } from './billPayment';
 
 jest.mock('@/platform/paymentTerminal', () => ({
   paymentTerminal: { requestPayment: jest.fn(), readAnswer: jest.fn(), deleteAnswer: async () => {} },
@@ -19,10 +19,10 @@ const taken = (TotalPrice: number) =>
 
 const nobody = async () => undefined;
 const asked = {
-  amount: async (_: unknown, value: string) => value,
-  account: nobody,
-  card: nobody,
-  isThere: nobody,
+  askForAmount: async (_: unknown, value: string) => value,
+  pickAccount: nobody,
+  pickGuestCard: nobody,
+  askWhichRecord: nobody,
 };
 
 test('the payment device takes the money once, however often the bill is saved', async () => {
@@ -47,9 +47,12 @@ test('the payment device takes the money once, however often the bill is saved',
         : { state: 'unknown' };
     },
   });
-  const collection = new Collection(
+  const collection = new BillPayment(
     {
-      house: testHouse({}, { services: { yiyecekHizmetAck: 'Yiyecek', yiyecekHizmetKdv: '10' } }),
+      restaurantData: testRestaurantData(
+        {},
+        { services: { yiyecekHizmetAck: 'Yiyecek', yiyecekHizmetKdv: '10' } },
+      ),
       hall: testHall,
       table: testTable(),
       order: { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 },
@@ -60,11 +63,11 @@ test('the payment device takes the money once, however often the bill is saved',
     asked,
   );
   await collection.load();
-  expect(collection.billing.get()).toBe('-');
-  await collection.press(collection.bill.get().ways.find(way => way.turu === 'X')!);
+  expect(collection.invoicing.get()).toBe('-');
+  await collection.enterPayment(collection.bill.get().methods.find(method => method.turu === 'X')!);
   sell.mockResolvedValue(taken(420));
   expect(await collection.save()).toBe(false);
-  expect(await collection.warning()).toContain('Bu faturanın ödemesi cihazda alındı: 420,00');
+  expect(await collection.leaveWarning()).toContain('Bu faturanın ödemesi cihazda alındı: 420,00');
   expect(await collection.save()).toBe(true);
   expect(sell).toHaveBeenCalledTimes(1);
   expect(JSON.parse(sell.mock.calls[0]![2])).toMatchObject({
@@ -83,7 +86,7 @@ interface Till {
 }
 
 /** A table that owes 275, and a waiter whose payment device the server names after `misses` lost answers. */
-function table({ misses = 0, answers, refuses = 0, ...more }: Partial<CollectionOpening> & Till = {}) {
+function table({ misses = 0, answers, refuses = 0, ...more }: Partial<PaymentParams> & Till = {}) {
   let lost = misses;
   let refusals = refuses;
   const lines = [...(more.lines ?? [tableLine('Pide', 275)])];
@@ -110,7 +113,7 @@ function table({ misses = 0, answers, refuses = 0, ...more }: Partial<Collection
   }) as AppServices['callServer'];
   const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 };
   const opening = {
-    house: testHouse(),
+    restaurantData: testRestaurantData(),
     hall: testHall,
     table: testTable(),
     order,
@@ -118,9 +121,9 @@ function table({ misses = 0, answers, refuses = 0, ...more }: Partial<Collection
     ...more,
     lines,
   };
-  const collection = new Collection(opening, { ...world, callServer }, asked);
+  const collection = new BillPayment(opening, { ...world, callServer }, asked);
   const press = (kind: string) =>
-    collection.press(collection.bill.get().ways.find(way => way.turu === kind)!);
+    collection.enterPayment(collection.bill.get().methods.find(method => method.turu === kind)!);
   return { collection, press, stored, lines, asked: world.questionTitles, questions: world.questionTexts };
 }
 
@@ -179,16 +182,16 @@ describe('a device', () => {
       const rest = table({ lines: [tableLine('Çay', 25)] });
       sell.mockResolvedValue(taken(25));
       await rest.collection.load();
-      rest.collection.setPrints(kind === 'X');
+      rest.collection.setUsesTerminal(kind === 'X');
       await rest.press(kind);
       expect([await rest.collection.save(), rest.asked]).toEqual([true, []]);
     }
   });
 
   test('takes lira for a plan in dollars', async () => {
-    const house = testHouse();
-    house.plans = [{ ...house.plans[0]!, _key_sis_doviz: 2, kur: '40' }];
-    const { collection, press } = table({ house });
+    const restaurantData = testRestaurantData();
+    restaurantData.paymentPlans = [{ ...restaurantData.paymentPlans[0]!, _key_sis_doviz: 2, kur: '40' }];
+    const { collection, press } = table({ restaurantData });
     await collection.load();
     await press('X');
     expect(await collection.save()).toBe(true);
@@ -198,7 +201,7 @@ describe('a device', () => {
   test('doesn’t charge a card that was charged elsewhere, when the waiter comes back to the bill', async () => {
     const { collection, press } = table();
     await collection.load();
-    collection.setPrints(false);
+    collection.setUsesTerminal(false);
     await press('X');
     // He has left the till, and the payment was refused.
     await collection.load();
@@ -220,7 +223,7 @@ describe('a device', () => {
       heard.mockResolvedValue(taken(275));
       const { collection, press, stored, ...world } = table({ answers: { 'Ödeme Cihazı': answer } });
       await collection.load();
-      collection.setPrints(false);
+      collection.setUsesTerminal(false);
       await press('P');
       expect([await collection.save(), world.asked, stored.length]).toEqual([
         isPaid,

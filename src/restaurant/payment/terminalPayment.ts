@@ -14,10 +14,10 @@ import {
   paymentTypeCode,
 } from '@/framework/payment/saleRequest';
 import { describeTakenPayment, takePayment } from '@/framework/payment/takePayment';
-import { sumOf } from '@/restaurant/shared/amounts';
+import { totalAmount } from '@/restaurant/shared/amounts';
 import type { Services } from '@/restaurant/shared/restaurantData';
 import type { Row } from '@/restaurant/shared/types';
-import type { Bill, Way } from './billAmounts';
+import type { Bill, PaymentMethod } from './billAmounts';
 
 /** A line of a bill: of a stored order, or of a sale over the counter that isn't stored yet. */
 export interface BillLine {
@@ -33,7 +33,7 @@ export interface BillLine {
   _key_rst_kampanya?: Key | Linked;
 }
 
-interface Paid {
+interface TerminalPayment {
   /** Tells this bill from others: a second try must find what the device has taken already. */
   id: string;
   bill: Bill;
@@ -43,7 +43,7 @@ interface Paid {
   services: Services;
 }
 
-const item = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: unknown = 1): Row => ({
+const createSaleItem = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: unknown = 1): Row => ({
   _key_kalemturu: { aciklama },
   kdv,
   miktar,
@@ -55,44 +55,48 @@ const item = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: unknown = 1)
 /** The services under which a bill is booked, and what they are called where the company has no card for one. */
 const ROLES = { yiyecek: 'Yiyecek', icecek: 'İçecek', kuver: 'Küver' };
 type Role = keyof typeof ROLES;
-const roleOf = ({ kalemturu, yiyecekicecek }: BillLine): Role =>
+const serviceRoleOf = ({ kalemturu, yiyecekicecek }: BillLine): Role =>
   kalemturu === 'K' ? 'kuver' : yiyecekicecek === 'I' ? 'icecek' : 'yiyecek';
 
 /** A line's own VAT, else that of its service. Undefined where the company has set neither: nothing is sold without. */
-const taxOf = (line: BillLine, services: Services): string | undefined => {
-  const rate = [line.kdv, services[`${roleOf(line)}HizmetKdv`]].find(one => toBigOrZero(one).gt(0));
+const taxRateOf = (line: BillLine, services: Services): string | undefined => {
+  const rate = [line.kdv, services[`${serviceRoleOf(line)}HizmetKdv`]].find(one => toBigOrZero(one).gt(0));
   return rate && toBigOrZero(rate).toFixed();
 };
 
 /** What the device takes: it knows lira only. */
-const plansOf = ({ ways }: Bill): { way: Way; tutari: string }[] =>
-  ways
-    .filter(way => way.turu === 'X' && toBigOrZero(way.tutar).gt(0))
-    .map(way => ({ way, tutari: toBigOrZero(way.tutar).times(toBigOrZero(way.kur)).toFixed(2) }));
+const planPaymentsOf = ({ methods }: Bill): { method: PaymentMethod; tutari: string }[] =>
+  methods
+    .filter(method => method.turu === 'X' && toBigOrZero(method.tutar).gt(0))
+    .map(method => ({ method, tutari: toBigOrZero(method.tutar).times(toBigOrZero(method.kur)).toFixed(2) }));
 
-const soldOf = (lines: readonly BillLine[]) => lines.filter(line => toBigOrZero(line.tutari).gt(0));
+const soldLines = (lines: readonly BillLine[]) => lines.filter(line => toBigOrZero(line.tutari).gt(0));
 
 /** The bill as a payment device takes it: the dishes, less discounts and what was paid in advance. */
-function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: Key } {
-  const sold = soldOf(lines);
-  const sums = Map.groupBy(sold, line => [roleOf(line), taxOf(line, services)].join());
+function createSaleDocument({ id, bill, lines, billing, services }: TerminalPayment): Row & { _key: Key } {
+  const sold = soldLines(lines);
+  const sums = Map.groupBy(sold, line => [serviceRoleOf(line), taxRateOf(line, services)].join());
   const m_kalemler =
     billing === 'O'
       ? [...sums.values()].map(own => {
-          const role = roleOf(own[0]!);
-          return item(services[`${role}HizmetAck`] ?? ROLES[role], taxOf(own[0]!, services), sumOf(own));
+          const role = serviceRoleOf(own[0]!);
+          return createSaleItem(
+            services[`${role}HizmetAck`] ?? ROLES[role],
+            taxRateOf(own[0]!, services),
+            totalAmount(own),
+          );
         })
       : sold.map(line =>
-          item(
+          createSaleItem(
             line.stokadi ?? line.stokaciklamasi,
-            taxOf(line, services),
+            taxRateOf(line, services),
             toBigOrZero(line.tutari),
             line.miktar,
           ),
         );
   return {
     _key: id,
-    net: sumOf(plansOf(bill)).toFixed(2),
+    net: totalAmount(planPaymentsOf(bill)).toFixed(2),
     m_kalemler,
     // A guest without a name.
     _key_scf_carikart: { tckimlikno: '11111111111' },
@@ -100,14 +104,14 @@ function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: 
 }
 
 /** Has the payment device take the money, once, and answers its receipt. Undefined: the bill can't be closed now. */
-export async function takeReceipt(app: AppServices, paid: Paid): Promise<Row | undefined> {
-  const untaxed = soldOf(paid.lines).find(line => !taxOf(line, paid.services));
+export async function payWithTerminal(app: AppServices, paid: TerminalPayment): Promise<Row | undefined> {
+  const untaxed = soldLines(paid.lines).find(line => !taxRateOf(line, paid.services));
   if (untaxed) {
     const text = `${untaxed.stokadi ?? untaxed.stokaciklamasi}: ${translate._('KDV oranı tanımlı değil, fiş kesilemez.')}`;
     await app.askUser('Hata', text, ['Tamam'], 'Information');
     return undefined;
   }
-  const document = receiptOf(paid);
+  const document = createSaleDocument(paid);
   const said: Row = {};
   const session = {
     document,
@@ -118,8 +122,8 @@ export async function takeReceipt(app: AppServices, paid: Paid): Promise<Row | u
   };
   const message = async () => {
     const payments: PlanPayment[] = [];
-    for (const { way, tutari } of plansOf(paid.bill)) {
-      const plan = await readPlan(app, way._key);
+    for (const { method, tutari } of planPaymentsOf(paid.bill)) {
+      const plan = await fetchPlan(app, method._key);
       if (!plan || paymentTypeCode(plan) === 'refused') {
         const why = plan
           ? 'Yemek Kartı Multinet ya da Metropol olmalıdır!'
@@ -135,12 +139,12 @@ export async function takeReceipt(app: AppServices, paid: Paid): Promise<Row | u
   return uuid === undefined ? undefined : { ...said, uuid };
 }
 
-async function readPlan(app: AppServices, key: Key): Promise<PaymentPlan | undefined> {
+async function fetchPlan(app: AppServices, key: Key): Promise<PaymentPlan | undefined> {
   return resultOf(await app.callServer('scf_odeme_plani_getir', { key: keyText(key), params: '' }));
 }
 
 /** What the device was asked for, and hasn't refused, for a bill that isn't closed yet. */
-export async function takenFor(id: string): Promise<string | undefined> {
+export async function amountTakenByTerminal(id: string): Promise<string | undefined> {
   const sale = (await pendingSales.list()).find(one => isPaymentFor(one, { _key: id }));
   return sale && String(parseSaleAnswer(sale.answer)?.TotalPrice ?? sale.total);
 }
@@ -149,14 +153,15 @@ const ONCE =
   '"Pavo\'ya Fiş Gönder" açıkken tahsil ederseniz müşteriden yeniden para alınmaz. Cihazdaki ödeme iptal edildiyse devam edin.';
 
 /** Whether a bill may be paid without the device. Where that has its money already, the guest would pay twice. */
-export async function mayPayOtherwise({ askUser }: AppServices, id: string): Promise<boolean> {
+export async function confirmPayingWithoutTerminal({ askUser }: AppServices, id: string): Promise<boolean> {
   const taken = await describeTakenPayment({ _key: id });
   if (!taken) return true;
   const text = `${taken}\n${translate._(ONCE)}`;
   if ((await askUser('Ödeme Cihazı', text, ['Vazgeç', 'Devam Et'], 'Warning')) !== 'Devam Et') return false;
-  await dropReceipt(id);
+  await deleteTerminalPayment(id);
   return true;
 }
 
 /** Forgets what the payment device took for a bill, once the bill is closed. */
-export const dropReceipt = (id: string): Promise<void> => pendingSales.deletePaymentsFor({ _key: id });
+export const deleteTerminalPayment = (id: string): Promise<void> =>
+  pendingSales.deletePaymentsFor({ _key: id });

@@ -8,27 +8,27 @@ import { isDesktopWidth } from '@/ui/page/columns';
 interface Props {
   icon: string;
   /** Says what the button does. Shown beside the icon on a wide screen. */
-  word: string;
+  label: string;
   /** Name of the dish in the line, for screen readers. */
-  dish: string;
+  dishName: string;
   color?: string;
   disabled?: boolean;
   onPress: () => void;
 }
 
 /** Shows a button within the line of an order. */
-export function LineButton({ icon, word, dish, color = colors.BUTTONDARK, disabled, onPress }: Props) {
+export function LineButton({ icon, label, dishName, color = colors.BUTTONDARK, disabled, onPress }: Props) {
   const hasRoom = isDesktopWidth(useWindowDimensions().width);
   return (
     <Pressable
       role="button"
-      accessibilityLabel={`${dish}: ${translate._(word)}`}
+      accessibilityLabel={`${dishName}: ${translate._(label)}`}
       disabled={disabled}
       onPress={onPress}
       style={({ pressed }) => [styles.button, (pressed || disabled) && styles.pressed]}
     >
       <Icon name={icon} size={24} color={color} />
-      {hasRoom ? <Text style={[styles.word, { color }]}>{translate._(word)}</Text> : null}
+      {hasRoom ? <Text style={[styles.word, { color }]}>{translate._(label)}</Text> : null}
     </Pressable>
   );
 }

@@ -4,7 +4,7 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 
 /** Why something wasn't stored; it stays until the next try. */
-export const Problem = ({ text }: { text: string }) =>
+export const ProblemBar = ({ text }: { text: string }) =>
   text ? (
     <Text role="alert" style={styles.problem}>
       {translate._(text)}

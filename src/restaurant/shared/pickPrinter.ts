@@ -6,7 +6,7 @@ import { pickOption } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
 import type { PrinterClient } from './restaurantData';
 
-export async function askPrinter(now?: PrinterClient): Promise<PrinterClient | undefined> {
+export async function pickPrinter(current?: PrinterClient): Promise<PrinterClient | undefined> {
   if (!(await userRecord.ensureLoaded())) {
     infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
     return undefined;
@@ -15,7 +15,7 @@ export async function askPrinter(now?: PrinterClient): Promise<PrinterClient | u
   const key = await pickOption({
     title: 'Yazıcı İstemcisi',
     options: users.map((user): Option<string> => [keyText(user._key), user.kullaniciadi]),
-    value: keyText(now?._key),
+    value: keyText(current?._key),
   });
   const user = users.find(one => sameKey(one._key, key));
   return user && { _key: user._key, name: user.kullaniciadi };

@@ -20,21 +20,21 @@ import { type CallOptions, resultOf, rowsOf, withRetries } from '@/core/webservi
 import { zxcommon } from '@/core/zxcommon';
 import type { AppServices } from '@/framework/appServices';
 import { storage } from '@/platform/storage';
-import { mainCurrency } from './amounts';
-import { commands } from './restaurantCalls';
-import { type Parameters, readParameters } from './restaurantParameters';
-import type { Currency, Hall, Row } from './types';
+import { mainCurrencyKey } from './amounts';
+import { restaurantCalls } from './restaurantCalls';
+import { type RestaurantParameters, readParameters } from './restaurantParameters';
+import type { CurrencyWithRate, Hall, Row } from './types';
 
 /** Where orders are printed. */
 export interface PrinterClient {
   _key: Key;
   name: string;
 }
-const PRINTER = 'selectedBagliIstemci';
+const PRINTER_STORAGE_NAME = 'selectedBagliIstemci';
 
 /** The tables can be shown without these lists. Each is read by itself, so one that is late holds up nothing else. */
-const PARTS = ['currencies', 'till', 'waiters', 'reasons', 'unpayable'] as const;
-type Part = (typeof PARTS)[number];
+const PARTS = ['currencies', 'payment', 'waiters', 'cancelReasons', 'unpayable'] as const;
+type DataPart = (typeof PARTS)[number];
 
 /** A payment plan with the exchange rate of its currency to the main one. */
 export interface PaymentPlanWithRate
@@ -46,70 +46,70 @@ export interface PaymentPlanWithRate
 export type Services = { [field in `${Role}Hizmet${'Kdv' | 'Ack' | 'Brm'}`]?: string };
 
 /** What all screens of the restaurant work with, read once by the screen that was opened from the menu. */
-export interface House {
+export interface RestaurantData {
   /** Waits for a part that is needed now. False: the server hasn't answered; the next call asks it again. */
-  has(part: Part): Promise<boolean>;
+  loadPart(part: DataPart): Promise<boolean>;
   /** The day that the prices and rates below are of. */
   day: Day;
-  par: Parameters;
+  parameters: RestaurantParameters;
   halls: Hall[];
   menu: MenuHeading[];
   waiters: WaiterRow[];
   /** Why a line or a table is cancelled. */
-  reasons: CancelReasonRow[];
+  cancelReasons: CancelReasonRow[];
   /** Accounts whose orders nobody pays. */
   unpayable: UnpaidAccountRow[];
-  currencies: Currency[];
+  currencies: CurrencyWithRate[];
   /** Exchange rates as the server has them, the newest first: a currency is worth what it was when it had one last. */
-  rates: Row[];
+  exchangeRates: Row[];
   /** Whether the day still has to get rates that earlier ones had. */
-  isBehind: boolean;
+  lacksRates: boolean;
   /** [key, name] */
-  boxes: [string, string][];
-  plans: PaymentPlanWithRate[];
+  cashBoxes: [string, string][];
+  paymentPlans: PaymentPlanWithRate[];
   /** The record `restoranParametreleri`. */
   settings: Partial<RestaurantSettings>;
   services: Services;
   /** The default cash box. */
-  box: Key;
+  cashBox: Key;
   /** Who works with this device now. */
   waiter: Observable<Key>;
   printer: Observable<PrinterClient | undefined>;
 }
 
 /** A list call's arguments for all of its rows. */
-export const ALL = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
+export const ALL_ROWS = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
 
 /** Where this user sells without a table, and what he sees first: a chain's halls are in many branches, each with its prices. */
-export const ownHall = (halls: readonly Hall[]): Hall | undefined =>
+export const defaultHall = (halls: readonly Hall[]): Hall | undefined =>
   halls.find(hall => sameKey(hall._key_sis_sube, data.ontanimli_sube_key)) ?? halls[0];
 
 /** What this user may do in the restaurant. */
-export const may = (right: string): boolean => zxcommon.getAuth(`rst.rst1000.${right}`);
+export const hasRestaurantRight = (right: string): boolean => zxcommon.getAuth(`rst.rst1000.${right}`);
 
 const ROLES = ['icecek', 'kuver', 'muhtelif', 'yiyecek'] as const;
 type Role = (typeof ROLES)[number];
 
-type Filled = Partial<House> | undefined;
+type LoadedData = Partial<RestaurantData> | undefined;
 
 /** Reads a list: empty where the user has no right to it, undefined when the server doesn't answer. */
-async function readList<Listed extends Row = Row>(
+async function fetchList<Listed extends Row = Row>(
   app: AppServices,
   method: string,
   query: Row = {},
   options?: CallOptions,
 ): Promise<Listed[] | undefined> {
-  const outcome = await withRetries(app.callServer)<Listed[]>(method, { ...ALL, ...query }, options);
+  const outcome = await withRetries(app.callServer)<Listed[]>(method, { ...ALL_ROWS, ...query }, options);
   return outcome.state === 'unknown' ? undefined : (rowsOf(outcome) ?? []);
 }
 
 /** VAT, name and unit of the services under which food, drinks, cover and the rest are booked. */
-async function readServices(app: AppServices, settings: Partial<RestaurantSettings>): Promise<Services> {
+async function fetchServices(app: AppServices, settings: Partial<RestaurantSettings>): Promise<Services> {
   const keyOf = (role: Role) => settings[`_key_scf_hizmetkart_${role}`];
   const value = ROLES.map(keyOf).filter(hasKey).map(keyText).join(',');
   if (!value) return {};
   const filters = [{ field: '_key', operator: 'IN', value }];
-  const cards = (await readList(app, 'scf_hizmetkart_listele', { filters, limit: 20 })) ?? [];
+  const cards = (await fetchList(app, 'scf_hizmetkart_listele', { filters, limit: 20 })) ?? [];
   const services: Services = {};
   for (const role of ROLES) {
     const card = cards.find(one => sameKey(one._key, keyOf(role)));
@@ -121,73 +121,79 @@ async function readServices(app: AppServices, settings: Partial<RestaurantSettin
   return services;
 }
 
-async function readPrinter(): Promise<PrinterClient | undefined> {
-  if (!may('30')) return undefined;
-  const kept = parseStored<PrinterClient>(await storage.get(PRINTER));
-  return hasKey(kept?._key) ? kept : undefined;
+async function loadPrinter(): Promise<PrinterClient | undefined> {
+  if (!hasRestaurantRight('30')) return undefined;
+  const stored = parseStored<PrinterClient>(await storage.get(PRINTER_STORAGE_NAME));
+  return hasKey(stored?._key) ? stored : undefined;
 }
 
-export async function choosePrinter(house: House, printer: PrinterClient): Promise<void> {
-  house.printer.set(printer);
-  await storage.set(PRINTER, toJson(printer)).catch(() => {});
+export async function savePrinter(restaurantData: RestaurantData, printer: PrinterClient): Promise<void> {
+  restaurantData.printer.set(printer);
+  await storage.set(PRINTER_STORAGE_NAME, toJson(printer)).catch(() => {});
 }
 
 /** Tells the server where to print; part of each request after which it does. */
-export const prints = (house: House) => ({
+export const printArguments = (restaurantData: RestaurantData) => ({
   printFromMobile: true,
-  printerClient: house.printer.get()?._key ?? '0',
+  printerClient: restaurantData.printer.get()?._key ?? '0',
 });
 
-const one =
-  (name: 'waiters' | 'reasons' | 'unpayable', method: string) =>
-  async (app: AppServices): Promise<Filled> => {
-    const rows = await readList(app, method);
+const createListLoader =
+  (name: 'waiters' | 'cancelReasons' | 'unpayable', method: string) =>
+  async (app: AppServices): Promise<LoadedData> => {
+    const rows = await fetchList(app, method);
     return rows && { [name]: rows };
   };
 
-const rateOf = (rates: readonly Row[], currency: Key, column: string): string => {
+const exchangeRateOf = (rates: readonly Row[], currency: Key, column: string): string => {
   // On any day, also on one without rates.
   if (sameKey(currency, data.anadovizkey)) return '1';
   const rows = rates.filter(row => sameKey(row._key_sis_doviz ?? row._key, currency));
   return String(rows.find(row => toBigOrZero(row[column]).gt(0))?.[column] ?? 0);
 };
 
-const ratesOn = (app: AppServices, tarih: Day, options?: CallOptions) =>
-  readList(app, methods.dovizKuru, { _key_sis_doviz: '', tarih }, options);
+const fetchRatesOn = (app: AppServices, tarih: Day, options?: CallOptions) =>
+  fetchList(app, methods.dovizKuru, { _key_sis_doviz: '', tarih }, options);
 
 /** Over a long holiday nobody publishes rates for so many days. */
-const HOLIDAY = 10;
+const MAX_DAYS_WITHOUT_RATES = 10;
 
-async function readCurrencies(app: AppServices, { day, par }: House): Promise<Filled> {
+async function fetchCurrencies(app: AppServices, { day, parameters }: RestaurantData): Promise<LoadedData> {
   const [listed, ofDay] = await Promise.all([
-    readList<CurrencyRow>(app, methods.dovizListele, { params: { _level1: data.firma_kodu } }),
-    ratesOn(app, day),
+    fetchList<CurrencyRow>(app, methods.dovizListele, { params: { _level1: data.firma_kodu } }),
+    fetchRatesOn(app, day),
   ]);
   if (!listed || !ofDay) return undefined;
-  const rated = (rates: Row[]) => listed.filter(({ _key }) => rateOf(rates, _key, par.rate) !== '0').length;
-  const lacks = rated(ofDay) < listed.length;
-  const before = Array.from({ length: lacks ? HOLIDAY : 0 }, (_, at) =>
-    ratesOn(app, addDays(day, -1 - at), { silent: true }),
+  const countWithRate = (rates: Row[]) =>
+    listed.filter(({ _key }) => exchangeRateOf(rates, _key, parameters.rateField) !== '0').length;
+  const isSomeRateMissing = countWithRate(ofDay) < listed.length;
+  const before = Array.from({ length: isSomeRateMissing ? MAX_DAYS_WITHOUT_RATES : 0 }, (_, at) =>
+    fetchRatesOn(app, addDays(day, -1 - at), { silent: true }),
   );
   const all = [ofDay, ...(await Promise.all(before))];
   if (!all.every(one => !!one)) return undefined;
-  const rates = all.flat();
+  const exchangeRates = all.flat();
   return {
-    rates,
+    exchangeRates,
     // A company can have currencies that it never uses.
-    isBehind: lacks && (!rates.length || rated(ofDay) < rated(rates)),
-    currencies: listed.map(({ _key, adi }) => ({ _key, adi, kur: rateOf(rates, _key, par.rate) })),
+    lacksRates:
+      isSomeRateMissing && (!exchangeRates.length || countWithRate(ofDay) < countWithRate(exchangeRates)),
+    currencies: listed.map(({ _key, adi }) => ({
+      _key,
+      adi,
+      kur: exchangeRateOf(exchangeRates, _key, parameters.rateField),
+    })),
   };
 }
 
-async function readTill(app: AppServices, house: House): Promise<Filled> {
+async function fetchPaymentData(app: AppServices, restaurantData: RestaurantData): Promise<LoadedData> {
   const asked = withRetries(app.callServer)('rst_restoran_parametleri_getir', { params: {} });
   const [boxes, plans, outcome, services, hasRates] = await Promise.all([
-    readList<CashBoxRow>(app, 'scf_kasakart_listele', {
+    fetchList<CashBoxRow>(app, 'scf_kasakart_listele', {
       filters: [{ field: 'durum', operator: '=', value: 'A' }],
       params: { bakiyeleriHesapla: false },
     }),
-    readList<PaymentPlanRow>(app, 'scf_odeme_plani_listele', {
+    fetchList<PaymentPlanRow>(app, 'scf_odeme_plani_listele', {
       params: {
         __where: [
           ['durum', '=', 'A'],
@@ -196,40 +202,43 @@ async function readTill(app: AppServices, house: House): Promise<Filled> {
       },
     }),
     asked,
-    asked.then(read => readServices(app, resultOf<RestaurantSettings>(read) ?? {})),
-    house.has('currencies'),
+    asked.then(read => fetchServices(app, resultOf<RestaurantSettings>(read) ?? {})),
+    restaurantData.loadPart('currencies'),
   ]);
   if (!boxes || !plans || !hasRates || outcome.state === 'unknown') return undefined;
   const settings = resultOf<Partial<RestaurantSettings>>(outcome) ?? {};
-  const { rates } = house;
+  const { exchangeRates } = restaurantData;
   const ownBox = [data.ontanimli__key_scf_kasakart, settings._key_scf_kasakart, boxes[0]?._key];
   return {
-    boxes: boxes.map(box => [keyText(box._key), box.adi]),
-    plans: plans.map(plan =>
+    cashBoxes: boxes.map(box => [keyText(box._key), box.adi]),
+    paymentPlans: plans.map(plan =>
       hasKey(plan._key_sis_doviz)
-        ? { ...plan, kur: rateOf(rates, plan._key_sis_doviz, 'kur1') }
-        : { ...plan, kur: '1', _key_sis_doviz: mainCurrency() },
+        ? { ...plan, kur: exchangeRateOf(exchangeRates, plan._key_sis_doviz, 'kur1') }
+        : { ...plan, kur: '1', _key_sis_doviz: mainCurrencyKey() },
     ),
     settings,
     services,
-    box: ownBox.find(hasKey) ?? '',
+    cashBox: ownBox.find(hasKey) ?? '',
   };
 }
 
-const readers: Record<Part, (app: AppServices, house: House) => Promise<Filled>> = {
-  currencies: readCurrencies,
-  till: readTill,
-  waiters: one('waiters', 'rst_garson_listele'),
-  reasons: one('reasons', 'rst_iptalnedeni_listele'),
-  unpayable: one('unpayable', 'rst_odenmez_listele'),
+const partLoaders: Record<
+  DataPart,
+  (app: AppServices, restaurantData: RestaurantData) => Promise<LoadedData>
+> = {
+  currencies: fetchCurrencies,
+  payment: fetchPaymentData,
+  waiters: createListLoader('waiters', 'rst_garson_listele'),
+  cancelReasons: createListLoader('cancelReasons', 'rst_iptalnedeni_listele'),
+  unpayable: createListLoader('unpayable', 'rst_odenmez_listele'),
 };
 
 /** Each part is asked for once, until somebody has answered. */
-function partsOf(app: AppServices, house: House): House['has'] {
-  const asked: Partial<Record<Part, Promise<boolean>>> = {};
-  const read = async (part: Part) => {
-    const filled = await readers[part](app, house);
-    if (filled) Object.assign(house, filled);
+function createPartLoader(app: AppServices, restaurantData: RestaurantData): RestaurantData['loadPart'] {
+  const asked: Partial<Record<DataPart, Promise<boolean>>> = {};
+  const read = async (part: DataPart) => {
+    const filled = await partLoaders[part](app, restaurantData);
+    if (filled) Object.assign(restaurantData, filled);
     else delete asked[part];
     return !!filled;
   };
@@ -240,66 +249,72 @@ function partsOf(app: AppServices, house: House): House['has'] {
 }
 
 /** Waits for a part without which the waiter can't go on. False: the server doesn't answer, and he has read that. */
-export async function needs(house: House, part: Part): Promise<boolean> {
-  const has = await showWhileWaiting(house.has(part));
+export async function ensurePart(restaurantData: RestaurantData, part: DataPart): Promise<boolean> {
+  const has = await showWhileWaiting(restaurantData.loadPart(part));
   if (!has) infoPanel.updatePanel('Sunucudan yanıt alınamadı. Tekrar deneyin.', 'Warning');
   return has;
 }
 
 /** Reads all parts ahead, so that the waiter hardly ever has to wait for one. */
-export const readRest = ({ has }: House): Promise<unknown> => Promise.all(PARTS.map(has));
+export const preloadParts = ({ loadPart }: RestaurantData): Promise<unknown> =>
+  Promise.all(PARTS.map(loadPart));
 
 /** The halls with their tables, and what is sold there. Undefined when they couldn't be read. */
-export async function readHouse(app: AppServices): Promise<House | undefined> {
-  const [menu, printer] = await Promise.all([commands(app).menu(), readPrinter()]);
+export async function fetchRestaurantData(app: AppServices): Promise<RestaurantData | undefined> {
+  const [menu, printer] = await Promise.all([restaurantCalls(app).fetchMenu(), loadPrinter()]);
   if (menu.state !== 'done') return undefined;
   const { __menugruplari = [], __salonlar = [] } = menu.reply.result ?? {};
-  const house: House = {
-    has: async () => false,
+  const restaurantData: RestaurantData = {
+    loadPart: async () => false,
     day: today(),
-    par: readParameters(),
+    parameters: readParameters(),
     menu: __menugruplari,
     halls: __salonlar,
     waiters: [],
-    reasons: [],
+    cancelReasons: [],
     unpayable: [],
     currencies: [],
-    rates: [],
-    isBehind: false,
-    boxes: [],
-    plans: [],
+    exchangeRates: [],
+    lacksRates: false,
+    cashBoxes: [],
+    paymentPlans: [],
     settings: {},
     services: {},
-    box: '',
+    cashBox: '',
     waiter: new Observable(data.ontanimli__key_rst_garson),
     printer: new Observable(printer),
   };
-  house.has = partsOf(app, house);
-  return house;
+  restaurantData.loadPart = createPartLoader(app, restaurantData);
+  return restaurantData;
 }
 
 /** Whether the office has entered rates since the house was read. */
-async function hasNewRates(app: AppServices, { day, par, currencies }: House): Promise<boolean> {
-  const rates = (await ratesOn(app, day, { silent: true })) ?? [];
-  return currencies.some(one => !['0', one.kur].includes(rateOf(rates, one._key, par.rate)));
+async function hasNewRates(
+  app: AppServices,
+  { day, parameters, currencies }: RestaurantData,
+): Promise<boolean> {
+  const rates = (await fetchRatesOn(app, day, { silent: true })) ?? [];
+  return currencies.some(
+    one => !['0', one.kur].includes(exchangeRateOf(rates, one._key, parameters.rateField)),
+  );
 }
 
 /**
  * A board can stay open overnight. When it is first read on a new day, that day's prices and rates are read, too, and again when
  * rates come later.
  */
-export async function renewHouse(app: AppServices, house: House): Promise<void> {
-  const { day, isBehind } = house;
+export async function refreshRestaurantData(app: AppServices, restaurantData: RestaurantData): Promise<void> {
+  const { day, lacksRates } = restaurantData;
   const isNewDay = day !== today();
-  if (!isNewDay && !isBehind) return;
+  if (!isNewDay && !lacksRates) return;
   // Set before the answer comes, so that the board's next look doesn't ask again.
-  Object.assign(house, { day: today(), isBehind: false });
-  const now = (isNewDay || (await hasNewRates(app, house))) && (await readHouse(app));
+  Object.assign(restaurantData, { day: today(), lacksRates: false });
+  const now = (isNewDay || (await hasNewRates(app, restaurantData))) && (await fetchRestaurantData(app));
   if (!now) {
-    Object.assign(house, { day, isBehind });
+    Object.assign(restaurantData, { day, lacksRates });
     return;
   }
-  const { par, menu, halls } = now;
-  Object.assign(house, { par, menu, halls, has: partsOf(app, house) });
-  await readRest(house);
+  const { parameters, menu, halls } = now;
+  Object.assign(restaurantData, { parameters, menu, halls, loadPart: createPartLoader(app, restaurantData) });
+  await preloadParts(restaurantData);
 }

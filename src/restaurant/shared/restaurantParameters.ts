@@ -3,79 +3,80 @@ import { isYes } from '@/core/flags';
 import { formatNumber, parseNumber, toBigOrZero } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { portionOf } from './amounts';
+import { portionFactor } from './amounts';
 
-const value = (name: string): string => String(parameter(`rst.${name}`) ?? '');
-const text = (name: string) => value(`restoran.${name}`);
-const yes = (name: string) => isYes(text(name));
-const size = (name: string, otherwise: number) => Number(value(`mobil.${name}`)) || otherwise;
+const parameterText = (name: string): string => String(parameter(`rst.${name}`) ?? '');
+const restaurantText = (name: string) => parameterText(`restoran.${name}`);
+const isRestaurantOption = (name: string) => isYes(restaurantText(name));
+const sizeParameter = (name: string, otherwise: number) =>
+  Number(parameterText(`mobil.${name}`)) || otherwise;
 
 /** How this company runs its restaurant; read once when a screen of it opens from the menu. */
 export const readParameters = () => ({
   /** Several waiters share the device, each with a code. Untouched for so many seconds, it asks for a code again. */
-  waiterGate:
-    yes('garsondegistirmeaktif') &&
-    !text('garsondegistirmeistisnakullanicilar')
+  asksForWaiterCode:
+    isRestaurantOption('garsondegistirmeaktif') &&
+    !restaurantText('garsondegistirmeistisnakullanicilar')
       .split(',')
       .some(name => name.trim() === data.user_name),
-  waiterSeconds: Number(text('garsondegistirmesure')) || 0,
-  waiterFixed: yes('garsondegistirmeaktif'),
+  waiterTimeoutSeconds: Number(restaurantText('garsondegistirmesure')) || 0,
+  isWaiterFixed: isRestaurantOption('garsondegistirmeaktif'),
 
-  infoFirst: yes('yenimasaacilisindamasabilgidialogugoster'),
-  infoDetails: yes('masabilgidetaylarigoster'),
-  accountName: text('masabilgisicarisecimsekli'),
-  unpayableName: text('masabilgisiodenmezsecimsekli'),
-  cardFirst: text('masabilgisiotelkartituru') === 'poskart',
+  asksForInfoFirst: isRestaurantOption('yenimasaacilisindamasabilgidialogugoster'),
+  showsInfoDetails: isRestaurantOption('masabilgidetaylarigoster'),
+  accountNameField: restaurantText('masabilgisicarisecimsekli'),
+  unpayableNameField: restaurantText('masabilgisiodenmezsecimsekli'),
+  prefersGuestCard: restaurantText('masabilgisiotelkartituru') === 'poskart',
 
-  reasonForTable: yes('masaiptalnedeni'),
-  reasonForLine: yes('satiriptalnedeni'),
-  deletesLines: yes('direksatirisil'),
+  needsReasonForTable: isRestaurantOption('masaiptalnedeni'),
+  needsReasonForLine: isRestaurantOption('satiriptalnedeni'),
+  deletesWholeLines: isRestaurantOption('direksatirisil'),
 
-  courses: yes('resturanmarsuygula'),
-  notes: yes('cesnigoster'),
-  notesAtOnce: yes('menusecimdesiparisnotugoster'),
-  timing: yes('zamanlamagoster'),
-  portions: yes('porsiyongoster')
+  hasCourses: isRestaurantOption('resturanmarsuygula'),
+  hasKitchenNotes: isRestaurantOption('cesnigoster'),
+  opensNotesAtOnce: isRestaurantOption('menusecimdesiparisnotugoster'),
+  hasTiming: isRestaurantOption('zamanlamagoster'),
+  portions: isRestaurantOption('porsiyongoster')
     ? ['05', '10', '15', '20']
         .map(name => {
-          const factor = toBigOrZero(parseNumber(text(`${name}porsiyon`))).toFixed();
-          return { factor, label: text(`${name}porsiyonlabel`) || `${formatNumber(factor)} P` };
+          const factor = toBigOrZero(parseNumber(restaurantText(`${name}porsiyon`))).toFixed();
+          return { factor, label: restaurantText(`${name}porsiyonlabel`) || `${formatNumber(factor)} P` };
         })
         // Nothing of a dish is free.
         .filter(({ factor }) => factor !== '0')
     : [],
 
-  priceChoice: yes('fiyatcombosu'),
-  hidesFree: yes('sifirfiyatlilarigosterme'),
-  guestsNeeded: yes('kisisayisizorunluluk'),
-  tablePrice: text('masafiyattipi'),
-  counterPrice: text('selfservisfiyattipi'),
-  counterTakesHallPrice: yes('selfservistesalonfiyatikullan'),
-  campaigns: yes('kampanyaaktif'),
+  hasPriceChoice: isRestaurantOption('fiyatcombosu'),
+  hidesFreeDishes: isRestaurantOption('sifirfiyatlilarigosterme'),
+  needsGuestCount: isRestaurantOption('kisisayisizorunluluk'),
+  tablePrice: restaurantText('masafiyattipi'),
+  counterPrice: restaurantText('selfservisfiyattipi'),
+  usesHallPriceAtCounter: isRestaurantOption('selfservistesalonfiyatikullan'),
+  hasCampaigns: isRestaurantOption('kampanyaaktif'),
 
-  counterPaysAtOnce: yes('selfservistedirektahsilat'),
-  accountDiscount: yes('cariindirimiuygula'),
-  tips: yes('bahsisgirilebilsin'),
-  cash: yes('tahsilatekraninakitbutonu'),
-  billing: {
-    table: text('resturanfaturalamasekli'),
-    delivery: text('paketservisfaturalamasekli'),
-    counter: text('selfservisfaturalamasekli'),
+  paysAtOnceAtCounter: isRestaurantOption('selfservistedirektahsilat'),
+  givesAccountDiscount: isRestaurantOption('cariindirimiuygula'),
+  takesTips: isRestaurantOption('bahsisgirilebilsin'),
+  takesCash: isRestaurantOption('tahsilatekraninakitbutonu'),
+  invoicing: {
+    table: restaurantText('resturanfaturalamasekli'),
+    delivery: restaurantText('paketservisfaturalamasekli'),
+    counter: restaurantText('selfservisfaturalamasekli'),
   },
 
   /** Which of the day's rates holds: `kur1` to `kur4`. */
-  rate: `kur${(Number(value('doviz.restoran')) || 0) + 1}`,
-  search: value('mobil.selfurunara'),
-  dishHeight: size('urunkutusuyukseklik', 56),
-  dishFont: size('urunkutusufontboyu', 15),
-  headingHeight: size('menukutusuyukseklik', 52),
-  headingFont: size('menukutusufontboyu', 15),
+  rateField: `kur${(Number(parameterText('doviz.restoran')) || 0) + 1}`,
+  searchMode: parameterText('mobil.selfurunara'),
+  dishHeight: sizeParameter('urunkutusuyukseklik', 56),
+  dishFontSize: sizeParameter('urunkutusufontboyu', 15),
+  headingHeight: sizeParameter('menukutusuyukseklik', 52),
+  headingFontSize: sizeParameter('menukutusufontboyu', 15),
 });
-export type Parameters = ReturnType<typeof readParameters>;
+export type RestaurantParameters = ReturnType<typeof readParameters>;
 
 /** How large a dish was ordered, as this company calls it; nothing for a usual one. */
-export function portionName(porsiyon: unknown, { portions }: Parameters): string {
-  const factor = portionOf(porsiyon);
+export function portionName(porsiyon: unknown, { portions }: RestaurantParameters): string {
+  const factor = portionFactor(porsiyon);
   if (factor.eq(1)) return '';
   const known = portions.find(one => toBigOrZero(one.factor).eq(factor));
   return known?.label ?? `${formatNumber(factor.toFixed())} ${translate._('Porsiyon')}`;

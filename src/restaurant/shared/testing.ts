@@ -2,42 +2,47 @@ import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { Observable } from '@/core/observable';
 import type { Dish, TableOrderLine } from '@/core/records/restaurant';
-import type { House } from './restaurantData';
-import type { Parameters } from './restaurantParameters';
+import type { RestaurantData } from './restaurantData';
+import type { RestaurantParameters } from './restaurantParameters';
 import type { Hall, Row, Table } from './types';
 
 export const LIRA = 9223365439785136625n;
 Object.assign(data, { anadovizkey: String(LIRA), anadovizadi: 'TL' });
 
 /** A house of one hall for tests. */
-export const testHouse = (par: Partial<Parameters> = {}, more: Partial<House> = {}): House => ({
-  has: async () => true,
+export const testRestaurantData = (
+  parameters: Partial<RestaurantParameters> = {},
+  more: Partial<RestaurantData> = {},
+): RestaurantData => ({
+  loadPart: async () => true,
   day: today(),
-  par: {
+  parameters: {
     tablePrice: 'yok',
     counterPrice: 'yok',
     portions: [],
-    cash: true,
-    tips: true,
-    billing: { table: '-', delivery: '-', counter: '-' },
-    ...par,
-  } as unknown as Parameters,
+    takesCash: true,
+    takesTips: true,
+    invoicing: { table: '-', delivery: '-', counter: '-' },
+    ...parameters,
+  } as unknown as RestaurantParameters,
   halls: [],
   menu: [],
   waiters: [],
-  reasons: [],
+  cancelReasons: [],
   unpayable: [],
   currencies: [
     { _key: LIRA, adi: 'TL', kur: '1' },
     { _key: 2, adi: 'EUR', kur: '30' },
   ],
-  isBehind: false,
-  rates: [],
-  boxes: [['7', 'Merkez Kasa']],
-  plans: [{ _key: 5, aciklama: 'KREDİ KARTI', _key_sis_doviz: LIRA, kur: '1', ilksatirodemetipi: 'K' }],
+  lacksRates: false,
+  exchangeRates: [],
+  cashBoxes: [['7', 'Merkez Kasa']],
+  paymentPlans: [
+    { _key: 5, aciklama: 'KREDİ KARTI', _key_sis_doviz: LIRA, kur: '1', ilksatirodemetipi: 'K' },
+  ],
   settings: { tahsilattaacikhesap: 'E', tahsilattaindirim: 'E' },
   services: {},
-  box: '7',
+  cashBox: '7',
   waiter: new Observable<string | number | bigint>(3),
   printer: new Observable(undefined),
   ...more,

@@ -7,7 +7,7 @@ export type { Row };
 export interface Hall extends Omit<ServerHall, '__masalar'> {
   __masalar: Table[];
   /** Whether its open orders were read: until then no table is shown as free. */
-  isRead?: true;
+  hasLoadedOrders?: true;
 }
 
 /** A table, with its open order if it has one. */
@@ -20,9 +20,9 @@ export interface Table extends HallTable {
 }
 
 /** People who share a table pay by ten bills at most. */
-export const PERSONS = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10] as const;
+export const PERSON_NUMBERS = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10] as const;
 
-export interface Currency {
+export interface CurrencyWithRate {
   _key: Key;
   adi: string;
   kur: string;

@@ -8,8 +8,8 @@ import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
  * Loads a board that was opened from the menu. `load` answers why it can't be used: that is said, and it closes.
  * Answers how to load it anew.
  */
-export function useOpening(componentId: string, load: () => Promise<string | undefined>): () => void {
-  const [tries, setTries] = useState(0);
+export function useLoadOnOpen(componentId: string, load: () => Promise<string | undefined>): () => void {
+  const [attempt, setAttempt] = useState(0);
   const open = useEffectEvent(async (isOver: () => boolean) => {
     // On other days nothing can be sold.
     if (isInFiscalPeriod(today())) {
@@ -29,6 +29,6 @@ export function useOpening(componentId: string, load: () => Promise<string | und
     return () => {
       over = true;
     };
-  }, [tries]);
-  return () => setTries(tries + 1);
+  }, [attempt]);
+  return () => setAttempt(attempt + 1);
 }

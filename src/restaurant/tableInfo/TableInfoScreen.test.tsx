@@ -3,12 +3,12 @@ import { navigation } from '@/core/navigation';
 import { registerScreens } from '@/core/screenRegistry';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { firstChoices, type OrderOpening } from '@/restaurant/order/orderEntry';
-import { tableLine, testHouse, testTable } from '@/restaurant/shared/testing';
+import { initialChoices, type OrderPlace } from '@/restaurant/order/orderEntry';
+import { tableLine, testRestaurantData, testTable } from '@/restaurant/shared/testing';
 import type { TableInfo } from '@/restaurant/shared/types';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { finishLookups, UNRESOLVED_CODE } from '@/ui/lookup/lookup';
-import { Rst1000MasaBilgi } from './TableInfoScreen';
+import { TableInfoScreen } from './TableInfoScreen';
 
 test.each([
   ['may list accounts', 'scf.scf1100.00', true],
@@ -16,21 +16,28 @@ test.each([
 ])('a waiter who %s charges a table to one: %s', async (_, right, may) => {
   jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => key === right);
   const info = { kisisayisi: 1 } as TableInfo;
-  await render(<Rst1000MasaBilgi componentId="1" title="Masa Bilgisi" house={testHouse()} info={info} />);
+  await render(
+    <TableInfoScreen
+      componentId="1"
+      title="Masa Bilgisi"
+      restaurantData={testRestaurantData()}
+      info={info}
+    />,
+  );
   expect(Boolean(screen.queryByLabelText('Kart No: Ara'))).toBe(may);
 });
 
 test('who has to count the guests of a new table is asked for them, though its information comes first', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const open = jest.spyOn(navigation, 'openScreen').mockResolvedValue(undefined);
-  const house = testHouse();
-  house.par.guestsNeeded = true;
-  const opening = { house, hall: { _key: 1 }, kind: 'table', title: 'Masa 5' } as any;
+  const restaurantData = testRestaurantData();
+  restaurantData.parameters.needsGuestCount = true;
+  const place = { restaurantData, hall: { _key: 1 }, kind: 'table', title: 'Masa 5' } as any;
   const info = { kisisayisi: 1 } as TableInfo;
-  await render(<Rst1000MasaBilgi componentId="1" title="Masa Bilgisi" {...{ house, info, opening }} />);
+  await render(<TableInfoScreen componentId="1" title="Masa Bilgisi" {...{ restaurantData, info, place }} />);
   await fireEvent.press(screen.getByRole('button', { name: 'Kaydet' }));
   await act(finishLookups);
-  expect(firstChoices(open.mock.lastCall![1] as OrderOpening).guests).toBe('-');
+  expect(initialChoices(open.mock.lastCall![1] as OrderPlace).guests).toBe('-');
 });
 
 test('a mistyped code that was taken away again leaves no complaint', async () => {
@@ -39,7 +46,14 @@ test('a mistyped code that was taken away again leaves no complaint', async () =
   jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result: [] } });
   registerScreens({ Scf1100: async () => ({ draw: () => null, method: 'scf_carikart_listele' }) });
   const info = { kisisayisi: 1 } as TableInfo;
-  await render(<Rst1000MasaBilgi componentId="1" title="Masa Bilgisi" house={testHouse()} info={info} />);
+  await render(
+    <TableInfoScreen
+      componentId="1"
+      title="Masa Bilgisi"
+      restaurantData={testRestaurantData()}
+      info={info}
+    />,
+  );
   const type = async (code: string) => {
     const field = screen.getByLabelText('Kart No');
     await fireEvent(field, 'focus');
@@ -67,10 +81,10 @@ test.each([
     const info = { kisisayisi: 3 } as TableInfo;
     await render(
       <DialogHost>
-        <Rst1000MasaBilgi
+        <TableInfoScreen
           componentId="1"
           title="Masa Bilgisi"
-          house={testHouse()}
+          restaurantData={testRestaurantData()}
           info={info}
           table={table}
         />

@@ -12,12 +12,12 @@ import { failureReason, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { appServices } from '@/framework/appServices';
 import { ACCOUNT_AMOUNTS_RIGHT } from '@/framework/records/amountRights';
-import type { OrderOpening } from '@/restaurant/order/orderEntry';
-import { inMain } from '@/restaurant/shared/amounts';
-import { GUESTS } from '@/restaurant/shared/options';
-import { Problem } from '@/restaurant/shared/ProblemBar';
-import { commands } from '@/restaurant/shared/restaurantCalls';
-import type { House } from '@/restaurant/shared/restaurantData';
+import type { OrderPlace } from '@/restaurant/order/orderEntry';
+import { formatWithCurrency } from '@/restaurant/shared/amounts';
+import { GUEST_COUNTS } from '@/restaurant/shared/options';
+import { ProblemBar } from '@/restaurant/shared/ProblemBar';
+import { restaurantCalls } from '@/restaurant/shared/restaurantCalls';
+import type { RestaurantData } from '@/restaurant/shared/restaurantData';
 import type { Row, Table, TableInfo } from '@/restaurant/shared/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
@@ -28,40 +28,48 @@ import { UNRESOLVED_CODE } from '@/ui/lookup/lookup';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
-import { MoreCover } from './extraCover';
-import { creditOf, KINDS, type Kind, nameOf, payerKind, readRecord, readVisits } from './payers';
+import { ExtraCover } from './extraCover';
+import {
+  creditOf,
+  fetchPayer,
+  fetchVisits,
+  PAYER_KINDS,
+  type PayerKind,
+  payerKindOf,
+  payerName,
+} from './payers';
 
 interface Props {
   componentId: string;
   title: string;
-  house: House;
+  restaurantData: RestaurantData;
   info: TableInfo;
   /** With the order that this information is about. Without one the waiter takes an order next. */
   table?: Table;
-  opening?: OrderOpening & { title: string };
+  place?: OrderPlace & { title: string };
 }
 
 interface Payer {
-  kind: Kind;
+  kind: PayerKind;
   key: Key;
   record?: Row;
 }
 
-const PAYERS = KINDS.map(kind => kind.field);
+const PAYER_FIELDS = PAYER_KINDS.map(kind => kind.field);
 
 /** Who pays for a table, and how many sit there. */
-export function Rst1000MasaBilgi({ componentId, title, house, info, table, opening }: Props) {
-  const { par } = house;
+export function TableInfoScreen({ componentId, title, restaurantData, info, table, place }: Props) {
+  const { parameters } = restaurantData;
   // The order's account or guest stays until the waiter chooses another one or clears it, even if it couldn't be
   // read.
   const [payer] = useState(() => {
-    const own = payerKind(info, par.cardFirst);
+    const own = payerKindOf(info, parameters.prefersGuestCard);
     return new Observable<Payer>({ kind: own, key: info[own.field] });
   });
   const { kind, key, record } = useObservable(payer);
   const unresolved = useRef('');
   // Some houses want the guests of a new table counted: there nobody is taken for one.
-  const isCounted = par.guestsNeeded && opening?.kind === 'table';
+  const isCounted = parameters.needsGuestCount && place?.kind === 'table';
   const [guests, setGuests] = useState(isCounted ? '-' : String(Number(info.kisisayisi) || 1));
   const [note, setNote] = useState(info.masanotu ?? '');
   const [problem, setProblem] = useState('');
@@ -69,21 +77,21 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
   const [opened] = useState(typed);
   const isTouched = (...names: (keyof TableInfo)[]) =>
     names.some(name => !sameKey(typed()[name], opened[name]));
-  const [cover] = useState(() => table && new MoreCover(appServices, house, table));
+  const [cover] = useState(() => table && new ExtraCover(appServices, restaurantData, table));
   const leave = useLeaveWithConfirmation(
     componentId,
-    () => !!table && isTouched(...PAYERS, 'masanotu', 'kisisayisi'),
+    () => !!table && isTouched(...PAYER_FIELDS, 'masanotu', 'kisisayisi'),
   );
   // Over the counter somebody always pays: what nobody pays for has a slip of its own.
-  const isSale = opening?.kind === 'counter';
-  const tabs = KINDS.filter(
+  const isSale = place?.kind === 'counter';
+  const tabs = PAYER_KINDS.filter(
     one => appServices.userSettings().hasRight(one.right) && !(isSale && one.field === '_key_rst_odenmez'),
   );
 
   useEffect(() => {
     void cover?.load();
     if (hasKey(info[kind.field]) && appServices.userSettings().hasRight(kind.right))
-      void readRecord(appServices, kind.field, key).then(
+      void fetchPayer(appServices, kind.field, key).then(
         found => sameKey(payer.get().key, key) && payer.set({ kind, key, record: found ?? undefined }),
       );
     // Only the one that the order came with is read here: what is chosen later is a whole record already.
@@ -92,11 +100,11 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
   /** Ignores the answer of a search that began before the waiter changed from accounts to guests, for example. */
   const choose = (row: Row | undefined, of = kind) =>
     of === payer.get().kind && payer.set({ kind: of, key: row?._key ?? 0, record: row });
-  const change = (next: Kind) => next !== kind && payer.set({ kind: next, key: 0 });
+  const change = (next: PayerKind) => next !== kind && payer.set({ kind: next, key: 0 });
 
   function typed(): TableInfo {
     const now = payer.get();
-    const keyIn = (field: Kind['field']) => (field === now.kind.field ? keyNumber(now.key) : 0);
+    const keyIn = (field: PayerKind['field']) => (field === now.kind.field ? keyNumber(now.key) : 0);
     return {
       _key_scf_carikart: keyIn('_key_scf_carikart'),
       _key_ote_poskarti: keyIn('_key_ote_poskarti'),
@@ -106,7 +114,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
     };
   }
   async function takeOrder() {
-    const next = { ...opening, info: typed(), closes: componentId };
+    const next = { ...place, info: typed(), closes: componentId };
     if (!(await navigation.openScreen<boolean>('Rst1000MasaDetay', next))) return;
     // That was a sale over the counter: the next guest isn't charged to this one's account.
     choose(undefined);
@@ -115,23 +123,26 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
   }
   async function store({ _key_rst_salon, order }: Table) {
     const { _key } = order!;
-    const read = await commands(appServices).hall(_key_rst_salon);
+    const read = await restaurantCalls(appServices).fetchHallOrders(_key_rst_salon);
     const now = resultOf(read)?.__siparisler?.find(one => sameKey(one._key, _key));
     // The server stores all fields at once, so those that weren't touched here go back as a colleague has left them.
     const theirs = now && {
-      ...(!isTouched(...PAYERS) && Object.fromEntries(PAYERS.map(name => [name, keyNumber(now[name])]))),
+      ...(!isTouched(...PAYER_FIELDS) &&
+        Object.fromEntries(PAYER_FIELDS.map(name => [name, keyNumber(now[name])]))),
       ...(!isTouched('masanotu') && { masanotu: now.masanotu ?? '' }),
       ...(!isTouched('kisisayisi') && { kisisayisi: Number(now.kisisayisi) || 1 }),
     };
     // Before the number of guests, which tells whether it still has to be charged.
-    const covered = now && (await cover?.charge(typed().kisisayisi, Number(now.kisisayisi) || 1));
+    const covered = now && (await cover?.chargeNewGuests(typed().kisisayisi, Number(now.kisisayisi) || 1));
     if (covered && 'problem' in covered) return setProblem(covered.problem);
     const outcome =
-      read.state === 'unknown' ? read : await commands(appServices).inform(_key, { ...typed(), ...theirs });
+      read.state === 'unknown'
+        ? read
+        : await restaurantCalls(appServices).saveTableInfo(_key, { ...typed(), ...theirs });
     if (outcome.state !== 'done')
       return setProblem(failureReason(outcome, 'Yanıt gelmedi, tekrar deneyiniz.'));
     const more = covered && toBigOrZero(covered.sum).gt(0);
-    const charged = more ? [`${translate._('Küver eklendi:')} ${inMain(covered.sum)}`] : [];
+    const charged = more ? [`${translate._('Küver eklendi:')} ${formatWithCurrency(covered.sum)}`] : [];
     appServices.showMessage([...charged, 'Masa bilgisi kaydedildi.'], 'Success');
     navigation.pop(componentId);
   }
@@ -150,18 +161,22 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
       <TabBar
         tabs={tabs.map(one => ({ key: one.field, label: one.title }))}
         selected={kind.field}
-        onSelect={field => change(KINDS.find(one => one.field === field)!)}
+        onSelect={field => change(PAYER_KINDS.find(one => one.field === field)!)}
       />
       <ScrollView contentContainerStyle={styles.page} keyboardShouldPersistTaps="handled">
         <NuvCombo
           label="Kişi Sayısı"
           readonly={isSaving}
-          options={isCounted ? [['-', '-'], ...GUESTS] : GUESTS}
+          options={isCounted ? [['-', '-'], ...GUEST_COUNTS] : GUEST_COUNTS}
           value={guests}
           onChange={setGuests}
         />
         {cover ? (
-          <Cover cover={cover} more={Number(guests) - (Number(info.kisisayisi) || 1)} readonly={isSaving} />
+          <ExtraCoverSwitch
+            cover={cover}
+            more={Number(guests) - (Number(info.kisisayisi) || 1)}
+            readonly={isSaving}
+          />
         ) : null}
         <NuvLookup
           key={kind.field}
@@ -178,9 +193,9 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
         />
         <View>
           <Text style={styles.label}>{translate._('Adı Soyadı')}</Text>
-          <Text style={styles.name}>{nameOf(kind, record, par) || '-'}</Text>
+          <Text style={styles.name}>{payerName(kind, record, parameters) || '-'}</Text>
         </View>
-        {par.infoDetails ? (
+        {parameters.showsInfoDetails ? (
           <>
             <NuvTextInput
               label="Masa Notu"
@@ -189,11 +204,11 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
               value={note}
               onChange={text => setNote(text ?? '')}
             />
-            <Details kind={kind} record={record} />
+            <PayerDetails kind={kind} record={record} />
           </>
         ) : null}
       </ScrollView>
-      <Problem text={problem} />
+      <ProblemBar text={problem} />
       <View style={styles.foot}>
         <NuvButton
           text={translate._('Kaydet')}
@@ -208,25 +223,25 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
 }
 
 /** Whoever joins a table with a cover pays it, too. Whether those who leave have had theirs only the waiter knows. */
-function Cover({ cover, more, readonly }: { cover: MoreCover; more: number; readonly: boolean }) {
+function ExtraCoverSwitch({ cover, more, readonly }: { cover: ExtraCover; more: number; readonly: boolean }) {
   const isWanted = useObservable(cover.isWanted);
-  const hasCover = toBigOrZero(useObservable(cover.each)).gt(0);
+  const hasCover = toBigOrZero(useObservable(cover.amountPerGuest)).gt(0);
   if (hasCover && more < 0)
     return (
       <Text style={styles.label}>
         {translate._('Küver azalmaz: gerekirse masada iptal edip yeniden ekleyin.')}
       </Text>
     );
-  const sum = cover.sum(more);
+  const sum = cover.amountFor(more);
   if (!toBigOrZero(sum).gt(0)) return null;
-  const label = `${translate._('Küver')}: ${more} ${translate._('kişi daha')}, ${inMain(sum)}`;
+  const label = `${translate._('Küver')}: ${more} ${translate._('kişi daha')}, ${formatWithCurrency(sum)}`;
   return (
     <NuvSwitch label={label} readonly={readonly} value={isWanted} onChange={on => cover.isWanted.set(on)} />
   );
 }
 
 /** The balance and limit of the chosen account or guest, and how often he was here. */
-function Details({ kind, record }: { kind: Kind; record?: Row }) {
+function PayerDetails({ kind, record }: { kind: PayerKind; record?: Row }) {
   const [account, setAccount] = useState<Row>();
   const [visits, setVisits] = useState({ last: '', count: '' });
   const behind = kind.field === '_key_rst_odenmez' ? record?._key_scf_carikart : undefined;
@@ -237,9 +252,9 @@ function Details({ kind, record }: { kind: Kind; record?: Row }) {
     const key = kind.field === '_key_rst_odenmez' ? behind : record?._key;
     const field = kind.field === '_key_rst_odenmez' ? '_key_scf_carikart' : kind.field;
     if (hasKey(key)) {
-      void readVisits(appServices, field, key).then(found => isOver || setVisits(found));
+      void fetchVisits(appServices, field, key).then(found => isOver || setVisits(found));
       if (behind)
-        void readRecord(appServices, '_key_scf_carikart', behind).then(
+        void fetchPayer(appServices, '_key_scf_carikart', behind).then(
           found => isOver || setAccount(found ?? undefined),
         );
     }

@@ -1,8 +1,8 @@
 import type { TableOrderLine } from '@/core/records/restaurant';
 import type { CallOutcome } from '@/core/webservice';
 import { createTestServices } from '@/framework/form/testing';
-import { tableLine, testHall, testHouse, testTable } from '@/restaurant/shared/testing';
-import { MoreCover } from './extraCover';
+import { tableLine, testHall, testRestaurantData, testTable } from '@/restaurant/shared/testing';
+import { ExtraCover } from './extraCover';
 
 const done = (result?: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
 const PER_GUEST = { kuverotomatikuygula: 'E', kuvercinsi: 'K', kuvermiktari: '', kuverdefaultdeger: '20.00' };
@@ -19,8 +19,8 @@ function table({ hall = {}, lines = [40], fates = [] as ('lost' | 'unheard')[] }
       return fate ? { state: 'unknown' } : done();
     },
   });
-  const house = testHouse({}, { halls: [{ ...testHall, ...hall }] });
-  const cover = new MoreCover(app, house, testTable({ _key: 77, kisisayisi: 2 }));
+  const restaurantData = testRestaurantData({}, { halls: [{ ...testHall, ...hall }] });
+  const cover = new ExtraCover(app, restaurantData, testTable({ _key: 77, kisisayisi: 2 }));
   const sums = () => covers.map(line => Number(line.tutari));
   return { cover, sums };
 }
@@ -33,7 +33,7 @@ test.each([
 ])('three more sit down at a table %s', async (_, hall, lines, sum, isWanted) => {
   const { cover } = table({ hall, lines });
   await cover.load();
-  expect([cover.sum(3), cover.isWanted.get()]).toEqual([sum, isWanted]);
+  expect([cover.amountFor(3), cover.isWanted.get()]).toEqual([sum, isWanted]);
 });
 
 test.each([[[]], [['unheard']], [['lost']], [['lost', 'unheard']]] as ('lost' | 'unheard')[][][])(
@@ -42,11 +42,11 @@ test.each([[[]], [['unheard']], [['lost']], [['lost', 'unheard']]] as ('lost' | 
     const { cover, sums } = table({ hall: PER_GUEST, fates: [...fates] });
     // Nobody waits until it is known what they pay.
     void cover.load();
-    for (let tries = 0; tries < 3; tries++) await cover.charge(5, 2);
+    for (let tries = 0; tries < 3; tries++) await cover.chargeNewGuests(5, 2);
     expect(sums()).toEqual([40, 60]);
     // A colleague has charged the sixth.
-    await cover.charge(6, 6);
-    await cover.charge(7, 6);
+    await cover.chargeNewGuests(6, 6);
+    await cover.chargeNewGuests(7, 6);
     expect(sums()).toEqual([40, 60, 20]);
   },
 );

@@ -3,12 +3,12 @@ import { toBigOrZero } from '@/core/numbers';
 import type { RestaurantOrderRow } from '@/core/records/restaurant';
 import { resultOf, rowsOf, withRetries } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
-import { ALL } from '@/restaurant/shared/restaurantData';
-import type { Parameters } from '@/restaurant/shared/restaurantParameters';
+import { ALL_ROWS } from '@/restaurant/shared/restaurantData';
+import type { RestaurantParameters } from '@/restaurant/shared/restaurantParameters';
 import type { Row, TableInfo } from '@/restaurant/shared/types';
 
 /** Whom a table can be charged to. */
-export interface Kind {
+export interface PayerKind {
   field: '_key_scf_carikart' | '_key_ote_poskarti' | '_key_rst_odenmez';
   title: string;
   right: string;
@@ -17,7 +17,7 @@ export interface Kind {
   targetresultkey: string;
 }
 
-export const KINDS: Kind[] = [
+export const PAYER_KINDS: PayerKind[] = [
   {
     field: '_key_scf_carikart',
     title: 'Cari Kart',
@@ -44,15 +44,21 @@ export const KINDS: Kind[] = [
   },
 ];
 
-export const payerKind = (info: TableInfo, cardFirst: boolean): Kind =>
-  KINDS.find(kind => keyText(info[kind.field])) ?? KINDS[cardFirst ? 1 : 0]!;
+export const payerKindOf = (info: TableInfo, cardFirst: boolean): PayerKind =>
+  PAYER_KINDS.find(kind => keyText(info[kind.field])) ?? PAYER_KINDS[cardFirst ? 1 : 0]!;
 
-export const nameOf = (kind: Kind, row: Row | undefined, par: Parameters): string => {
+export const payerName = (
+  kind: PayerKind,
+  row: Row | undefined,
+  parameters: RestaurantParameters,
+): string => {
   if (!row) return '';
   if (kind.field === '_key_ote_poskarti') return row.misafiradisoyadi ?? '';
   const isAccount = kind.field === '_key_scf_carikart';
   return (
-    row[isAccount ? par.accountName : par.unpayableName] || (isAccount ? row.unvan : row.adisoyadi) || ''
+    row[isAccount ? parameters.accountNameField : parameters.unpayableNameField] ||
+    (isAccount ? row.unvan : row.adisoyadi) ||
+    ''
   );
 };
 
@@ -61,11 +67,11 @@ interface Credit {
   limit: string;
   left: string;
 }
-const NOTHING: Credit = { balance: '0', limit: '0', left: '0' };
+const NO_CREDIT: Credit = { balance: '0', limit: '0', left: '0' };
 
 /** How much more may be charged: what somebody owes takes from the limit, what he has paid before adds to it. */
-export function creditOf(field: Kind['field'], row: Row | undefined): Credit {
-  if (!row || field === '_key_rst_odenmez') return NOTHING;
+export function creditOf(field: PayerKind['field'], row: Row | undefined): Credit {
+  if (!row || field === '_key_rst_odenmez') return NO_CREDIT;
   const isCard = field === '_key_ote_poskarti';
   const balance = toBigOrZero(isCard ? row.harcamatutari : row.bakiye);
   const limit = toBigOrZero(isCard ? row.kredilimiti : row.risklimiti);
@@ -74,26 +80,26 @@ export function creditOf(field: Kind['field'], row: Row | undefined): Credit {
 }
 
 /** Null: there is none, or this user may not see it. Undefined: nobody has answered. */
-export async function readRecord(
+export async function fetchPayer(
   app: AppServices,
-  field: Kind['field'],
+  field: PayerKind['field'],
   key: Key,
 ): Promise<Row | null | undefined> {
-  const { method } = KINDS.find(kind => kind.field === field)!;
-  const query = { ...ALL, params: { __where: [['_key', '=', key]] }, limit: 10 };
+  const { method } = PAYER_KINDS.find(kind => kind.field === field)!;
+  const query = { ...ALL_ROWS, params: { __where: [['_key', '=', key]] }, limit: 10 };
   const outcome = await withRetries(app.callServer)<Row[]>(method, query);
   const isHeard = outcome.state === 'done' || (outcome.state === 'refused' && !outcome.isLoginLost);
   return isHeard ? (findRowByKey(resultOf(outcome), key) ?? null) : undefined;
 }
 
 /** When the guests of an account were here last, and how often. */
-export async function readVisits(
+export async function fetchVisits(
   app: AppServices,
-  field: Kind['field'],
+  field: PayerKind['field'],
   value: Key,
 ): Promise<{ last: string; count: string }> {
   const query = {
-    ...ALL,
+    ...ALL_ROWS,
     filters: [
       { field, operator: '=', value },
       { field: 'durum', operator: '!', value: 'A' },
