@@ -1,6 +1,9 @@
 import type { Choice, ListOption } from '@/framework/list/types';
 
-/** Official and internal vouchers, as the company keeps them apart: balances count those of one state, or of all. */
+/**
+ * Creates an option for lists with balances: whether official vouchers count, the company's own ones, or both. `names`:
+ * the choices in this order. Without a choice the server decides.
+ */
 export const createVoucherStateOption = (...names: string[]): ListOption => ({
   key: 'muhfisdurum',
   title: 'Fiş Durumu',

@@ -1,6 +1,9 @@
 import type { Page } from '@/framework/form/template';
 
-/** The server's template has titles that say something else here; those of one model are replaced by these. */
+/**
+ * Returns a function for `adaptPages` that gives fields of one table other titles: `titles` has the new ones by the old
+ * ones.
+ */
 export const changeTitles =
   (model: string, titles: Record<string, string>) =>
   (pages: Page[]): void => {

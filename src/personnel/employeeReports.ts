@@ -6,8 +6,8 @@ import type { ListAction, Params, Row } from '@/framework/list/types';
 import { EMPLOYEE_CARD_RIGHT } from '@/framework/records/amountRights';
 
 /**
- * Whose paper it is, under both names that the reports know. The address to mail it to stands on the card, which is
- * read for nobody who may not see it.
+ * Returns by which values a report knows its employee. The address for e-mails is only read if the user may see
+ * employees' cards.
  */
 const createEmployeeParams = (
   employeeKey: unknown,
@@ -19,7 +19,10 @@ const createEmployeeParams = (
   carikartkodu: { _key: employeeKey, carikartkodu, adisoyadi: personeladisoyadi },
 });
 
-/** The days of a leave as its request names them: the last one at home, and the one back at work. */
+/**
+ * Returns the days of a leave as its request names them: first and last day at home, and the day back at work. {} for
+ * rows that aren't leaves.
+ */
 const createLeaveParams = ({
   baslangictarihi: from,
   bitistarihi: back,
@@ -35,7 +38,10 @@ const createLeaveParams = ({
   };
 };
 
-/** A paper about an employee, from his own row or from that of one of his records. */
+/**
+ * Creates a menu entry that opens a report about an employee. It works in the list of employees and in lists of their
+ * records.
+ */
 const createReport = (
   name: keyof typeof employeeReports,
   text: string,
@@ -53,13 +59,16 @@ const createReport = (
   key: name,
 });
 
+/** Requests for paid and for unpaid leave. */
 export const leaveRequestReports = [
   createReport('ucretliizinistekformu', 'Ücretli İzin İstek Formu'),
   createReport('ucretsizizinistekformu', 'Ücretsiz İzin İstek Formu'),
 ];
+/** Creates the menu entry for the report with an employee's severance pay. */
 export const createSeveranceReport = (text: string, right?: string) =>
   createReport('kidemihbartazminatbordrosu', text, right);
 
+/** All reports about an employee. */
 export const allReports = [
   createReport('belirliissozlesmesi', 'Personel Belirli Süreli İş Sözleşmesi'),
   createReport('belirsizsureliissozlesmesi', 'Personel Belirsiz Süreli İş Sözleşmesi'),

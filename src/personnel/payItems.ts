@@ -7,6 +7,7 @@ import type { FieldStates, Form, SaveBlocker, Values } from '@/framework/form/ty
 type PaidItem = Pick<ExtraPaySlip, 'turu' | ItemField>;
 type ItemField = '_key_per_odemekesinti' | '_key_per_kesinti' | '_key_per_sosyalyardim';
 
+/** The field that names what is paid or deducted, by kind: extra earning, deduction, social benefit. */
 const FIELDS_BY_KIND: Record<string, ItemField> = {
   E: '_key_per_odemekesinti',
   K: '_key_per_kesinti',
@@ -14,16 +15,19 @@ const FIELDS_BY_KIND: Record<string, ItemField> = {
 };
 export const ITEM_FIELDS = Object.values(FIELDS_BY_KIND);
 
-/** What is paid is one: 2.000 gross a month aren't 2.000 net a day. */
+/** Fields that only make sense together: 2.000 gross for a month aren't 2.000 net for a day. */
 export const PAY_FIELDS = ['turu', ...ITEM_FIELDS, 'tutar', 'netbrut', 'birim'].join(' ');
 
-/** For a card's cell: the one item that is there. */
+/** For a row design: the name of the item. Only one of the three fields has one. */
 export const ITEM_NAMES_ON_CARD = ITEM_FIELDS.map(name => `${name}.aciklama`).join('+');
 
-/** Returns the field of the chosen item's kind; undefined while no kind is chosen. */
+/** Returns the field that names the item, by the chosen kind. Undefined if no kind is chosen. */
 const itemField = ({ values: { turu } }: Form<PaidItem>): ItemField | undefined =>
   turu ? FIELDS_BY_KIND[turu] : undefined;
 
+/**
+ * Shows only the field that belongs to the chosen kind, and makes it required. Changes nothing while no kind is chosen.
+ */
 export const itemFieldStates = (form: Form<PaidItem>): FieldStates<PaidItem> => {
   const chosen = itemField(form);
   return chosen
@@ -31,6 +35,7 @@ export const itemFieldStates = (form: Form<PaidItem>): FieldStates<PaidItem> => 
     : {};
 };
 
+/** Returns an error if no item of the chosen kind was entered. */
 export const requireItem = (form: Form<PaidItem>): SaveBlocker => {
   const field = itemField(form);
   return field && hasKey(keyOf(form.values[field]))
@@ -38,7 +43,7 @@ export const requireItem = (form: Form<PaidItem>): SaveBlocker => {
     : { text: 'Ek kazanç-kesinti-yardım girilmelidir.', field: field ?? '' };
 };
 
-/** An item of the kind that was chosen before doesn't stay beside the new one. */
+/** Returns the body to send without items of other kinds, which the user has chosen before. */
 export const removeOtherItems = (body: Values, form: Form<PaidItem>): Values => ({
   ...body,
   ...Object.fromEntries(ITEM_FIELDS.filter(name => name !== itemField(form)).map(name => [name, 0])),

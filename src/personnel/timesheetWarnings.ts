@@ -13,8 +13,8 @@ export interface EntryOfMonth {
 }
 
 /**
- * A timesheet takes over what was entered for its employee by then: what is entered, changed or deleted after that has to be put
- * right in it, too. Names those that were made for these days.
+ * Returns a text with the timesheets that exist already for these employees and months, because they don't follow later
+ * changes. "" if there are none, or no answer within five seconds.
  */
 export async function describeTimesheetsToCorrect(
   entries: EntryOfMonth[],
@@ -36,7 +36,7 @@ export async function describeTimesheetsToCorrect(
   return names.length ? [translate._('Puantajı yapılmış, orada da düzeltin:'), ...names].join('\n') : '';
 }
 
-/** For what has just been stored: nobody waits for this, least of all without a network. */
+/** Shows that text after a save, if there are such timesheets. Doesn't wait for the server. */
 export const warnAboutTimesheets = (entries: EntryOfMonth[], app: AppServices): void =>
   void describeTimesheetsToCorrect(entries, app.callServer).then(
     text => text && app.askUser('Uyarı!', text, ['Tamam'], 'Warning'),

@@ -1,12 +1,16 @@
 import { type Big, parseNumber, toBig } from '@/core/numbers';
 import type { LineDimensions } from '@/core/records/production';
 
-/** "12.5cm" is 12.5, as is "12,5 cm"; nothing where no number begins the text. */
+/**
+ * Returns the number at the beginning of a text: 12.5 for "12,5 cm". Undefined if the text begins with something else
+ * or is empty.
+ */
 export const leadingNumber = (value: unknown): Big | undefined =>
   toBig(parseNumber(/^\s*[+-]?[\d\s.,]*/.exec(String(value ?? ''))![0]));
 
 const TOKEN = /\s*(\d+(?:\.\d+)?|\.\d+|[A-Za-z]\w*|[-+*/()])/y;
 
+/** Splits a formula into numbers, names and signs: ['A1', '*', '2']. Undefined if it has any other character. */
 function parseTokens(text: string): string[] | undefined {
   const tokens: string[] = [];
   TOKEN.lastIndex = 0;
@@ -20,14 +24,15 @@ function parseTokens(text: string): string[] | undefined {
 }
 
 /**
- * What a formula of the server comes to: numbers, names, + - * / and parentheses. Nothing where it says anything else,
- * a name has no value, or it divides by nothing.
+ * Computes a formula with numbers, names, + - * / and parentheses. `values`: by names in capital letters. Undefined if
+ * the formula is wrong, a name has no value, or something is divided by 0.
  */
 function evaluateFormula(formula: string, values: Record<string, Big | undefined>): Big | undefined {
   const tokens = parseTokens(formula);
   if (!tokens?.length) return undefined;
   let at = 0;
 
+  /** Reads one number, name or parenthesis, with the sign before it. */
   function parseFactor(): Big | undefined {
     const token = tokens![at++];
     if (token === undefined) return undefined;
@@ -39,6 +44,7 @@ function evaluateFormula(formula: string, values: Record<string, Big | undefined
     }
     return /^[A-Za-z]/.test(token) ? values[token.toUpperCase()] : toBig(token);
   }
+  /** Reads what is multiplied or divided. */
   function parseProduct(): Big | undefined {
     let left = parseFactor();
     while (tokens![at] === '*' || tokens![at] === '/') {
@@ -49,6 +55,7 @@ function evaluateFormula(formula: string, values: Record<string, Big | undefined
     }
     return left;
   }
+  /** Reads what is added or subtracted. */
   function parseSum(): Big | undefined {
     let left = parseProduct();
     while (tokens![at] === '+' || tokens![at] === '-') {
@@ -68,10 +75,13 @@ function evaluateFormula(formula: string, values: Record<string, Big | undefined
 export const DIMENSIONS = [1, 2, 3, 4, 5] as const;
 export type Dimension = (typeof DIMENSIONS)[number];
 
-/** Quantities that a line tells apart: planned, realised, partial. */
+/** Ending of a line's fields: planned, real, or done so far. */
 export type QuantityKind = 'plan' | 'gercek' | 'kismi';
 
-/** The quantity that follows from a line's five dimensions; nothing while one that the formula needs is missing. */
+/**
+ * Computes a line's quantity of this kind from its dimensions by the product's formula, such as "A1 * A2": "10" for 2.5
+ * and 4. Undefined if there is no formula, or a dimension that it needs is missing.
+ */
 export function quantityFromDimensions(
   formula: unknown,
   line: { [Field in keyof LineDimensions]?: unknown },

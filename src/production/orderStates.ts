@@ -12,9 +12,13 @@ const states: [state: string, text: string][] = [
   ['4', '4 İptal Edildi.'],
 ];
 
+/** Returns the Turkish name of an order's state, such as "2 Devam Ediyor..." for 2; "" for an unknown one. */
 export const stateName = (state: unknown): string => states.find(([key]) => key === String(state))?.[1] ?? '';
 
-/** The company says which state the lists begin with; "0" is all of them. */
+/**
+ * Lets the user choose the state of the listed orders. A company parameter says which one is chosen at first; without
+ * it all are listed.
+ */
 export const stateOption: ListOption = {
   key: 'durum',
   title: 'Durum',
@@ -25,14 +29,22 @@ export const stateOption: ListOption = {
   },
 };
 
+/** State of a completed order. */
 export const DONE = '3';
-/** What an order may become next. Nothing becomes planned again. */
+/**
+ * What an order can become: the new state, the text of the button, and the present states in which it is offered ("34":
+ * 3 and 4).
+ */
 const stateChanges: [to: string, text: string, from: string][] = [
   ['2', 'Başlat', '1'],
   ['2', 'Devam Ediyor', '34'],
   [DONE, 'Tamamlandı', '12'],
   ['4', 'İptal Et', '12'],
 ];
+/**
+ * Returns the states that an order can get from its present one, with the texts for the user: [['3', 'Tamamlandı'], …].
+ * [] if the present one is missing or unknown.
+ */
 export const nextStates = (state: unknown): [to: string, text: string][] =>
   stateChanges.flatMap(([to, text, from]) =>
     state && from.includes(String(state)) ? [[to, text] as [string, string]] : [],
@@ -40,21 +52,28 @@ export const nextStates = (state: unknown): [to: string, text: string][] =>
 
 const ACTION_PREFIX = 'changedurum_';
 
-/** They follow the state that the list has shown; a link from elsewhere may not know it. */
+/**
+ * Entries of an order's menu that change its state. Only those that the present state allows are shown; none if it
+ * isn't known.
+ */
 export const stateActions: FormAction[] = stateChanges.map(([to, text, from]) => ({
   key: ACTION_PREFIX + to,
   text,
   isShown: form => from.includes(String(form.row.durum ?? form.record.durum ?? '-')),
 }));
 
-/** What is sent to move an order on. */
+/** Returns the body of the call that gives an order another state. Sends nothing. */
 export const createStateChange = (_key: unknown, durum: string) => ({
   _key,
   _key_sis_doviz_raporlama: data.raporlamadovizkey,
   durum,
 });
 
-/** An order is completed on a screen of its own, which knows what was really made. */
+/**
+ * Creates the rule that runs `stateActions`: it sends the new state by `method` and closes the form. "Completed" opens
+ * the completion screen instead. Unsaved changes of the form get lost, so the user is asked before. If the server
+ * refuses, he is told, and the form stays open.
+ */
 export const createStateRule = (method: string, orderKind: 'ISEMRI' | 'URETIMEMRI'): FieldRule => ({
   on: [...new Set(stateActions.map(action => `press:${action.key}`))],
   async run(form, app, { field }) {

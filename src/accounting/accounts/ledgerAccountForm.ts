@@ -21,6 +21,7 @@ const FIELDS_BY_KIND: [kinds: string, fields: string][] = [
   ['6 9', '_key_muh_kdvhesapkarti birim'],
 ];
 
+/** Returns the states of the fields that only some accounts have: locked if accounts of this kind don't have them. */
 export function fieldStatesForKind(kind: unknown): FieldStates<LedgerAccount> {
   const states = FIELDS_BY_KIND.map(([kinds, names]) =>
     lockedWhen(names, !kinds.split(' ').includes(String(kind))),
@@ -28,10 +29,14 @@ export function fieldStatesForKind(kind: unknown): FieldStates<LedgerAccount> {
   return Object.assign({}, ...states);
 }
 
-/** A copy takes the next code under its source: 120 is followed by 120.01. */
+/**
+ * Returns how the code of a copied account begins: "120." for a copy of 120, "120.01" for one of 120.01. The server
+ * adds the next number.
+ */
 export const prefixForCopy = (code: string): string =>
   code.includes('.') || code.length < 3 ? code : `${code}.`;
 
+/** Changes an account of the ledger. Its name and address can be taken over from the tax office's registry. */
 export const LedgerAccountForm = defineForm<LedgerAccount>({
   code: 'Muh1001',
   leadingFields: ['aciklama'],
@@ -57,7 +62,7 @@ export const LedgerAccountForm = defineForm<LedgerAccount>({
       tckimlikno: { ...statesForKind.tckimlikno, buttonLabel: buttonLabel },
       verginumarasi: { ...statesForKind.verginumarasi, buttonLabel: buttonLabel },
       hesapkodu: form.isCopy ? { widgetType: 'keyedit', numberSeries } : undefined,
-      // What is booked on an account is in its currency.
+      // Bookings on an account are in its currency, so it can't get another one.
       _key_sis_doviz: { locked: form.mode === 'Modify' && !form.isCopy },
       _key_sis_sehirler: hasKey(country) ? { lookupFilter: [['_key_sis_ulkeler', '=', country]] } : undefined,
     };

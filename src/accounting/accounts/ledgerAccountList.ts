@@ -10,6 +10,7 @@ import type { Choice, ListOption } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { ledgerReport, trialBalanceReport } from './accountReports';
 
+/** Opens the list with the bookings on an account. */
 const movementsAction = screenAction<LedgerAccountRow>(
   'Muh1010',
   'Muhasebe Hesap Hareketleri',
@@ -19,6 +20,7 @@ const movementsAction = screenAction<LedgerAccountRow>(
   { key: 'hesaphareket', right: 'muh.muh1000.05' },
 );
 
+/** Limits the balances to one cost centre. Users who may not see cost centres can't choose one. */
 const costCenterOption: ListOption = {
   key: '_key_muh_masrafmerkezi',
   title: 'Masraf Merkezi',
@@ -40,7 +42,7 @@ const costCenterOption: ListOption = {
   requestPart: key => (key ? { params: { _key_muh_masrafmerkezi: key } } : {}),
 };
 
-/** The chart of accounts, with what was booked in this period until today. */
+/** Lists the accounts of the ledger, with what was booked on them from the fiscal period's beginning until today. */
 export const LedgerAccountList = defineList<LedgerAccountRow>({
   code: 'Muh1000',
   title: 'Muhasebe Hesap Planı',

@@ -10,9 +10,13 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { type AccountName, ledgerReport } from './accountReports';
 
 const VIEW_RIGHT = 'muh.muh1000.01';
+/** Which sides an account has, by `hesapturu`. */
 const SIDES: Record<string, string> = { 1: 'Borç + Alacak', 2: 'Borç', 3: 'Alacak' };
 
-/** Some openers know the account's key only. */
+/**
+ * Returns the account that the list was opened for. Fetches its name if only its key is known. Undefined if the list
+ * was opened for none.
+ */
 async function loadAccount({ screenParams }: ListContext): Promise<AccountName | undefined> {
   const account = screenParams.parameters?.dataScreen ?? { _key: screenParams.props.defaultParams };
   if (!hasKey(account._key)) return undefined;
@@ -23,6 +27,7 @@ async function loadAccount({ screenParams }: ListContext): Promise<AccountName |
   };
 }
 
+/** Creates an option with a single choice that nobody can change. It only tells something about the account. */
 const createInfoOption = (
   key: string,
   title: string,
@@ -37,13 +42,14 @@ const createInfoOption = (
     requestPart: () => ({}),
   }) satisfies ListOption<AccountName | undefined>;
 
+/** Lists the bookings on an account of the ledger. */
 export const LedgerMovementList = defineList<LedgerMovement, AccountName | undefined>({
   code: 'Muh1010',
   title: 'Muhasebe Hesap Hareketleri Listesi',
   method: 'muh_hesapkarti_hareket_listele',
   rights: { list: 'muh.muh1000.00', view: VIEW_RIGHT, change: 'muh.muh1000.03' },
   load: loadAccount,
-  // Without an account the list would show everybody's.
+  // Without an account the server would send the bookings on all of them.
   baseRequest: list =>
     list.loadedData ? { params: { _key: list.loadedData._key } } : { matchesNothing: true },
   headers: [createHeading(list => [list.loadedData?.aciklama, list.loadedData?.hesapkodu])],
@@ -67,7 +73,7 @@ export const LedgerMovementList = defineList<LedgerMovement, AccountName | undef
       ['hesapaciklamasi black 10 left 6'],
     ),
   },
-  // Whoever may change accounts may change what was booked on them.
+  // The right to change accounts is also the one to change what was booked on them.
   record: { ...linkedRecordForm(recordForms.voucher, '_key_muh_muhasebefisi'), rights: undefined },
   rowMenu: [viewAction, designAction],
   reports: (_, openList) => [

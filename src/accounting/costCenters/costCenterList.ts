@@ -7,6 +7,7 @@ import { defaultMenu, recordForm, screenAction, standardRights } from '@/framewo
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { createStatementReport } from './costCenterReport';
 
+/** Opens the list with the bookings on a cost centre. */
 const movementsAction = screenAction<CostCenterRow>(
   'Muh1110',
   'Masraf Merkezi Hareketleri',
@@ -14,7 +15,10 @@ const movementsAction = screenAction<CostCenterRow>(
   { key: 'masrafmerkezihareketleri', right: 'muh.muh1100.05' },
 );
 
-/** What the company's departments, branches and vehicles cost in this period until today. */
+/**
+ * Lists the cost centres, such as departments and vehicles, with what they have cost from the fiscal period's beginning
+ * until today.
+ */
 export const CostCenterList = defineList<CostCenterRow>({
   code: 'Muh1100',
   title: 'Masraf Merkezi Listesi',

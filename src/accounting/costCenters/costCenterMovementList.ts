@@ -8,16 +8,18 @@ import { linkedRecordForm, recordForms, voucherNames } from '@/framework/records
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { type CostCenterName, createStatementReport } from './costCenterReport';
 
+/** Returns the cost centre that the list was opened for, {} if there is none. */
 const costCenterOfList = ({ screenParams }: ListContext): CostCenterName =>
   screenParams.parameters?.dataScreen ?? {};
 const statementReport = createStatementReport('muh.muh1000.05');
 
+/** Lists the bookings on a cost centre. */
 export const CostCenterMovementList = defineList<CostCenterMovement>({
   code: 'Muh1110',
   title: 'Masraf Merkezi Hareketleri Listesi',
   method: 'muh_masrafmerkezi_hareket_listele',
   rights: { list: 'muh.muh1100.00', view: 'muh.muh1100.01', change: 'muh.muh1100.03' },
-  // Without a cost centre the list would show everybody's.
+  // Without a cost centre the server would send the bookings on all of them.
   baseRequest: list =>
     hasKey(costCenterOfList(list)._key)
       ? { params: { _key: costCenterOfList(list)._key } }
@@ -37,7 +39,7 @@ export const CostCenterMovementList = defineList<CostCenterMovement>({
       ['hesapaciklama black 10 left 6'],
     ),
   },
-  // Whoever may change cost centres may change what was booked on them.
+  // The right to change cost centres is also the one to change what was booked on them.
   record: { ...linkedRecordForm(recordForms.voucher, '_key_muh_muhasebefisi'), rights: undefined },
   rowMenu: [viewAction, designAction],
   reports: (_, openList) => [

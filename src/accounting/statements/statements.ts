@@ -4,13 +4,14 @@ import { defineList } from '@/framework/list/defineList';
 import type { ListAction } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Creates an action that only tells the user to open these records on a computer. */
 const createDesktopOnlyAction = (records: string): ListAction => ({
   key: 'nerede',
   text: 'Görüntüle',
   run: () => infoPanel.updatePanel(`${records} bilgisayardaki programda açılır.`, 'Info'),
 });
 
-/** Made at the desk; here they are only looked up. */
+/** How rows of both lists look. */
 const rowDisplay = {
   nameField: 'kodu' as const,
   design: rowDesign(
@@ -19,6 +20,7 @@ const rowDisplay = {
   ),
 };
 
+/** Lists financial statements. They can only be opened on a computer. */
 export const FinancialStatementList = defineList<FinancialStatementRow>({
   code: 'Muh3000',
   title: 'Mali Tablo Listesi',
@@ -30,6 +32,7 @@ export const FinancialStatementList = defineList<FinancialStatementRow>({
   rowMenu: [],
 });
 
+/** Lists declarations for the tax office. They can only be opened on a computer. */
 export const TaxDeclarationList = defineList<TaxDeclarationRow>({
   code: 'Muh3010',
   title: 'Beyannameler',

@@ -25,19 +25,22 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { CLOSING, mustBalance, OPENING, RATE_DIFFERENCE, voucherKind } from './voucherKinds';
 import { divideAmongCostCenters } from './voucherLineForms';
 
-// In one piece with the voucher: a line can be opened when the network is gone.
+// Loaded together with the voucher, so that a line can be opened without a network.
 export * from './voucherLineForms';
 
 const LINES = 'm_kalemler';
 
-/** "5 000,00 USD" beside what that is worth in the books. */
+/** Returns a line's amount with its currency, "5 000,00 USD". "" if it is in the main currency or 0. */
 function formatForeignAmount(line: FormValues<AccountingVoucherLine>): string {
   const name = (['borc', 'alacak'] as const).find(side => !toBigOrZero(line[side]).eq(0));
   const currency = name && foreignCurrencyOf(`muh_muhasebefisi_kalemi.${name}`, line);
   return currency ? `${formatNumber(line[name], 2)} ${currency}` : '';
 }
 
-/** A closing voucher stands at its books' last moment. */
+/**
+ * Returns date and time of vouchers that open or close a fiscal period: nobody can change these. Undefined for all
+ * others.
+ */
 function fixedDateAndTime(form: Form<AccountingVoucher>): FormValues<AccountingVoucher> | undefined {
   if (voucherKind(form) === OPENING) return openingDateAndTime(form);
   if (voucherKind(form) === CLOSING)
@@ -45,14 +48,20 @@ function fixedDateAndTime(form: Form<AccountingVoucher>): FormValues<AccountingV
   return undefined;
 }
 
-/** What a company wants to be the same in all lines; only the first of them that it switched on is looked at. */
+/**
+ * Fields that can have to be the same in all lines: the company parameter that says so, the field, and what is wrong if
+ * they differ. Only the first parameter that is switched on counts.
+ */
 const FIELDS_TO_MATCH = [
   ['belgenoayniolsun', 'islemfisno', 'farklı belge numaralarına'],
   ['belgeturuayniolsun', 'belgeturu', 'farklı belge türüne'],
   ['odemeturuayniolsun', 'odemeturu', 'farklı ödeme türüne'],
 ] as const;
 
-/** Said, but no reason to keep the voucher from being stored. */
+/**
+ * Returns a text if lines differ in the field that the company wants to be the same in all. Undefined if they don't, or
+ * the company doesn't care.
+ */
 function describeDifferences(form: Form<AccountingVoucher>): string | undefined {
   const [, field, what] =
     FIELDS_TO_MATCH.find(([name]) => isYes(form.parameter(`muh.muhasebefisi.${name}`))) ?? [];
@@ -61,7 +70,10 @@ function describeDifferences(form: Form<AccountingVoucher>): string | undefined 
   return `Fişte ${what} sahip satırlar bulundu, kontrol ediniz!`;
 }
 
-/** The lines that close all accounts come from the server, for one branch or for the company. They replace what is there. */
+/**
+ * Fetches the lines that close all accounts, for one branch or for all, after asking the user. They replace all lines
+ * of the voucher.
+ */
 const closingLinesRule: FieldRule<AccountingVoucher> = {
   on: 'press:kapanisfisihazirla',
   async run(form, app) {
@@ -105,16 +117,17 @@ const closingLinesRule: FieldRule<AccountingVoucher> = {
   },
 };
 
+/** Changes an accounting voucher. */
 export const VoucherForm = defineForm<AccountingVoucher>({
   code: 'Muh1201',
   title: 'Muhasebe Fişi Bilgileri',
   template: ['muh1201', ''],
   api: 'muh_muhasebefisi',
-  // No two vouchers stand in the journal under one number.
+  // Every voucher has its own number.
   emptiedInCopy: ['fisno', 'yevmiyeno'],
-  // Not everybody may choose it: nobody gets another one by copying.
+  // Users who may not choose the state don't get another one by copying.
   resetInCopy: ['durum'],
-  // Whoever is asked before a save sees what a colleague has made of it meanwhile.
+  // So the user also sees in the question what a colleague has changed.
   confirmationRules: [
     form => `${translate._('Kalemler')}: ${form.lines(LINES).length}`,
     form => {
@@ -155,7 +168,7 @@ export const VoucherForm = defineForm<AccountingVoucher>({
   rules: [
     closeWithoutOperationRight,
     {
-      // The books have been handed in: the server says in which words.
+      // The voucher was handed to the tax office. The server's text says so.
       on: 'open',
       run(form, app) {
         if (form.mode !== 'Modify' || !form.record._edefter) return;

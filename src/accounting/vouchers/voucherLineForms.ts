@@ -25,30 +25,35 @@ type VoucherLine = FormValues<AccountingVoucherLine>;
 type LineForm = Form<AccountingVoucherLine, AccountingVoucher>;
 type Amounts = Pick<VoucherLine, 'borc' | 'alacak'>;
 
+/** Returns the side with an amount other than 0, debit first. Undefined if there is none. */
 const filledSide = (line: Amounts) =>
   (['borc', 'alacak'] as const).find(name => !toBigOrZero(line[name]).eq(0));
+/** Returns an amount on one side, with an empty other side: { borc: '120', alacak: '' }. */
 const amountsOnSide = (side: 'borc' | 'alacak', amount: Big) => ({
   borc: '',
   alacak: '',
   [side]: amount.toFixed(),
 });
 
-/** The part of a line's amount that falls on one cost centre. */
+/**
+ * Returns the part of a line's amount that a cost centre gets, on the same side. Undefined if the line has no amount.
+ * Doesn't round.
+ */
 function amountsOfShare(percent: unknown, line: Amounts): Amounts | undefined {
   const side = filledSide(line);
   return side ? amountsOnSide(side, toBigOrZero(line[side]).times(toBigOrZero(percent)).div(100)) : undefined;
 }
 
-/** What the parts of a line follow from. */
+/** Returns a text that only changes if the line's amount or the percentages of its cost centres do. */
 const describeDivision = (line: Partial<AccountingVoucherLine>): string =>
   [line.borc, line.alacak, ...(line[COST_SHARES] ?? []).map(({ oran }) => oran)]
     .map(value => toBigOrZero(value).toFixed())
     .join();
 
 /**
- * Each cost centre's part of what the line has come to, whether that was typed, came late or follows from another day's rate:
- * in whole kuruş, and the last one has the rest where all is given away.
- * @param storedLine the line as it is stored: where it is still divided in the same way its parts stay
+ * Returns the line with its amount divided among its cost centres by their percentages, rounded to two decimals. If
+ * they make 100 % together, the last one gets the rest. Unchanged without cost centres or amount, and if it was divided
+ * in the same way in `storedLine`.
  */
 export function divideAmongCostCenters(
   line: AccountingVoucherLine,
@@ -69,7 +74,7 @@ export function divideAmongCostCenters(
   return { ...line, [COST_SHARES]: parts };
 }
 
-/** The line's text in the company's own words: "[turu] [fisno] [aciklama] [tarih]". */
+/** Returns a line's description in the company's format: "[turu] [fisno]" gives "S F-100". */
 export function describeLine(format: string, line: VoucherLine): string {
   const parts: Values = {
     turu: line.mfkturu,
@@ -83,9 +88,13 @@ export function describeLine(format: string, line: VoucherLine): string {
   );
 }
 
-/** They are typed last, and go into the text that is there by then. */
+/** Number and date of the document. They are typed last, when there is a description already. */
 const DOCUMENT_FIELDS = ['islemfisno', 'islemtarihi'];
 
+/**
+ * Fills in a line's description in the company's format, if the company wants that. A text that the user has written
+ * stays.
+ */
 const descriptionRule: FieldRule<AccountingVoucherLine, AccountingVoucher> = {
   on: ['mfkturu', '_key_muh_hesapkarti_karsi', ...DOCUMENT_FIELDS],
   run(form, _, { field }) {
@@ -94,17 +103,20 @@ const descriptionRule: FieldRule<AccountingVoucherLine, AccountingVoucher> = {
     const text = form.values.aciklama;
     const isStoredText =
       text === form.record.aciklama && text?.trim() !== describeLine(format, form.record).trim();
-    // What somebody has written stays, also where only the number of his line is corrected.
+    // A stored text that doesn't follow the format was written by somebody. It stays if only the document is corrected.
     const isUserText = form.lastSetByUser('aciklama') || (DOCUMENT_FIELDS.includes(field) && isStoredText);
     return text && isUserText ? undefined : { set: { aciklama: describeLine(format, form.values) } };
   },
 };
 
-/** Money comes in and goes out through a cash account: that is the first line. */
+/** Returns whether this line has to be a cash account: the first line of receipts and payments. */
 const isCashLine = (form: LineForm): boolean =>
   form.lineIndex === 0 && [RECEIPT, PAYMENT].includes(voucherKind(form.parentForm ?? form));
 
-/** What is booked on an account is in its currency. Not every list of accounts names it. */
+/**
+ * Returns a patch that sets the line's currency to that of its account. Fetches the account if its row has no currency.
+ * Undefined if there is none or no answer; the user isn't told.
+ */
 async function fetchAccountCurrency(
   account: Partial<LedgerAccountRow>,
   app: Pick<AppServices, 'callServer'>,
@@ -117,12 +129,19 @@ async function fetchAccountCurrency(
   return hasKey(currency) ? { set: { _key_sis_doviz: currency } } : undefined;
 }
 
-/** Another account doesn't change a currency that somebody has chosen, now or when the line was open before, or that is booked. */
+/**
+ * Returns whether the line keeps its currency when it gets another account: if the user has chosen it, or if the line
+ * is stored or copied.
+ */
 const keepsCurrency = (form: LineForm): boolean =>
   !!form.lastSetByUser('_key_sis_doviz') ||
   typedByUser(originsInLine(form.record), ['_key_sis_doviz']).length > 0 ||
   (form.mode !== 'New' && (hasKey(keyOf(form.record._key)) || !!form.parentForm?.isCopy));
 
+/**
+ * Takes over the currency of the chosen account. Refuses main accounts, and in the first line of receipts and payments
+ * all but cash accounts: tells the user and empties the field.
+ */
 const accountRule: FieldRule<AccountingVoucherLine, AccountingVoucher> = {
   on: '_key_muh_hesapkarti',
   run(form, app, { row }) {
@@ -138,6 +157,7 @@ const accountRule: FieldRule<AccountingVoucherLine, AccountingVoucher> = {
   },
 };
 
+/** Returns an error unless the line has an account, a rate, and an amount on exactly one side. */
 function checkAmounts(form: LineForm): string | undefined {
   const sides = (['borc', 'alacak'] as const).map(name => toBigOrZero(form.values[name]));
   const one = sides.some(side => side.eq(0)) && sides.some(side => side.gt(0));
@@ -146,7 +166,10 @@ function checkAmounts(form: LineForm): string | undefined {
   return whole ? undefined : 'Eksik veya Hatalı Giriş!';
 }
 
-/** Sales and purchases are reported to the tax office by customer and supplier. */
+/**
+ * Returns an error if a purchase or sale names no customer or supplier, though the company wants that for its reports
+ * to the tax office.
+ */
 const checkCustomer = (form: LineForm): string | undefined =>
   isYes(form.parameter('muh.muhasebefisi.formbabsdecarizorunlu')) &&
   ['A', 'S'].includes(String(keyOf(form.values.mfkturu))) &&
@@ -154,7 +177,10 @@ const checkCustomer = (form: LineForm): string | undefined =>
     ? 'Form ba/bs hesaplaması yapılabilmesi için  cari hesap bilgisini girmelisiniz!!'
     : undefined;
 
-/** A document is known by its kind, number and day: all of them or none. */
+/**
+ * Returns an error if only some of the document's kind, number and date are given, though the company wants all or
+ * none.
+ */
 function checkDocument(form: LineForm): string | undefined {
   if (!isYes(form.parameter('muh.muhasebefisi.belgetarihnoturzorunlulugu'))) return undefined;
   const given = new Set([
@@ -165,6 +191,7 @@ function checkDocument(form: LineForm): string | undefined {
   return given.size > 1 ? 'Belge No , Belge Tarihi ve Belge Türü boş bırakılamaz!' : undefined;
 }
 
+/** Changes a line of an accounting voucher. */
 export const VoucherLineForm = defineLineForm<AccountingVoucherLine, AccountingVoucher>({
   code: 'Muh1201Kalemler',
   initialValues: form => ({
@@ -215,6 +242,7 @@ export const VoucherLineForm = defineLineForm<AccountingVoucherLine, AccountingV
   saveChecks: ['requiredFields', checkAmounts, checkCustomer, checkDocument],
 });
 
+/** Changes which percentage of a line a cost centre gets. */
 export const VoucherCostShareForm = defineLineForm<AccountingVoucherLineCostShare, AccountingVoucherLine>({
   code: 'Muh1201MasrafKalemleri',
   title: 'Masraf Merkezi',

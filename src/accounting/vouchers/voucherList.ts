@@ -19,18 +19,23 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { askUser } from '@/ui/dialogs/dialogs';
 import { addRights } from './voucherKinds';
 
+/** Texts and values for cancelling a voucher, or for taking that back. */
 interface CancelAction {
   title: string;
   question: string;
-  /** The mark that the voucher gets, and what is said when it has it already. */
+  /** The value that the voucher gets. One that has it already is refused with `refusal`. */
   iptal: 'X' | '-';
   refusal: string;
-  /** What has become of the voucher. */
+  /** Follows the voucher's number: "iptal edildi". */
   successText: string;
+  /** Further values that are sent. */
   moreValues?: object;
 }
 
-/** A cancelled voucher keeps its number and counts for nothing until that is taken back. */
+/**
+ * Creates a menu entry that cancels a voucher or takes that back, after the user has confirmed it. If there is nothing
+ * to do, only tells him so. A cancelled voucher keeps its number, but doesn't count.
+ */
 const createCancelAction = (
   key: string,
   text: string,
@@ -69,7 +74,7 @@ const cancelActions = [
   }),
 ];
 
-/** Whoever copies a voucher has to be allowed to add its kind. */
+/** Copies a voucher. If the user may not add vouchers of its kind, only tells him so. */
 const copyVoucherAction: ListAction<AccountingVoucherRow> = {
   ...copyAction,
   run(row, list) {
@@ -79,6 +84,7 @@ const copyVoucherAction: ListAction<AccountingVoucherRow> = {
   },
 };
 
+/** Lists the accounting vouchers. */
 export const VoucherList = defineList<AccountingVoucherRow>({
   code: 'Muh1200',
   title: 'Muhasebe Fişleri Listesi',

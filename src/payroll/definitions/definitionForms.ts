@@ -2,6 +2,9 @@ import { defineForm } from '@/framework/form/defineForm';
 import type { FormDefinition } from '@/framework/form/types';
 import { copyRegistrationNumberRule } from '@/framework/records/employee';
 
+/**
+ * Defines the form for one of the tables that payroll is set up with. `more` replaces what is the same in most of them.
+ */
 const defineDefinitionForm = (code: string, title: string, api: string, more: Partial<FormDefinition> = {}) =>
   defineForm({
     code,

@@ -16,7 +16,10 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 const { TEXTORANGE: ORANGE, TEXTDARK: DARK, PERSONELPURPLE: PURPLE, BUTTONDARK: BLUE } = colors;
 const YES_NO = { E: 'Evet', H: 'Hayır' };
 
-/** The tables that payroll is set up with. What isn't said is the same in all of them. */
+/**
+ * Defines the list for one of the tables that payroll is set up with. `more` replaces what is the same in most of them.
+ * The fourth parameter: form of a record, its title, and what the question before a removal calls the record.
+ */
 const defineDefinitionList = <R extends PayrollDefinitionRow>(
   code: string,
   title: string,
@@ -36,14 +39,14 @@ const defineDefinitionList = <R extends PayrollDefinitionRow>(
       design: rowDesign([`kodu ${ORANGE} 14 left 1`, `aciklama ${DARK} 14 left 3`]),
     },
     record: recordForm(screen, formTitle),
-    // A copy is offered to whoever may change.
+    // Copying needs the right to change, not the one to add.
     rowMenu: [removeAction, { ...copyAction, right: 'change' }, viewAction, designAction],
-    // A copy has its source's name.
+    // A copy has the same name, so the question also shows the code.
     remove: { method: `${table}_sil`, entityName, describeContents: ({ kodu }) => kodu },
     ...more,
   }).functional;
 
-/** What is paid or kept back: how, how much, and what is taken from it. */
+/** How extra earnings, deductions and benefits look: amount, how it is paid, and what is deducted from it. */
 const payRowDisplay: ListDefinition<ExtraEarningRow>['row'] = {
   nameField: 'aciklama',
   fieldTypes: { tutar: 'numeric' },
@@ -77,7 +80,8 @@ export const ExtraEarningList = defineDefinitionList(
       change: 'per.per3500.02',
       remove: 'per.per3500.04',
     },
-    // Opened for an employee it shows his own; otherwise the server wants the question without an answer.
+    // Opened for an employee, the list shows his own ones. The server always wants this condition, so it is sent empty
+    // otherwise.
     baseRequest: list =>
       list.screenParams.requestPart.filters?.length
         ? {}
@@ -103,7 +107,7 @@ export const SocialBenefitList = defineDefinitionList(
   { row: payRowDisplay },
 );
 
-/** Open to everybody, but nothing is added or copied here. */
+/** Lists the reasons for missing days. Everybody may see them, nobody can add or copy one here. */
 export const MissingDaysReasonList = defineDefinitionList(
   'Per3600',
   'Eksik Gün Nedenleri Listesi',
@@ -143,7 +147,7 @@ export const WorkingDaysList = defineDefinitionList('Per4100', 'Mesai Günleri',
   'Mesai Günleri',
 ]);
 
-/** The state's occupation codes are only looked up. */
+/** Lists the employment agency's codes of occupations. They are only picked here. */
 export const OccupationList = defineList<OccupationCodeRow>({
   code: 'Per9120',
   title: 'İşkur Meslek Kodları',

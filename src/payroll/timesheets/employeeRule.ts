@@ -31,7 +31,10 @@ import { fetchUnpaidLeaves } from './unpaidLeaves';
 
 type TimesheetForm = Form<Timesheet>;
 
-/** The three kinds of lines: how the person's own come, and the card that each names. */
+/**
+ * The three kinds of lines, by the timesheet's field. `monthField`: where the server's answer has the employee's items
+ * of a month; `kindField`: names what the line is for.
+ */
 export const LINE_KINDS = {
   m_ekkazanckalemleri: { monthField: '__ekkazanckalemleri', kindField: '_key_per_ekkazanc' },
   m_kesintikalemleri: { monthField: '__kesintikalemleri', kindField: '_key_per_kesinti' },
@@ -43,22 +46,25 @@ export const LINES_FIELDS = Object.keys(LINE_KINDS) as LinesField[];
 /** A line of any of the three kinds. */
 type AnyLine = TimesheetEarning & TimesheetDeduction & TimesheetBenefit;
 type TimesheetLine = FormValues<AnyLine>;
-/** An employee's card, or what a list shows of it. */
+/** An employee's card, or what a list has of it. */
 type Card = { [F in 'adisoyadi' | 'durum' | '_key_sis_sube' | WageField | DateField]?: Employee[F] | null };
 
-/** Only whoever may see an employee's card sees these. */
+/** Only users who may see employees' cards see these. */
 export const WAGE_FIELDS = ['maas', 'ucretturu', 'odemeturu', 'sigortagrubu'] as const;
 type WageField = (typeof WAGE_FIELDS)[number];
 const DATE_FIELDS = ['isebaslamatarihi', 'istenayrilmatarihi'] as const;
 type DateField = (typeof DATE_FIELDS)[number];
-/** Why somebody was away, and his days of research: another month, or another person, has his own. */
+/** Reason for missing days, and days of research. They are emptied for another month or employee. */
 const FIELDS_OF_ONE_MONTH = ['_key_per_eksikgun', 'argefaaliyetgunsayisi'] as const;
 
-/** Whoever took back his notice still has the day on his card, where it can't be emptied. */
+/**
+ * Returns the card without a last day of work if the employee works: it stays on the card when somebody takes back his
+ * notice.
+ */
 export const withoutOldLeavingDay = (card: Card): Card =>
   card.durum === 'A' ? { ...card, istenayrilmatarihi: null } : card;
 
-/** A fixed line of the employee as a new line of this month. */
+/** Returns a new line for an item that the employee has in this month. `$of` has the item's key. */
 function createLine(line: ItemOfMonth, tag: LinesField): NewValues<AnyLine> {
   const { kindField } = LINE_KINDS[tag];
   const free: NewValues<AnyLine> = { sigortadan: 'H', damgadan: 'H', vergiden: 'H', icradahil: 'H' };
@@ -72,10 +78,14 @@ function createLine(line: ItemOfMonth, tag: LinesField): NewValues<AnyLine> {
   };
 }
 
-/** Of an earning: what is paid for it follows from these. */
+/** Days and hours of an extra earning. What is paid for it follows from them. */
 export const TIME_FIELDS = ['gun', 'saat'] as const;
+/** Returns whether an earning has days or hours. */
 const isPaidByTime = (line: TimesheetLine) => TIME_FIELDS.some(name => !toBigOrZero(line[name]).eq(0));
-/** Days and hours that were worked in the month of a copy's source aren't worked in another one. */
+/**
+ * Returns whether a line of a copy has days or hours that were worked in the source's month, while the copy is for
+ * another month. False if the user has changed them since.
+ */
 const isWorkOfCopiedMonth = (form: TimesheetForm, tag: LinesField, line: TimesheetLine): boolean =>
   form.isCopy &&
   form.values.duzenlemetarihi !== form.record.duzenlemetarihi &&
@@ -88,9 +98,9 @@ const isWorkOfCopiedMonth = (form: TimesheetForm, tag: LinesField, line: Timeshe
   );
 
 /**
- * Lines that were entered here stay. Those taken over make way for the employee's `present` ones when the user wants these;
- * else they stay if he has them in this month, too. Lines of a copied timesheet don't say that they were taken over: they were
- * if its employee `had` the same.
+ * Returns all lines for another employee or month. Lines that the user has entered stay. Those that came from an
+ * employee's items are replaced by `items` if `addsItems`, else stay only if he still has that item. `itemsOfSource`:
+ * the items of a copy's source, by which its lines are recognised.
  */
 function createAllLines(
   form: TimesheetForm,
@@ -98,7 +108,7 @@ function createAllLines(
   items: Partial<ItemsOfMonth> = {},
   itemsOfSource: Partial<ItemsOfMonth> = {},
 ) {
-  // What the one was paid whose timesheet is copied isn't paid to another one by somebody who doesn't see it.
+  // Users who may not see wages don't give one employee's amounts to another one by copying.
   const hidesAmounts =
     form.isCopy &&
     !form.hasRight(EMPLOYEE_CARD_RIGHT) &&
@@ -125,7 +135,10 @@ function createAllLines(
   return Object.fromEntries(LINES_FIELDS.map(tag => [tag, linesOf(tag)]));
 }
 
-/** What somebody was paid, or has worked, once more. What he gets each month stands on his card, and is taken from there. */
+/**
+ * Returns a warning with the names of all lines that come from a copy's source, because they would be paid twice. False
+ * if there are none.
+ */
 export function warnAboutCopiedLines(form: TimesheetForm): RuleAnswer {
   const names = LINES_FIELDS.flatMap(tag =>
     form.lines(tag).flatMap((line: TimesheetLine) => {
@@ -142,6 +155,10 @@ const NOT_READ =
 
 const NOT_COPIED = 'Başka ayda çalışılan gün ve saatler kopyalanmadı.';
 
+/**
+ * Asks whether the employee's items shall be added to the timesheet. False without asking if there are none. `name`:
+ * whose they are.
+ */
 async function confirmItems(
   items: Partial<ItemsOfMonth> | undefined,
   name: string,
@@ -152,6 +169,11 @@ async function confirmItems(
   return (await app.askUser('Uyarı!', text, ['Evet', 'Hayır'])) === 'Evet';
 }
 
+/**
+ * Fetches what a timesheet needs of its employee, asks whether his items shall be added, and returns a patch with all
+ * that. What the user has typed stays. Empties the employee, after telling the user, if his card can't be read.
+ * Undefined if he was changed again in the meantime.
+ */
 async function fetchEmployeeValues(
   form: TimesheetForm,
   app: AppServices,
@@ -163,7 +185,7 @@ async function fetchEmployeeValues(
     field === 'duzenlemetarihi',
     form.hasRight(EMPLOYEE_CARD_RIGHT),
   ];
-  // The card is the same for every month; a copy begins with the wage of its source.
+  // The card is only read for another employee: it is the same for each month.
   const hasCard = isMonth && sameKey(form.values.$card, person);
   if (!hasKey(person) || (isMonth && by !== 'user')) return undefined;
   const readCard = async (): Promise<Card | undefined> => {
@@ -176,7 +198,7 @@ async function fetchEmployeeValues(
   const readOwn = (whose: unknown, ay: unknown) =>
     app.callServer<ItemsOfMonth>(methods.puantajPersonel, { _key_per_personel: whose, ay }).then(resultOf);
   const { _key_per_personel: first, duzenlemetarihi: then } = form.record;
-  // A new timesheet is one of his branch, if the user may work there.
+  // A new timesheet gets the employee's branch, if the user may work there.
   const branchOf = (card?: Card) =>
     !hasCard && isNew
       ? data.subeListIslem.find(one => sameKey(one._key, keyOf(card?._key_sis_sube)))?._key
@@ -233,14 +255,14 @@ async function fetchEmployeeValues(
 }
 
 /**
- * What a timesheet takes from its employee: wage and dates from his card, the days of the month, and his fixed lines,
- * which a new timesheet asks for again with each month.
+ * Fills in wage, dates, days and lines after the user has chosen an employee or a month. For a new timesheet it asks
+ * each time whether his items shall be added.
  */
 export const employeeRule: FieldRule<Timesheet> = {
   on: ['_key_per_personel', 'duzenlemetarihi'],
   alsoRunsFor: 'form',
   run: (form, app, change) => ({
-    // Until his card is there, what stands here is another's.
+    // Until the new employee's card is read, the form has values of the one before.
     ...(change.field === '_key_per_personel' && { set: { $card: null } }),
     later: fetchEmployeeValues(form, app, change),
   }),

@@ -7,6 +7,7 @@ const NO_PARAMETERS =
   'Aktif parametre tanımlanmamış. Parametre setinden firma için aktif parametre tanımlayınız!';
 const NOT_READ = 'Personel parametreleri okunamadı. Tekrar deneyin.';
 
+/** Fetches the parameters of a branch. Returns a text for the user if there are none, or no answer. */
 async function fetchParameters(
   form: Form<Timesheet>,
   app: AppServices,
@@ -21,11 +22,12 @@ async function fetchParameters(
   return set && Object.keys(set).length ? set : NO_PARAMETERS;
 }
 
+/** What was fetched for each open timesheet, by branch. */
 const parametersByForm = new WeakMap<Form<Timesheet>, Map<string, Promise<PayrollParameters | string>>>();
 
 /**
- * What is laid down for payroll in a branch, that of the timesheet if not given; or why there is nothing. Read once for each
- * opened timesheet.
+ * Returns a branch's payroll parameters, or a text for the user if there are none or the server doesn't answer. Fetches
+ * them once for each open timesheet, but tries again after a failure. `branch`: that of the timesheet if not given.
  */
 export async function fetchPayrollParameters(
   form: Form<Timesheet>,

@@ -12,9 +12,13 @@ import { requireEmployee } from '@/framework/records/employee';
 import { fetchPayrollParameters } from './payrollParameters';
 import { computeTotal } from './timesheetTotals';
 
+/** Returns a number as text without zeros at its end. */
 const withoutZeros = (value: Big): string => String(Number(value));
 
-/** A check that compares with the company's constants; without them nothing can be saved. */
+/**
+ * Creates a check that needs the company's payroll parameters. Without them the timesheet can't be saved, and the user
+ * is told why.
+ */
 const createLimitCheck =
   (
     check: (
@@ -28,13 +32,14 @@ const createLimitCheck =
     return typeof parameters === 'string' ? parameters : check(form, app, parameters);
   };
 
+/** Refuses more insured days than the company counts in a month. */
 const checkInsuredDays = createLimitCheck((form, _, { aygunsayisi }) =>
   integerPart(form.values.toplamsigortagun).gt(integerPart(aygunsayisi))
     ? translate._('per00052').replace('<b>%d</b>', withoutZeros(toBigOrZero(aygunsayisi)))
     : undefined,
 );
 
-/** Said, but the timesheet is saved: only a form that doesn't ask for the reason has none at all. */
+/** Shows a warning if the form has no field for the reason of missing days. Refuses nothing. */
 function warnAboutMissingDays(form: Form<Timesheet>, app: AppServices): SaveBlocker {
   if (isYes(form.parameter('per.personel.eksikgunkontrolu'), true) || '_key_per_eksikgun' in form.values)
     return;
@@ -43,12 +48,17 @@ function warnAboutMissingDays(form: Form<Timesheet>, app: AppServices): SaveBloc
   void app.askUser('Uyarı!', `[${data.user_name}] ${translate._(text)}`, ['Tamam'], 'Warning');
 }
 
+/** Creates a check that refuses a total above this limit, with this text. */
 const createTotalCheck =
   (name: 'toplambordrogun' | 'toplamfazlamesaisaat', limit: number, text: string): SaveCheck<Timesheet> =>
   form =>
     toBigOrZero(computeTotal(form, name)).gt(limit) ? text : undefined;
 
-/** Whoever earns less than the minimum is insured for the minimum: said, where the wage may be seen. */
+/**
+ * Returns a text for the user if somebody earns less than the minimum wage, because he is insured for that all the
+ * same. Undefined if he earns enough, has no such insurance, or the wage isn't known. `day`: a day of the month;
+ * without it the minimum wage from August on counts.
+ */
 export function describeMinimumInsurance(
   sheet: FormValues<Timesheet>,
   parameters: Pick<PayrollParameters, 'asgariucretnormal' | 'asgariucretnormal2'>,
@@ -67,14 +77,18 @@ export function describeMinimumInsurance(
   return `Personel puantajında sigorta matrahı SGK Tabanından hesaplanacaktır. (Taban: ${withoutZeros(least)}, Hesaplanan: ${isMonthly ? sheet.maas : withoutZeros(earned)})`;
 }
 
+/** Shows that text, but only to users who may see wages. Refuses nothing. */
 const showMinimumInsurance = createLimitCheck((form, app, set) => {
-  // The month counts only where it is chosen.
+  // The month only counts for a new timesheet.
   const day = form.mode === 'New' ? (form.values.duzenlemetarihi ?? undefined) : undefined;
   const text = form.hasRight(EMPLOYEE_CARD_RIGHT) && describeMinimumInsurance(form.values, set, day);
   if (text) app.showMessage(text);
 });
 
-/** All months of the sheet's year but the one that the server lists first: the limit is one for a year. */
+/**
+ * Refuses a timesheet if the employee's other ones of the same year have more overtime than allowed. Leaves out the one
+ * that the server lists first. Also refuses if they can't be read.
+ */
 const checkOvertimeOfYear = createLimitCheck(async (form, app, { maxfazlamesai }) => {
   const person = keyOf(form.values._key_per_personel);
   const yearOf = (row: Pick<FormValues<Timesheet>, 'duzenlemetarihi'>) =>
@@ -91,6 +105,7 @@ const checkOvertimeOfYear = createLimitCheck(async (form, app, { maxfazlamesai }
   return translate._('per00054').replace('<b>%.2f</b>', withoutZeros(toBigOrZero(maxfazlamesai)));
 });
 
+/** All checks before a timesheet is saved, in their order. */
 export const timesheetChecks: SaveCheck<Timesheet>[] = [
   requireEmployee,
   checkInsuredDays,

@@ -1,11 +1,13 @@
 import { Big, toBigOrZero } from '@/core/numbers';
 
 const DAY = 86_400_000;
+/** Returns a day as a number to compute with, NaN if there is none. */
 const millisecondsOf = (day: unknown): number => Date.parse(String(day ?? '').slice(0, 10));
 
 /**
- * The days of a month for which somebody is insured: all that the company counts in a month, or those between coming
- * and going. `month` is any day of it.
+ * Returns for how many days of a month somebody is insured: those between his first and his last day of work. For a
+ * full month `daysOfFullMonth`, or 30 if that is missing. `month`: any day of it. `left` counts only if it is after
+ * `hired`.
  */
 export function countInsuredDays(
   month: string,
@@ -25,11 +27,11 @@ export function countInsuredDays(
 
 const LAST_DAYS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 
-/** Timesheets are dated the last day of their month; February's is always the 28th. */
+/** Returns the day by which timesheets of this day's month are stored: its last one, for February always the 28th. */
 export const timesheetDay = (day: string): string =>
   `${day.slice(0, 7)}-${LAST_DAYS[Number(day.slice(5, 7)) - 1]}`;
 
-/** Whole and half days: what is less than a third of a day over isn't counted, more than a half is a day. */
+/** Rounds to whole and half days: 2.2 gives 2, 2.3 gives 2.5, 2.6 gives 3. */
 export function roundToHalfDays(days: Big): Big {
   const whole = days.round(0, Big.roundDown);
   const part = days.minus(whole);

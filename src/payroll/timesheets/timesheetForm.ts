@@ -37,10 +37,12 @@ import { roundToHalfDays, timesheetDay } from './timesheetDays';
 import { computeTotals, EARNINGS, totalControls } from './timesheetTotals';
 import { warnAboutUnpaidLeaves } from './unpaidLeaves';
 
+/** Whether the wage is gross or net. */
 const WAGE_KINDS: [string, string][] = [
   ['B', "Brüt'ten Nete"],
   ['N', "Net'ten Brüte"],
 ];
+/** Kinds of social insurance. */
 const INSURANCE_KINDS: [string, string][] = [
   ['1', 'Sigorta Yok'],
   ['2', 'Sigortalı'],
@@ -50,10 +52,13 @@ const INSURANCE_KINDS: [string, string][] = [
   ['6', 'Diğer'],
 ];
 
-/** The month that was entered last: a whole company's timesheets follow one another. */
+/** The month of the timesheet that was saved last. The next one is usually for the same month. */
 let lastEntered: { login: number; month: string } | undefined;
 
-/** The month that the list shows, else the one entered last; never one that the books haven't reached. */
+/**
+ * Returns the month of a new timesheet: the one that the list shows, else the one that was saved last since the login.
+ * Undefined for the present month.
+ */
 function initialMonth(form: Form<Timesheet>): string | undefined {
   const { ay = '' } = form.screenParams;
   if (/^[\d-]{10}$/.test(ay)) return ay;
@@ -62,9 +67,9 @@ function initialMonth(form: Form<Timesheet>): string | undefined {
   return (form.values.duzenlemetarihi ?? '') > last ? last : undefined;
 }
 
-/** An insured day has so many hours: 30 days are 225. */
+/** Insured hours of a day: 30 days are 225 hours. */
 const HOURS_OF_DAY = 7.5;
-/** Days give hours, and hours give days. */
+/** Insured days follow from hours, and hours from days. */
 const insuredTime: LinkedFields<Timesheet> = {
   fields: ['toplamsigortagun', 'toplamsigortasaat'],
   compute: ({ values }, [last]) =>
@@ -108,6 +113,7 @@ function fieldStates(form: Form<Timesheet>): FieldStates<Timesheet> {
   };
 }
 
+/** Returns the design of a line's card: kind and amount, for earnings also days and hours. */
 const createLineCard = (tag: LinesField) => {
   const { kindField } = LINE_KINDS[tag];
   const head = [
@@ -119,7 +125,7 @@ const createLineCard = (tag: LinesField) => {
   return rowDesign<string[]>(head, tag === EARNINGS ? time : [side]);
 };
 
-/** The server isn't told of removed lines, so those that it has stay. */
+/** Creates the tab for one kind of lines. Stored lines can't be removed, because the server isn't told of removals. */
 const createLinesTab = <T extends LinesField>(linesField: T, lineForm: string): LinesTab<Timesheet, T> => ({
   linesField,
   lineForm,
@@ -134,9 +140,10 @@ const createLinesTab = <T extends LinesField>(linesField: T, lineForm: string): 
       : undefined,
 });
 
+/** Changes an employee's timesheet, from which his wage for a month is computed. */
 export const TimesheetForm = defineForm<Timesheet>({
   code: 'Per2001',
-  // The wage follows the days. A copy for another employee brings along what the first one was paid and had kept back.
+  // Shown in the question before a save: a copy for another employee has earnings and deductions of the first one.
   leadingFields: ['_key_per_personel', 'duzenlemetarihi', 'toplamsigortagun', ...LINES_FIELDS],
   confirmationRules: [warnAboutUnpaidLeaves, warnAboutCopiedLines],
   title: 'Puantaj Kartı',
@@ -144,7 +151,7 @@ export const TimesheetForm = defineForm<Timesheet>({
   api: 'per_personel_puantaj',
   listScreen: 'Per2000Functional',
   emptiedInCopy: ['kodu'],
-  // What is the employee's own stands on his card.
+  // The employee's card has newer values than the timesheet.
   convertRecord(record) {
     const person = withoutOldLeavingDay(record._key_per_personel ?? {});
     const own = (['isebaslamatarihi', 'istenayrilmatarihi', 'sigortagrubu'] as const).filter(
@@ -169,14 +176,14 @@ export const TimesheetForm = defineForm<Timesheet>({
   ],
   saveChecks: timesheetChecks,
   async afterSave(_, form) {
-    // Who corrects an older one goes on where he was.
+    // Correcting an old timesheet doesn't change the month for the next new one.
     if (form.mode === 'New' || form.isCopy)
       lastEntered = { login: data.loginNumber, month: form.values.duzenlemetarihi ?? '' };
     form.screenParams.onSaved?.(form.values.duzenlemetarihi);
     return undefined;
   },
   prepareBody(body, form) {
-    // The server tells the first line of a copy's source from the others.
+    // The server needs to know which line of a copy comes first.
     const ofSource = (line: Values, i: number) =>
       hasKey(line._key) ? { ...line, anaadres: i ? '0' : '1' } : line;
     return {
@@ -188,8 +195,9 @@ export const TimesheetForm = defineForm<Timesheet>({
   },
 });
 
+/** Returns field states that hide amounts from users who may not see employees' cards. */
 const hideAmounts = (form: Form): FieldStates => hiddenAmounts(form, EMPLOYEE_CARD_RIGHT, ['tutar']);
-/** A line may be incomplete: the timesheet's own fields are checked when it is saved. */
+/** Defines the form for one kind of lines. It checks nothing: the timesheet is checked when it is saved. */
 const defineTimesheetLineForm = <L extends object>(
   linesField: LinesField,
   code: string,
@@ -204,7 +212,10 @@ const defineTimesheetLineForm = <L extends object>(
     ...more,
   });
 
-/** Whoever changes the time and doesn't see what was paid for it leaves the pay to those who do, as in a new line. */
+/**
+ * Empties the amount when a user who can't see it changes days or hours, because the amount was for the old ones. Tells
+ * him if there was one. Restores the amount with the old time.
+ */
 const emptyAmountRule: FieldRule<TimesheetEarning, Timesheet> = {
   on: [...TIME_FIELDS],
   run(form, app) {
@@ -218,6 +229,7 @@ const emptyAmountRule: FieldRule<TimesheetEarning, Timesheet> = {
   },
 };
 
+/** Changes an extra earning, such as overtime. */
 export const TimesheetEarningForm = defineTimesheetLineForm<TimesheetEarning>(
   'm_ekkazanckalemleri',
   'Per2001EkKazancKalemleri',
@@ -226,6 +238,7 @@ export const TimesheetEarningForm = defineTimesheetLineForm<TimesheetEarning>(
     rules: [emptyAmountRule],
   },
 );
+/** Changes a deduction. */
 export const TimesheetDeductionForm = defineTimesheetLineForm<TimesheetDeduction>(
   'm_kesintikalemleri',
   'Per2001KesintiKalemleri',
@@ -233,6 +246,7 @@ export const TimesheetDeductionForm = defineTimesheetLineForm<TimesheetDeduction
     prepareBody: (body, form) => (form.mode === 'New' ? { ...body, brutucretkesintisi: 'H' } : body),
   },
 );
+/** Changes a social benefit. */
 export const TimesheetBenefitForm = defineTimesheetLineForm<TimesheetBenefit>(
   'm_yardimkalemleri',
   'Per2001YardimKalemleri',

@@ -17,7 +17,10 @@ import { timesheetDay } from './timesheetDays';
 
 const { TEXTDARK: DARK, TEXTORANGE: ORANGE, TEXTSUCCESS: GREEN, PERSONELPURPLE: PURPLE } = colors;
 
-/** A timesheet is changed until the books, a later month or a material slip rely on it. */
+/**
+ * Returns why a timesheet can't be changed: it is booked in the ledger, a warehouse slip relies on it, or there is one
+ * of a later month. Some companies allow the last; then the user is only told.
+ */
 export const timesheetLock: RecordLock<TimesheetRow> = row => {
   const accounted = row.muhasebelesme === 'M';
   const later = row.sonrakiaylardapuantajvarmi === 'VAR';
@@ -32,10 +35,13 @@ export const timesheetLock: RecordLock<TimesheetRow> = row => {
   return reasons.length > 0 && [reasons];
 };
 
-/** Counted from year 0 on. */
+/** Returns the number of a day's month, counted from the year 0. */
 const monthNumber = (day: string): number => Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1;
 
-/** All months of the books, and the one before: its timesheets are made when they have ended, in the new books. */
+/**
+ * Returns the months of a fiscal period and the one before it as choices, "Tüm Aylar" first. The month before is there
+ * because its timesheets are made after it has ended.
+ */
 export function monthChoices({ baslangictarihi, bitistarihi }: FiscalPeriod): Choice[] {
   const months: Choice[] = [];
   for (let at = monthNumber(baslangictarihi) - 1; at <= monthNumber(bitistarihi); at++) {
@@ -45,7 +51,9 @@ export function monthChoices({ baslangictarihi, bitistarihi }: FiscalPeriod): Ch
   return [[`${months.map(([key]) => key).join(',')},0`, 'Tüm Aylar'], ...months];
 }
 
+/** Returns these choices for the present fiscal period. */
 const monthsOfPeriod = () => monthChoices(fiscalPeriodOf());
+/** Limits the list to one month. */
 const monthOption: ListOption = {
   key: 'duzenlemetarihi',
   title: 'Aylar',
@@ -53,7 +61,7 @@ const monthOption: ListOption = {
   initialValue: () => monthsOfPeriod()[0]![0],
 };
 
-/** Whose it is and of when, in the two lists that other screens choose from. */
+/** How rows look in the lists from which other screens pick something. */
 const employeeRowDisplay = {
   nameField: 'personeladisoyadi',
   fieldTypes: { isebaslamatarihi: 'date', duzenlemetarihi: 'date' },
@@ -67,6 +75,7 @@ const employeeRowDisplay = {
 
 const LEAVES = 'per.per1060';
 
+/** Lists employees' timesheets. */
 export const TimesheetList = defineList<TimesheetRow>({
   code: 'Per2000',
   title: 'Personel Puantaj Listesi',
@@ -78,7 +87,7 @@ export const TimesheetList = defineList<TimesheetRow>({
     locks: [timesheetLock],
     parameters: (row, { optionValues: { duzenlemetarihi: shown = '' }, setOptions }) => ({
       ...(!row && { ay: shown }),
-      // What was saved into another month would seem to be lost.
+      // Shows the saved timesheet's month. Otherwise the user would look for it in vain.
       onSaved(month: string) {
         const isOffered = monthsOfPeriod().some(([key]) => key === month);
         if (isOffered && !shown.split(',').includes(month)) setOptions({ duzenlemetarihi: month });
@@ -102,7 +111,7 @@ export const TimesheetList = defineList<TimesheetRow>({
       employeeRecordsAction('Per1060', 'Personel İzinleri', 'yillikizinlistesi', LEAVES),
       employeeRecordsAction('Per1070', 'Personel Yıllık İzin Çizelgesi', 'yillikizincizelgesi', LEAVES),
     ),
-    // The reports tell everybody's wages, so they need the right to employees' cards.
+    // These reports contain everybody's wages, so they need the right to employees' cards.
     reports: Object.entries(payrollReports).map(([code, title]) =>
       reportAction(code, title, row => ({ duzenlemetarihi: row.duzenlemetarihi }), EMPLOYEE_CARD_RIGHT),
     ),
@@ -115,6 +124,7 @@ export const TimesheetList = defineList<TimesheetRow>({
   },
 });
 
+/** Lists the payroll parameters. They can only be picked. */
 export const PayrollParametersList = defineList<
   PayrollParametersRow & Pick<TimesheetRow, 'maas' | 'sigortamatrahi'>
 >({

@@ -15,6 +15,7 @@ interface TimeOfSheet {
   earnings: readonly Partial<Pick<FormValues<TimesheetEarning>, 'gun' | 'saat'>>[];
 }
 
+/** How each total is computed: insured days plus days of earnings are paid, hours of earnings are overtime. */
 const TOTALS_BY_NAME: Record<Total, (sheet: TimeOfSheet) => Big> = {
   toplambordrogun: ({ toplamsigortagun, earnings }) =>
     toBigOrZero(toplamsigortagun).plus(sumField(earnings, 'gun')),
@@ -23,7 +24,10 @@ const TOTALS_BY_NAME: Record<Total, (sheet: TimeOfSheet) => Big> = {
 
 const TOTALS = Object.keys(TOTALS_BY_NAME) as Total[];
 
-/** The stored total, and what has changed here: whatever others have added meanwhile stands in it too. */
+/**
+ * Returns a total as text: the stored one, changed by as much as the user has changed days or hours. So it keeps what
+ * colleagues have added.
+ */
 export function computeTotal(form: Form<Timesheet>, name: Total): string {
   const { [name]: stored, toplamsigortagun, [EARNINGS]: storedEarnings } = form.record;
   const counted = TOTALS_BY_NAME[name]!;
@@ -32,10 +36,11 @@ export function computeTotal(form: Form<Timesheet>, name: Total): string {
   return moved.eq(0) && typeof stored === 'string' ? stored : toBigOrZero(stored).plus(moved).toFixed(2);
 }
 
+/** Returns both totals by their names, as they are sent. */
 export const computeTotals = (form: Form<Timesheet>): Values =>
   Object.fromEntries(TOTALS.map(name => [name, computeTotal(form, name)]));
 
-/** Nobody types them: each is shown as it comes to. */
+/** Controls for the totals' fields. Nobody can type there; they follow from the other values. */
 export const totalControls = Object.fromEntries(
   TOTALS.map(name => [
     name,

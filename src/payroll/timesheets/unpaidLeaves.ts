@@ -6,7 +6,10 @@ import type { Form } from '@/framework/form/types';
 import { type RuleAnswer, warning } from '@/framework/question/confirmationRules';
 import { isApprovedUnpaidLeave } from '@/framework/records/unpaidLeave';
 
-/** Somebody's unpaid leaves in a month; null where no answer came. Who may not see leaves is told of none. */
+/**
+ * Fetches an employee's approved unpaid leaves that touch a month. [] also if the user may not see leaves; null if the
+ * server doesn't answer. The user isn't told.
+ */
 export async function fetchUnpaidLeaves(
   employeeKey: unknown,
   month: Day,
@@ -27,7 +30,10 @@ export async function fetchUnpaidLeaves(
   return read.flatMap(leave => resultOf(leave) ?? []).filter(isApprovedUnpaidLeave);
 }
 
-/** Their days aren't paid for, nor reported to the insurance. */
+/**
+ * Returns a warning for each unpaid leave in the timesheet's month, because nobody is paid or insured for these days.
+ * One warning if the leaves couldn't be read.
+ */
 export const warnAboutUnpaidLeaves = ({ values: { $izinler: leaves = [] } }: Form<Timesheet>): RuleAnswer =>
   leaves
     ? leaves.map(({ baslangictarihi, bitistarihi, izinligunsayisi }: Leave) => {

@@ -31,13 +31,13 @@ import { describeTimesheetsToCorrect, warnAboutTimesheets } from '@/personnel/ti
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELPURPLE: PURPLE } = colors;
 
-/** What somebody gets, or gives up, once. */
+/** Lists what employees got, or had deducted, once. */
 export const ExtraPaySlipList = defineList<ExtraPaySlipRow>({
   code: 'Per1300',
   title: 'Ek Ödeme-Kesinti Fişleri',
   method: 'per_ekodemekesinti_fisleri_listele',
   rights: standardRights('per.per1300'),
-  // The server wants to be told whose slips are asked for; nobody's name stands for everybody.
+  // The server always wants this condition. Empty, it means all employees.
   baseRequest: list =>
     list.screenParams.requestPart.filters?.length ? {} : { filters: [['_key_per_personel', '=', '']] },
   options: [branchOption('_key_sis_sube', { includesNone: true })],
@@ -61,7 +61,7 @@ export const ExtraPaySlipList = defineList<ExtraPaySlipRow>({
     ),
   },
   record: recordForm('Per1301', 'Ödeme-Kesinti-Yardım Fişi'),
-  // A copy is offered to whoever may change.
+  // Copying needs the right to change, not the one to add.
   rowMenu: [removeAction, { ...copyAction, right: 'change' }, viewAction, designAction],
   remove: {
     method: 'per_ekodemekesinti_fisleri_sil',
@@ -70,6 +70,7 @@ export const ExtraPaySlipList = defineList<ExtraPaySlipRow>({
   },
 }).functional;
 
+/** Changes an extra payment or deduction. */
 export const ExtraPaySlipForm = defineForm<ExtraPaySlip>({
   code: 'Per1301',
   leadingFields: ['_key_per_personel', ...ITEM_FIELDS, 'tutar'],
@@ -81,7 +82,7 @@ export const ExtraPaySlipForm = defineForm<ExtraPaySlip>({
     'Sosyal Yardım': 'Türü',
     'Sosyal yardım': 'Sosyal Yardım',
   }),
-  // Last month's bonus is paid once more with the next wage, not with the one that it was paid with.
+  // A copy gets today's date, because the next wage pays it. Only one that is dated in the future keeps its date.
   initialValues: form => ({
     _key_sis_sube: 0,
     ...(form.isCopy && !isCopyOfFutureRecord(form) && { tarih: form.defaults.bookingDay }),

@@ -4,8 +4,10 @@ import { defineForm } from '@/framework/form/defineForm';
 import type { Form } from '@/framework/form/types';
 import { copyRegistrationNumberRule, requireEmployee } from '@/framework/records/employee';
 
+/** Returns whether the money is for a debt. Otherwise it is for maintenance, which has no total. */
 const isForDebt = (form: Form<WageGarnishment>) => form.values.turu === 'I';
 
+/** Changes a file by which money is deducted from wages. */
 export const WageGarnishmentForm = defineForm<WageGarnishment>({
   code: 'Per1091',
   leadingFields: ['_key_per_personel', 'toplamtutar', 'aylikkesintitutari'],
@@ -16,7 +18,7 @@ export const WageGarnishmentForm = defineForm<WageGarnishment>({
   initialValues: form => ({ _key_sis_sube: 0, turu: form.screenParams.dataScreen?.dosya_tipi }),
   fieldStates: form => ({
     nafakabitistarihi: { shown: form.values.durum !== 'A', title: 'Bitiş Tarihi' },
-    // Alimony has no total, so none can be missing.
+    // Maintenance has no total.
     toplamtutar: { shown: isForDebt(form), required: isForDebt(form) && 'amount' },
     tahsiledilentutar: { shown: isForDebt(form) },
     ...(isForDebt(form) && { aylikkesintitutari: { shown: true } }),
@@ -30,7 +32,7 @@ export const WageGarnishmentForm = defineForm<WageGarnishment>({
         : undefined,
     'requiredFields',
   ],
-  // What was typed for a garnishment is hidden by now, and would end the alimony one day.
+  // A total that was typed before the kind was changed would end the maintenance one day.
   prepareBody: (body, form) =>
     isForDebt(form) || form.values.turu === form.record.turu
       ? body

@@ -14,7 +14,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 
 const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 
-/** What a court has kept back from wages, and alimony. */
+/** Lists the files by which money is deducted from wages for debts and maintenance. */
 export const WageGarnishmentList = defineList<WageGarnishmentRow>({
   code: 'Per1090',
   title: 'İcra/Nafaka Dosyaları',

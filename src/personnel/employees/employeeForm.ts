@@ -16,16 +16,17 @@ import {
   removeOtherItems,
 } from '@/personnel/payItems';
 
-/** What has no end yet. */
+/** The day that stands for "no end yet". */
 const OPEN_END = '2099-12-31';
 
-/** When somebody left, and why. */
+/** Last day of work, and the reasons for leaving. */
 const LEAVING_FIELDS = [
   'istenayrilmatarihi',
   '_key_per_istenayrilmanedenleri',
   '_key_per_istenayrilmanedenleri_iskur',
 ] as const;
 
+/** Gives some fields of the card shorter titles. */
 const changeCardTitles = changeTitles('per_personel', {
   'Özel Kod 1': 'Özel Kodu',
   'Özel Kod 2': 'Grup Kodu',
@@ -33,6 +34,7 @@ const changeCardTitles = changeTitles('per_personel', {
   'Acente Banka Hesabı': 'Acente Banka Hs.',
 });
 
+/** Returns all branches as choices. */
 const branchChoices = () => data.subeler.map((row): [string, string] => [keyText(row._key), row.subeadi]);
 
 function fieldStates(form: Form<Employee>): FieldStates<Employee> {
@@ -47,14 +49,14 @@ function fieldStates(form: Form<Employee>): FieldStates<Employee> {
   };
 }
 
+/** Changes an employee's card. */
 export const EmployeeForm = defineForm<Employee>({
   code: 'Per1001',
   leadingFields: ['adisoyadi'],
   title: 'Personel Kart Bilgileri',
   template: ['per1001', 'SHS'],
   api: 'per_personel',
-  // Whoever is entered as a copy has just come, and is somebody else: severance and leave don't count another's years, and
-  // nobody is insured under another's identity.
+  // A copy is for a new employee. He has his own identity, and his years of service begin now.
   emptiedInCopy: ['sicilno', 'tckimlikno', 'isebaslamatarihi', 'kidemtarihi', ...LEAVING_FIELDS],
   adaptPages: changeCardTitles,
   initialValues: () => ({
@@ -66,13 +68,13 @@ export const EmployeeForm = defineForm<Employee>({
     verilistarihi: null,
   }),
   fieldStates,
-  // A gross wage isn't a net one, nor a month's a day's.
+  // A wage only makes sense with its kind: gross or net, for a month or a day.
   mergeTogether: ['maas ucretturu odemeturu asgariucretli'],
   rules: [
-    // Who takes the place of somebody who has left works here.
+    // A copied employee works, also if the first one has left.
     { on: 'open', run: form => (form.isCopy ? { set: { durum: 'A' } } : undefined) },
     {
-      // Whoever works here hasn't left: a day that was typed meanwhile goes, a stored one stays.
+      // Removes a last day of work that the user has typed by mistake. A stored one stays.
       on: 'durum',
       alsoRunsFor: 'form',
       run(form, _, { by }) {
@@ -96,13 +98,14 @@ export const EmployeeForm = defineForm<Employee>({
       ),
     },
   ],
-  // An empty branch of activity has a code of its own.
+  // The server wants "00" for no branch of industry.
   prepareBody: (body, form) =>
     form.mode === 'Modify' && !form.isCopy && 'csgbiskolu' in body
       ? { ...body, csgbiskolu: body.csgbiskolu || '00' }
       : body,
 });
 
+/** Changes a payment or deduction that an employee has each month. */
 export const EmployeeMonthlyItemForm = defineLineForm<EmployeeMonthlyItem, Employee>({
   code: 'Per1001SabitOdemeKesintiler',
   initialValues: form => ({

@@ -22,7 +22,7 @@ import { askUser } from '@/ui/dialogs/dialogs';
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 
-/** Who came and who went is a fact: whoever tries to remove it is told so. */
+/** Asks whether to remove the entry, as for other records, and then tells the user that it can't be removed. */
 async function refuseRemoval(row: EmployeeHistoryEntryRow): Promise<void> {
   const subject = `${translate._('sis00833')} Personel Kart <<${row.personeladisoyadi}>>`;
   const answer = await askUser({
@@ -36,6 +36,7 @@ async function refuseRemoval(row: EmployeeHistoryEntryRow): Promise<void> {
   await askUser({ type: 'Error', title: 'Hata', text, choices: ['Tamam'] });
 }
 
+/** Lists when employees have come and left. Entries can't be removed. */
 export const EmployeeHistoryList = defineList<EmployeeHistoryEntryRow>({
   code: 'Per1040',
   title: 'Personel İzleme Kayıtları',
@@ -61,6 +62,7 @@ export const EmployeeHistoryList = defineList<EmployeeHistoryEntryRow>({
   rowMenu: [{ ...removeAction, run: refuseRemoval }, viewAction, designAction],
 }).functional;
 
+/** Changes an entry of an employee's history. */
 export const EmployeeHistoryForm = defineForm<EmployeeHistoryEntry>({
   code: 'Per1041',
   title: 'Personel İzleme Kayıtları',

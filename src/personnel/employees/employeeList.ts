@@ -27,7 +27,10 @@ interface Departments {
   departments?: Choice[];
 }
 
-/** All of them, and who belongs to none. */
+/**
+ * Fetches the departments for the list's option, with a choice for all first. That one includes employees without a
+ * department. {} without an answer.
+ */
 async function loadDepartments(): Promise<Departments> {
   const rows = await fetchForLoad<Row[]>('sis_departman_listele', listArguments());
   if (!rows) return {};
@@ -40,6 +43,7 @@ async function loadDepartments(): Promise<Departments> {
   };
 }
 
+/** Limits the list to one department. */
 const departmentOption: ListOption<Departments> = {
   key: '_key_sis_departman',
   title: 'Departman',
@@ -47,7 +51,10 @@ const departmentOption: ListOption<Departments> = {
   initialValue: (list: ListContext<Departments>) => list.loadedData.departments?.[0]?.[0],
 };
 
-/** Whoever restricts the list looks for people who have left. */
+/**
+ * Limits the list to employees who work or don't work. If it was opened with conditions, it shows those who have left
+ * at first.
+ */
 const stateOption: ListOption = {
   key: 'durum',
   title: 'Çalışma Durumu',
@@ -59,7 +66,7 @@ const stateOption: ListOption = {
   initialValue: (list: ListContext) => (list.screenParams.requestPart.filters?.length ? 'P' : 'A'),
 };
 
-/** What would be owed to this employee; saving it adds a record. */
+/** Opens the form that computes what the company would owe the employee if he left. Only saving it adds a record. */
 const severanceAction = screenAction<EmployeeRow>(
   'Per1031',
   'Kıdem-İhbar Hesapla',
@@ -67,6 +74,7 @@ const severanceAction = screenAction<EmployeeRow>(
   { key: 'personelkidemihbarlistesi', right: 'per.per1030.02' },
 );
 
+/** Lists the employees, with what belongs to each. */
 export const EmployeeList = defineList<EmployeeRow, Departments>({
   code: 'Per1000',
   title: 'Personel Listesi',
@@ -79,7 +87,7 @@ export const EmployeeList = defineList<EmployeeRow, Departments>({
     nameField: 'sicilno',
     titleField: 'adisoyadi',
     photoKind: 'per_personel',
-    // What only the card tells can't be had by a row design, a filter or a sort either.
+    // Users without this right can't have these fields in a row design, filter or sort order either.
     hiddenWithoutRight: { [EMPLOYEE_CARD_RIGHT]: ['maas', 'tckimlikno', 'dogumtarihi', 'medenihali'] },
     design: rowDesign(
       [`adisoyadi ${colors.PERSONELORANGE} 14 bold left 3`, `sicilno ${colors.TEXTDARK} 14 right 1`],

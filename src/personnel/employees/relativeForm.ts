@@ -6,6 +6,7 @@ import { copyRegistrationNumberRule, requireEmployee } from '@/framework/records
 
 const CHILD = '2';
 
+/** Changes a relative of an employee. */
 export const EmployeeRelativeForm = defineForm<EmployeeRelative>({
   code: 'Per1101',
   title: 'Personel Yakını',
@@ -26,7 +27,7 @@ export const EmployeeRelativeForm = defineForm<EmployeeRelative>({
   rules: [
     copyRegistrationNumberRule,
     {
-      // Only a child's fields can be changed: what was chosen there would stay for good.
+      // Only children have these fields, so they are emptied for others, who couldn't change them.
       on: 'yakinlikderecesi',
       run: (_, __, { value }) =>
         String(value) === CHILD ? undefined : { set: { agiuygulansin: 'H', cocukdurumu: null } },

@@ -5,6 +5,7 @@ import { recordForm, standardRights } from '@/framework/list/standardActions';
 import { limitToEmployee, newRecordOfEmployee } from '@/framework/records/employee';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Lists the relatives of one employee, or of all. */
 export const EmployeeRelativeList = defineList<EmployeeRelativeRow>({
   code: 'Per1100',
   title: 'Personel Yakınları',

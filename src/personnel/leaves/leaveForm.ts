@@ -10,16 +10,19 @@ import { countDaysAway, monthsOfUnpaidLeave } from './leaveDays';
 const NO_DAYS =
   'İzin gün sayısı SIFIR olmamalıdır. Bitiş tarihi işe dönülen gündür: bir günlük izin ertesi gün biter.';
 
+/** Returns the name of a company parameter for leaves. */
 const leaveParameter = (name: string) => `per.personelizin.${name}`;
-/** A leave that is only asked for. */
+/** Returns state and approval of a new leave, as the company wants them. */
 const initialApproval = (form: Form<Leave>) => ({
   izindurumu: form.parameter(leaveParameter('ontanimliizindurumu')),
   onaydurumu: form.parameter(leaveParameter('ontanimlionaydurumu')),
 });
 
+/** Fields that only make sense together. Whoever approves a leave has seen all of them. */
 const LEAVE_FIELDS =
   '_key_per_personel _key_per_izinkarti baslangictarihi bitistarihi izinligunsayisi onaydurumu';
 
+/** Changes an employee's leave. */
 export const LeaveForm = defineForm<Leave>({
   code: 'Per1061',
   leadingFields: ['_key_per_personel', 'baslangictarihi', 'izinligunsayisi', 'onaydurumu'],
@@ -32,18 +35,18 @@ export const LeaveForm = defineForm<Leave>({
     izineklecikar: form.parameter(leaveParameter('ontanimliyillikizneetkisi')),
     bodroyaaktar: form.parameter(leaveParameter('yillikizinhaketmedenkullanma')),
   }),
-  // Only annual leave can count against what was earned, or not.
+  // Only for yearly leave the user can choose whether it counts.
   fieldStates: form => ({
     izineklecikar: { locked: String(form.values.$izinkarti?.izinturu) !== '1' },
     bitistarihi: { title: 'Bitiş Tarihi (işe dönüş günü)' },
     izinligunsayisi: { required: 'amount' },
   }),
-  // Whoever agrees has seen whose leave it is, of which kind, and from when to when.
+  // An approval is for these days and this kind of leave.
   mergeTogether: [LEAVE_FIELDS],
   rules: [
     copyRegistrationNumberRule,
     {
-      // Nobody has agreed to a copy yet, or gone on it.
+      // A copied leave isn't approved or taken yet.
       on: 'open',
       run(form) {
         const { izindurumu = null, onaydurumu = null } = initialApproval(form);
@@ -62,7 +65,8 @@ export const LeaveForm = defineForm<Leave>({
         if (days === undefined) return undefined;
         const stored = countDaysAway(record.baslangictarihi, record.bitistarihi);
         const approved = toBigOrZero(record.izinligunsayisi);
-        // Weekends and holidays were taken out by hand, and are in again: a shorter leave can count for more days.
+        // Somebody had left out weekends and holidays by hand. Now they are counted again, so that a shorter leave can
+        // have more days.
         if (stored !== undefined && !approved.eq(stored))
           app.showMessage(
             `Takvimden yeniden sayıldı: ${formatNumber(approved)} yerine ${days} gün. Hafta sonu ve tatilleri çıkarın.`,

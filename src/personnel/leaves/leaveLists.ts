@@ -28,13 +28,14 @@ import { monthsOfUnpaidLeave } from './leaveDays';
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELRED: RED, PERSONELORANGE: ORANGE } = colors;
 const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 
-/** Leaves are seen by a right of their own, and kept by whoever keeps the cards. */
+/** The right to see leaves. Adding and changing them needs the rights for employees' cards. */
 const LEAVES = 'per.per1060';
 const rights = { ...standardRights('per.per1000'), list: LEAVES, view: LEAVES };
 const branchesOption = branchOption('_key_sis_sube', { includesNone: true });
+/** The form of a leave. A new one gets the employee for whom the list was opened. */
 const leaveRecordForm = recordForm('Per1061', 'Personel İzni', newRecordOfEmployee);
 
-/** What somebody has earned in each year, and what is left of it. */
+/** Opens the list with the leave that an employee has earned in each year. */
 const yearlyLeaveAction = employeeRecordsAction(
   'Per1070Hakedisler',
   'Personel Yıllık İzin Hak Edişleri',
@@ -42,7 +43,10 @@ const yearlyLeaveAction = employeeRecordsAction(
   'per.per1000.00',
 );
 
-/** How long a leave is, and who has agreed to it. */
+/**
+ * Returns two lines of a row design: days of leave, who approved them, department and branch. `employeeField`: what
+ * comes first.
+ */
 const createLeaveLines = (employeeField: string) => [
   [
     `${employeeField} ${ORANGE} 14 left 2`,
@@ -56,7 +60,7 @@ const createLeaveLines = (employeeField: string) => [
   ],
 ];
 
-/** Leaves of one person, or of everybody that the user may see. */
+/** Lists the leaves of one employee, or of all that the user may see. */
 export const LeaveList = defineList<LeaveRow>({
   code: 'Per1060',
   title: 'Personel İzinleri',
@@ -107,7 +111,7 @@ export const LeaveList = defineList<LeaveRow>({
   },
 }).functional;
 
-/** What somebody has earned, and how much of it he has taken. */
+/** Lists how many days of leave employees have earned, and how many are left. */
 export const EarnedLeaveList = defineList<EarnedLeave>({
   code: 'Per1070',
   title: 'Personel Yıllık İzin Çizelgesi',
@@ -117,7 +121,7 @@ export const EarnedLeaveList = defineList<EarnedLeave>({
   options: [branchesOption],
   row: {
     nameField: 'personeladisoyadi',
-    // Rows name the person, not themselves.
+    // The rows' `_key` is that of the employee, who can have several.
     identityOf: row => Object.values(row).join(),
     fieldTypes: { onaytarihi: 'date', izinligunsayisi: 'numeric' },
     design: rowDesign(
@@ -133,7 +137,7 @@ export const EarnedLeaveList = defineList<EarnedLeave>({
       ],
     ),
   },
-  // Its rows are no leaves, but a new one can be entered here.
+  // Rows can't be opened, because they aren't leaves. But a new leave can be added.
   record: row => (row ? undefined : leaveRecordForm),
   tapAction: yearlyLeaveAction,
   rowMenu: [yearlyLeaveAction, designAction],
@@ -141,6 +145,7 @@ export const EarnedLeaveList = defineList<EarnedLeave>({
   tabs: [{ label: 'İzin Çizelgesi' }, { label: 'İzin Hakedişleri' }],
 }).functional;
 
+/** Lists an employee's earned, taken and remaining leave by year. */
 export const YearlyLeaveList = defineList<YearlyLeaveRow>({
   code: 'Per1070Hakedisler',
   title: 'Personel Yıllık İzin Hak Edişleri Listele',

@@ -12,7 +12,7 @@ import { requireEmployee } from '@/framework/records/employee';
 type Field = keyof SeverancePay;
 type SeveranceForm = Form<SeverancePay>;
 
-/** What the server's computation fills; the rates only where it says them. */
+/** Fields that the server's computation fills. */
 const COMPUTED_FIELDS = [
   'maas',
   'isebaslamatarihi',
@@ -26,7 +26,7 @@ const COMPUTED_FIELDS = [
   'ihbardamgavergisiorani',
   'ihbardamgavergisi',
 ] as const satisfies Field[];
-/** Values that the computing call names otherwise than the form does. */
+/** Further fields that it fills, with the names that they have in its answer. */
 const RENAMED_FIELDS = {
   kidemtazminatitutari: 'hakedilenkidemtutari',
   netodenenkidemtazminattutari: 'kidemnetodenen',
@@ -34,7 +34,10 @@ const RENAMED_FIELDS = {
   ucretsizizingun: 'ucretsizizinligun',
 } as const satisfies { [F in Field]?: keyof ComputedSeverance };
 
-/** Without a computation nothing of the person before may stay. */
+/**
+ * Returns the form's values from the server's computation. Null for all that is missing, so that nothing of another
+ * employee stays.
+ */
 const valuesFromComputation = (computed: Partial<ComputedSeverance> = {}): FormValues<SeverancePay> =>
   Object.fromEntries([
     ...COMPUTED_FIELDS.map(name => [name, computed[name] ?? null]),
@@ -42,7 +45,7 @@ const valuesFromComputation = (computed: Partial<ComputedSeverance> = {}): FormV
   ]);
 
 const COMPUTE_METHOD = 'per_tazminat_hesapla';
-/** The values of each kind of pay, by the switch that says whether it is paid. */
+/** The amounts of severance pay and of pay for the notice period, by the field that says whether there is any. */
 const AMOUNTS_BY_SWITCH: [by: 'kidemhesapla' | 'ihbarhesapla', amounts: [Field, ...Field[]]][] = [
   [
     'kidemhesapla',
@@ -60,12 +63,16 @@ const AMOUNTS_BY_SWITCH: [by: 'kidemhesapla' | 'ihbarhesapla', amounts: [Field, 
     ],
   ],
 ];
+/** Returns all amounts, each with whether it is paid. */
 const amountsWithSwitch = (form: SeveranceForm): [name: Field, isPaid: boolean][] =>
   AMOUNTS_BY_SWITCH.flatMap(([by, names]) =>
     names.map((name): [Field, boolean] => [name, isYes(form.values[by])]),
   );
 
-/** Pay that wasn't wanted is stored empty, or as nothing: once it is, it has to be computed. */
+/**
+ * Asks the server for the amounts when the user switches a kind of pay on that was stored as empty or 0. Without an
+ * answer it is switched off again.
+ */
 const computeWhenSwitchedOn = AMOUNTS_BY_SWITCH.map(
   ([on, names]): FieldRule<SeverancePay> => ({
     on,
@@ -73,7 +80,7 @@ const computeWhenSwitchedOn = AMOUNTS_BY_SWITCH.map(
       const key = keyOf(values._key_per_personel);
       if (!isYes(value) || !hasKey(key) || !toBigOrZero(values[names[0]]).eq(0)) return;
       const computed = resultOf(await app.callServer<ComputedSeverance>(COMPUTE_METHOD, { key }));
-      // Chosen once more, it is asked for once more.
+      // Switched off again, so that the user can try it once more.
       if (!computed) return { set: { [on]: 'H' } };
       const $computed = valuesFromComputation(computed);
       return { set: { ...Object.fromEntries(names.map(name => [name, $computed[name]])), $computed } };
@@ -81,19 +88,20 @@ const computeWhenSwitchedOn = AMOUNTS_BY_SWITCH.map(
   }),
 );
 
+/** Values from which the server has computed the amounts. If the user changes one, the amounts don't follow. */
 const BASIS_FIELDS: [name: Field, title: string, show: (value: string) => string][] = [
   ['isebaslamatarihi', 'İşe Başlama Tarihi', formatDay],
   ['istenayrilmatarihi', 'İşten Ayrılma Tarihi', formatDay],
   ['maas', 'Maaş', value => formatNumber(value, 2)],
   ['ucretsizizingun', 'Ücretsiz İzin Günü', value => formatNumber(value)],
-  // Taxes and net amounts were computed from these.
+  // Taxes and net amounts were computed from these two.
   ['kidemtazminatitutari', 'Kıdem Tazminatı Tutarı', value => formatNumber(value, 2)],
   ['ihbartazminattutari', 'İhbar Tazminatı Tutarı', value => formatNumber(value, 2)],
 ];
 
 /**
- * The server computes for what is on the employee's card, whatever is typed here, and the amounts don't follow: says for what they
- * were computed instead.
+ * Returns the fields that differ from the values for which the amounts were computed, each with a text that says so.
+ * The server always computes from the employee's card, whatever is typed here.
  */
 const describeOutdatedBasis = (form: SeveranceForm): [name: Field, text: string][] =>
   BASIS_FIELDS.flatMap(([name, title, show]) => {
@@ -102,6 +110,7 @@ const describeOutdatedBasis = (form: SeveranceForm): [name: Field, text: string]
     return computed && computed !== now ? [[name, `${title} (tutarlar ${computed} içindir)`]] : [];
   });
 
+/** Computes what an employee gets who leaves, and stores it. */
 export const SeverancePayForm = defineForm<SeverancePay>({
   code: 'Per1031',
   leadingFields: ['_key_per_personel', 'netodenenkidemtazminattutari', 'netodenenihbartazminattutari'],
@@ -145,7 +154,7 @@ export const SeverancePayForm = defineForm<SeverancePay>({
   ],
   saveChecks: [requireEmployee, 'requiredFields'],
   confirmationRules: [form => describeOutdatedBasis(form).map(([, text]) => warning(text))],
-  // What isn't paid is hidden by now, and would be printed as payable.
+  // Amounts that aren't paid are hidden by now. They are sent empty, or a printout would have them.
   prepareBody: (body, form) => ({
     ...body,
     ...Object.fromEntries(

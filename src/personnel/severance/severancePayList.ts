@@ -6,6 +6,7 @@ import { recordForm, standardRights } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { createSeveranceReport } from '@/personnel/employeeReports';
 
+/** Lists what was computed for employees who have left. */
 export const SeverancePayList = defineList<SeverancePayRow>({
   code: 'Per1030',
   title: 'Kıdem-İhbar Listesi',

@@ -29,7 +29,7 @@ import { OpenCompletion } from './openCompletion';
 import { askForSerials } from './SerialsDialog';
 
 const GENERAL = 'Genel';
-/** From this height on there is room for a whole material in each pane. */
+/** On a lower screen there is no room for four panes, but for one tab at a time. */
 const SMALLEST_HEIGHT_FOR_PANES = 520;
 const WASTE_LABEL = 'Fireler için fire fişi yerine üretimden giriş fişi oluştur';
 
@@ -40,7 +40,10 @@ interface Props {
   _key: Key;
 }
 
-/** What an order has really made and used, beside what was planned; then it is completed. */
+/**
+ * Shows what was planned, made and used for an order. The user corrects the quantities, saves them and completes the
+ * order.
+ */
 export function CompletionScreen({ componentId, title, turu, _key }: Props) {
   const completion = useScreenModel(
     componentId,
@@ -56,7 +59,7 @@ export function CompletionScreen({ componentId, title, turu, _key }: Props) {
   const problem = useObservable(completion.problem);
   const [tab, setTab] = useState<string>(GENERAL);
   const { width, height } = useWindowDimensions();
-  // A keyboard leaves too little for all panes: then the one that is typed into has it alone.
+  // With an open keyboard there is only room for the pane that the user types into.
   const [availableHeight, setAvailableHeight] = useState(height);
   const isTablet = columnCount(width) > 1 && availableHeight >= SMALLEST_HEIGHT_FOR_PANES;
 
@@ -69,6 +72,7 @@ export function CompletionScreen({ componentId, title, turu, _key }: Props) {
   useEffect(() => () => completion.onScreenRemoved(componentId), [completion, componentId]);
   useUnsavedCheck(() => completion.hasUnsavedChanges);
 
+  /** Lets the user choose how to fill in the quantities: as planned, or in proportion to what was made. */
   async function copyQuantities() {
     const entry = await pickMenuEntry('Miktarları Kopyala', [
       { key: 'plan_to_gercek', text: 'Planlananları Gerçekleşene Kopyala', run: completion.fillFromPlan },
@@ -82,6 +86,7 @@ export function CompletionScreen({ componentId, title, turu, _key }: Props) {
   }
 
   const { isBlocked, block } = useConfirmBlocker();
+  /** Returns the pane with this name: the general fields, or one group of lines. */
   const drawPane = (name: string) => {
     const group = lineGroups.find(({ label }) => label === name);
     return group ? (
@@ -158,12 +163,14 @@ export function CompletionScreen({ componentId, title, turu, _key }: Props) {
   );
 }
 
+/** Shows the order, and lets the user change when its materials were used and how waste is booked. */
 function GeneralPane({ completion }: { completion: OpenCompletion }) {
   const isWorkOrder = completion.orderKind === 'ISEMRI';
   const order = useObservable(completion.order);
   const usage = useObservable(completion.usage);
   useObservable(shownDay);
   const { usedAt } = completion;
+  /** Changes some of these values. They are sent when the order is completed. */
   const changeUsage = (changes: Partial<typeof usage>) => completion.usage.set({ ...usage, ...changes });
   const readonlyField = (label: string, value: unknown) => (
     <NuvTextInput readonly label={label} value={String(value ?? '')} onChange={() => {}} />

@@ -20,17 +20,23 @@ import { leadingNumber } from '../formula';
 import { type CompletionLine, type LineGroupKind, lineKind } from './completionLines';
 import type { OpenCompletion } from './openCompletion';
 
+/** Returns code and name of a line's product. */
 const productName = ({ values }: CompletionLine): string =>
   [values.stokkodu, values.stokaciklama].filter(Boolean).join(' ');
 
+/** Returns the name of the selected unit, "" if there is none. */
 const unitName = (units: unknown) => String(selectedEntry(units)?.[1] ?? '');
 
-/** The materials of one kind, each with what was made or used of it. */
+/** Shows the lines of one group with fields for the real quantities, and a button that adds a line. */
 export function LineGroup({ completion, group }: { completion: OpenCompletion; group: LineGroupKind }) {
   const lines = useObservable(completion.lines).filter(({ values }) =>
     (group.kinds as readonly string[]).includes(lineKind(values)),
   );
 
+  /**
+   * Opens the form of a line, or of a new one, and waits. Takes over what the user has confirmed there. Nothing is sent
+   * before he saves the order.
+   */
   async function editLine(line?: CompletionLine) {
     const firstLine = completion.lines.get()[0]?.values;
     const answer: SavedRecord | undefined = await completion.app.openScreen('Ure3201KalemiDetay', {
@@ -50,10 +56,12 @@ export function LineGroup({ completion, group }: { completion: OpenCompletion; g
     else completion.addLine(values);
   }
 
+  /** Removes a line if the user confirms it. The server gets to know with the next save. */
   async function removeLine(line: CompletionLine) {
     if (await confirmRemoval(appServices, productName(line))) completion.removeLine(line.id);
   }
 
+  /** Lets the user choose whether to open or to remove a line. */
   const openMenu = (line: CompletionLine) =>
     chooseLineAction({
       title: productName(line),
@@ -106,6 +114,7 @@ function LineRow({ line: { id, values }, completion, onPress, onRemove, onMenu }
   const warehouse = data.depolar.find(one => sameKey(one._key, values._key_sis_depo));
   const plannedUnit = unitName(values._key_scf_stokkart_birimleri_plan);
   const realUnit = unitName(values._key_scf_stokkart_birimleri_gercek);
+  /** Returns the input for one of the real quantities. */
   const quantityInput = (field: keyof OrderToCompleteLine, label: string) => (
     <NuvQuantityInput
       key={field}

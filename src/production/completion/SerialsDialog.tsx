@@ -34,7 +34,7 @@ const SERIAL_MODE: ScanMode = {
   quantity: 'rest',
 };
 
-/** What the server knows of a scanned number. */
+/** What the server knows of a scanned serial or lot. */
 interface FoundSerialOrLot {
   _key: Key;
   _key_scf_stokkart: Key;
@@ -45,17 +45,21 @@ interface FoundSerialOrLot {
   [field: string]: unknown;
 }
 
-/** Materials whose numbers are read, with how much of them is. */
+/**
+ * Returns for each product with serials or lots how much of it was scanned and how much is missing, in its main unit.
+ * `missing` is negative if too much was scanned.
+ */
 const scanProgress = (lines: readonly OrderToCompleteLine[], serials: readonly SerialEntry[]) =>
   mergeTrackedLines(lines).map(line => {
     const entriesOfLine = serials.filter(one => sameKey(one._key_scf_stokkart, line._key_scf_stokkart));
     const scanned = entriesOfLine.reduce<Big>((sum, one) => sum.plus(toBigOrZero(one.miktar)), new Big(0));
-    return { line, read: scanned, missing: toBigOrZero(line.anamiktar_gercek).minus(scanned) };
+    return { line, scanned, missing: toBigOrZero(line.anamiktar_gercek).minus(scanned) };
   });
 
 /**
- * Finds what a number stands for and puts it to the others; or says why not. A lot without a quantity takes what its
- * material still lacks, but no more than the warehouse holds.
+ * Looks up a scanned serial or lot and adds it to the completion's entries. Returns true, also if it was there already,
+ * after telling the user. Else returns why it wasn't added: a text for him, or the failed call. A lot without a typed
+ * quantity gets what its product still lacks, but no more than the warehouse has.
  */
 export async function addSerialOrLot(
   completion: OpenCompletion,
@@ -81,7 +85,7 @@ export async function addSerialOrLot(
   }
   if (!completion.lineValues.some(line => sameKey(line._key_scf_stokkart, result.barkod.kart?._key)))
     infoPanel.updatePanel(scannedNumber + translate._('ure00057'), 'Warning');
-  // 0,0125 cubic metres of timber are that much of their lot, and not one.
+  // Without a typed quantity a lot counts for what is missing, not for 1: that can be 0.0125 cubic metres.
   const material = scanProgress(
     completion.order.get().__kalemlerIsEmri ?? completion.lineValues,
     entries,
@@ -119,7 +123,10 @@ export async function addSerialOrLot(
   return true;
 }
 
-/** True: all numbers are in. */
+/**
+ * Opens a dialog in which the user scans serials and lots, and waits. True if he ends it with "Bitti", even if some are
+ * missing; undefined if he leaves. What he has scanned stays in the completion either way.
+ */
 export const askForSerials = (completion: OpenCompletion): Promise<boolean | undefined> =>
   openDialog<boolean>(TITLE, close => <SerialsDialog completion={completion} close={close} />);
 
@@ -133,7 +140,7 @@ function SerialsDialog({
   const [queue] = useState(
     () => new ScanQueue((_, [entry]) => addSerialOrLot(completion, String(entry!.no), entry!.miktar), true),
   );
-  // Who gives it up reads them again the next time.
+  // Scanned codes that weren't looked up are forgotten when the dialog closes.
   useEffect(() => {
     queue.resume();
     return () => queue.pause();
@@ -145,10 +152,14 @@ function SerialsDialog({
   const entries = useObservable(completion.serials);
   const order = useObservable(completion.order);
 
+  /**
+   * Waits until all scanned codes are looked up and closes the dialog. If one of them has failed, keeps it open and
+   * tells the user what to do.
+   */
   async function finish() {
     entry.current?.takeTyped();
     await queue.waitUntilSent();
-    // A number that wasn't found stays in view: it is mended or taken away first.
+    // A failed code stays in view, so that the user sends it again or removes it.
     if (queue.failedCodes.length) setHasTriedToFinish(true);
     else close(true);
   }
@@ -164,7 +175,7 @@ function SerialsDialog({
       <Text style={styles.head}>{`${completion.orderCode} ${order.aciklama ?? ''}`}</Text>
       <Text style={styles.hint}>{`* ${translate._('ure00060')}`}</Text>
       {scanProgress(order.__kalemlerIsEmri ?? completion.lineValues, entries).map(
-        ({ line, read: scanned, missing }) => (
+        ({ line, scanned, missing }) => (
           <View key={String(line._key)} style={styles.row}>
             <Text style={styles.text}>{line.stokaciklama}</Text>
             <Text style={[styles.count, missing.eq(0) && styles.full]}>

@@ -20,6 +20,7 @@ import { DIMENSION_FIELDS } from './completionLines';
 
 const PLANNED_UNIT = '_key_scf_stokkart_birimleri_plan';
 const REAL_UNIT = '_key_scf_stokkart_birimleri_gercek';
+/** Whether the customer's order gets the product and the lot. */
 const ORDER_UPDATE_FIELDS = ['siparis_kalem_stok_guncelle', 'siparis_kalem_lot_guncelle'] as const;
 
 const LOT_FIELDS = ['_key_scf_serilot', 'loten', 'lotno', 'lotturu'] as const;
@@ -33,7 +34,7 @@ const LINE_KINDS = [
 const OTHER_EMPTY_FIELDS = `_key_muh_masrafmerkezi _key_scf_stokkart anamiktar_gercek anamiktar_plan masrafmerkeziaciklama
   masrafmerkezikodu miktar_gercek miktar_kismi miktar_plan`;
 
-/** A material that nobody had planned. */
+/** Returns a new line without a product and with quantities of 0, in the user's default warehouse. */
 const createLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Partial<OrderToCompleteLine> => ({
   _key: 0,
   ...Object.fromEntries(
@@ -50,7 +51,10 @@ const createLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Partial<Order
   ozelalanf: '',
 });
 
-/** A stock's units come with it. Quantities stay, each in a unit of the same name; the main one where there is none. */
+/**
+ * Takes over name, units and formula of the chosen product. Quantities stay, each in a unit of the same name, or in the
+ * main unit if there is none.
+ */
 const productRule: FieldRule<OrderToCompleteLine> = {
   on: '_key_scf_stokkart',
   async run(form, app, { value, row }) {
@@ -86,7 +90,7 @@ const productRule: FieldRule<OrderToCompleteLine> = {
         stokaciklama: product?.aciklama,
         takip: product?.takip ?? '',
         ozelalanf: product?.ozelalanf ?? '',
-        // A lot is of one stock: that of the material before isn't booked for another.
+        // A lot belongs to one product. It isn't taken over for another one.
         ...Object.fromEntries(
           LOT_FIELDS.filter(name => name in form.record).map(name => [
             name,
@@ -103,8 +107,9 @@ const productRule: FieldRule<OrderToCompleteLine> = {
 };
 
 /**
- * One material of an order that is being completed. It is handed back, and stored with the others.
- * @param fixedKind the kind of its line, where the opener doesn't name one
+ * Returns the definition of the form for one line of an order that is about to be completed. The form sends nothing: it
+ * hands the line back to the completion screen, which saves all lines. `fixedKind`: the line's kind where the opening
+ * screen names none.
  */
 const createDefinition = (
   code: string,
@@ -125,6 +130,7 @@ const createDefinition = (
       });
     const fixed = { readonly: true };
     const yesNo = { widgetinit: yesNoChoices('E', 'H') as any };
+    /** Returns a title that says which quantity is meant, in the wording of the form. */
     const titleOf = (what: string, which: string) => (fixedKind ? `${what}(${which})` : `${what} ${which}`);
     const warehouses = data.depoListIslem.map(row => [row._key, warehouseNameWithBranch(row)]);
     return [
@@ -183,7 +189,7 @@ const createDefinition = (
     const line = { ...form.record, ...form.values };
     const made = withSelectedKey(line.$gercek, line[REAL_UNIT]);
     const planned = withSelectedKey(line.$plan, line[PLANNED_UNIT]);
-    // What was planned counts in the units of the stock that it was planned for.
+    // If another product was chosen, the planned quantity has to be converted by its units.
     const isOther = '$plan' in form.values;
     const { $plan, $gercek, ...rest } = line;
     return {
@@ -201,14 +207,21 @@ const createDefinition = (
   },
 });
 
+/** Changes one line of an order that is about to be completed. */
 export const CompletionLineForm = defineForm<OrderToCompleteLine>(
   createDefinition('Ure3201KalemiDetay', 'Kalem'),
 );
-/** The same for one kind of line each. They are opened with a line, and with nothing that says what to do with it. */
+/**
+ * Defines the form for lines of one kind. It always opens to change its line, because the opening screen doesn't say
+ * what to do.
+ */
 function defineFormForKind(code: string, title: string, kind: string): DefinedForm {
   const { def, draw } = defineForm<OrderToCompleteLine>(createDefinition(code, title, kind));
   return { def, draw: props => createElement(draw, { ...props, mod: 'Modify' }) };
 }
+/** Changes a line with a product that was made. */
 export const ProducedLineForm = defineFormForKind('Ure3201UretilenKalemi', 'Üretilen', PRODUCT);
+/** Changes a line with a material that was used. */
 export const UsedLineForm = defineFormForKind('Ure3201SarfKalemi', 'Sarf', '2');
+/** Changes a line with a product that was lost as waste. */
 export const WasteLineForm = defineFormForKind('Ure3201FireKalemi', 'Fire', '3');

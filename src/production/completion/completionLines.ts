@@ -17,23 +17,29 @@ import { lineOfMovement, type MovementGoods } from '@/production/movements/movem
 import { compareMoments } from '@/production/movements/workTimes';
 import { convertQuantity, quantityInMainUnit } from '@/production/units';
 
+/** ISEMRI: a work order. URETIMEMRI: a production order, with the lines of all its work orders. */
 export type OrderKind = 'ISEMRI' | 'URETIMEMRI';
 
-/** A material of the order. Two new ones have no key yet, so each has a number of its own on this device. */
+/** A line on the completion screen. It is stored in drafts. */
 export interface CompletionLine {
+  /** Identifies the line on this device. New lines have no key yet. */
   readonly id: number;
   readonly values: OrderToCompleteLine;
-  /** As the server had it last; nothing for a new one. */
+  /** The line as the server had it when it was last read. Missing for a new line. */
   readonly read?: OrderToCompleteLine;
-  /** Its quantity follows the plan: nobody has counted it. */
+  /** Whether its quantity only follows from the plan. False if somebody has counted it. */
   readonly isPlanned?: boolean;
 }
 
 const BY_PRODUCT = '4';
+/** Returns the line's kind, such as `PRODUCT`; "" if it has none. */
 export const lineKind = ({ kalemturu }: Pick<OrderToCompleteLine, 'kalemturu'>): string =>
   String(selectedKey(kalemturu) ?? '');
 
-/** How the lines are grouped, and the kind of a line that is added to a group. */
+/**
+ * The groups in which lines are shown. `kinds`: the kinds that belong to a group; `kind`: that of a line which the user
+ * adds to it.
+ */
 export const lineGroups = [
   { kind: PRODUCT, label: 'Üretilecek', kinds: [PRODUCT, BY_PRODUCT] },
   { kind: MATERIAL, label: 'Sarf', kinds: [MATERIAL] },
@@ -41,15 +47,22 @@ export const lineGroups = [
 ] as const;
 export type LineGroupKind = (typeof lineGroups)[number];
 
+/** Returns the name of the field with this quantity's unit. */
 const unitField = <K extends 'plan' | 'gercek'>(kind: K) => `_key_scf_stokkart_birimleri_${kind}` as const;
 
-/** The main unit follows the quantity. */
+/**
+ * Returns the line with its quantity converted to the main unit. Unchanged if it isn't known how many main units its
+ * unit is.
+ */
 const withMainQuantity = (line: OrderToCompleteLine, kind: 'plan' | 'gercek'): OrderToCompleteLine => {
   const mainQuantity = quantityInMainUnit(line[`miktar_${kind}`], line[unitField(kind)]);
   return mainQuantity === undefined ? line : { ...line, [`anamiktar_${kind}`]: mainQuantity };
 };
 
-/** A line after one of its quantities or dimensions was typed. */
+/**
+ * Returns the line with another value in a field for a quantity or a dimension. A dimension also changes the quantity
+ * if the product has a formula, and a quantity the one in the main unit.
+ */
 export function withChangedValue(
   line: OrderToCompleteLine,
   field: keyof OrderToCompleteLine,
@@ -65,24 +78,32 @@ export function withChangedValue(
   return kind === 'kismi' ? next : withMainQuantity(next, kind);
 }
 
-/** What was planned, taken as made: in the unit that what was made is counted in. */
+/**
+ * Returns the line with the planned quantity as its real one, in the unit of the real one. `share`: 0.5 for half of it.
+ */
 function withPlannedQuantity(line: OrderToCompleteLine, share = new Big(1)): OrderToCompleteLine {
   const anamiktar = toBigOrZero(line.anamiktar_plan).times(share);
-  const [plan, made] = [line[unitField('plan')], line[unitField('gercek')]];
-  const miktar = convertQuantity(toBigOrZero(line.miktar_plan).times(share), anamiktar, plan, made);
-  // Two thirds of 120 are 80, whatever a ratio loses; the server keeps ten decimals.
+  const miktar = convertQuantity({
+    quantity: toBigOrZero(line.miktar_plan).times(share),
+    mainQuantity: anamiktar,
+    fromUnits: line[unitField('plan')],
+    toUnits: line[unitField('gercek')],
+  });
+  // Rounds what the share has lost: two thirds of 120 are 80. The server keeps ten decimals.
   const text = (quantity: Big) => quantity.round(10).toFixed();
   return { ...line, miktar_gercek: text(miktar), anamiktar_gercek: text(anamiktar) };
 }
 
-/** Some servers keep fewer decimals. */
+/** Smaller differences, as a part of the planned quantity, come from servers that keep fewer decimals. */
 const ROUNDING = 0.001;
+/** Returns whether a quantity is 0 or missing. */
 const isZero = (value: unknown) => toBigOrZero(value).eq(0);
 
+/** Returns whether two lines have the same real quantity in the main unit. */
 const hasSameQuantity = (a: OrderToCompleteLine, b: OrderToCompleteLine): boolean =>
   toBigOrZero(a.anamiktar_gercek).eq(toBigOrZero(b.anamiktar_gercek));
 
-/** Whatever nobody has entered is as it was planned. */
+/** Returns the line with the planned quantity and dimensions where no real ones were entered. All others stay. */
 export function fillFromPlan(line: OrderToCompleteLine): OrderToCompleteLine {
   const dimensions = DIMENSION_NUMBERS.flatMap(n =>
     isZero(leadingNumber(line[`ozelalan${n}_gercek`]))
@@ -94,12 +115,14 @@ export function fillFromPlan(line: OrderToCompleteLine): OrderToCompleteLine {
   return isZero(line.anamiktar_gercek) ? withMainQuantity(next, 'gercek') : next;
 }
 
+/** Returns which part of the planned quantity was made: 0.5 for half of it, 0 if nothing was planned. */
 const producedShare = (product: OrderToCompleteLine): Big =>
   divideOrZero(toBigOrZero(product.anamiktar_gercek), toBigOrZero(product.anamiktar_plan));
 
 /**
- * Half of the products took half of the materials. A line counts by the product above it. What somebody has counted stays, and what
- * nobody had planned.
+ * Returns the lines with quantities in proportion to what was made: half of the products have used half of the
+ * materials. Each line follows the product above it. Quantities that somebody has counted stay, and so do lines without
+ * a plan.
  */
 export function scaleToProduced(lines: readonly CompletionLine[]): CompletionLine[] {
   let ratio = new Big(1);
@@ -113,9 +136,9 @@ export function scaleToProduced(lines: readonly CompletionLine[]): CompletionLin
 }
 
 /**
- * Materials that nobody has counted, and of which less was used than the plan gives for what was made: none, or so much as was right
- * when half of it was made. Whoever has counted less has saved some. Each as it is, and as it would be by the plan.
- * @param openLines of a production order those that are still to be completed
+ * Returns the materials of which less was used than the plan gives for what was made, and that nobody has counted: each
+ * line as it is, and as it would be by the plan. `openLines`: of a production order, the lines that can still be
+ * completed; others are left out.
  */
 export function findTooLittleUsed(
   lines: readonly CompletionLine[],
@@ -135,8 +158,8 @@ export function findTooLittleUsed(
 }
 
 /**
- * The lines whose quantities are somebody's own, among all that a work order has stored: operators have recorded them, or the plan gives
- * no such quantity for what had been made at any time.
+ * Returns those stored lines of a work order whose quantities somebody has counted: operators have recorded movements
+ * for them, or their quantity doesn't follow from the plan.
  */
 export function findCountedLines(
   lines: readonly OrderToCompleteLine[],
@@ -163,7 +186,9 @@ export function findCountedLines(
   );
 }
 
+/** Returns a key as an exact number, 0 for none. */
 const keyToSend = (key: unknown): bigint | number => (/^\d+$/.test(keyText(key)) ? BigInt(keyText(key)) : 0);
+/** Returns a value as text, "" for none. */
 const textToSend = (value: unknown): string =>
   typeof value === 'number' ? new Big(value).toFixed() : String(value ?? '');
 
@@ -178,6 +203,7 @@ const KEY_FIELDS = [
   '_key_scf_siparis_kalemi',
   '_key_scf_stokkart',
 ] as const;
+/** Fields that are sent as they were read. */
 const UNCHANGED_FIELDS = [
   'loten',
   'lotno',
@@ -198,9 +224,11 @@ const QUANTITY_FIELDS = [
 export const DIMENSION_FIELDS = DIMENSION_NUMBERS.flatMap(n =>
   (['gercek', 'kismi', 'plan'] as const).map(kind => `ozelalan${n}_${kind}` as const),
 );
+/** Returns an object with these fields and a value for each. */
 const createValues = <F extends Field>(names: readonly F[], value: (name: F) => unknown): Values =>
   Object.fromEntries(names.map(name => [name, value(name)]));
 
+/** Returns a line as it is sent. */
 function createSentLine(line: OrderToCompleteLine): Values {
   const canUpdateOrder = [PRODUCT, BY_PRODUCT].includes(lineKind(line));
   return {
@@ -217,7 +245,10 @@ function createSentLine(line: OrderToCompleteLine): Values {
   };
 }
 
-/** What was really made, as it is stored. */
+/**
+ * Returns the body of the call that saves an order's real quantities. Doesn't complete the order. `removedKeys`: keys
+ * of the lines that the user has removed.
+ */
 export const createSaveRecord = (
   order: Partial<OrderToComplete>,
   orderKind: OrderKind,
@@ -231,15 +262,20 @@ export const createSaveRecord = (
   __kalemler: lines.map(createSentLine),
 });
 
+/** A serial or lot that was used or made, as it is sent when the order is completed. */
 export interface SerialEntry {
   _key: Key;
   _key_scf_stokkart: Key;
   numarasi: string;
+  /** Quantity in the main unit; 1 for a serial. */
   miktar: Decimal | number;
   [more: string]: unknown;
 }
 
-/** Lines that name their lot need nobody to read it. `width`: what the company calls a lot's width. */
+/**
+ * Returns the lots that lines name themselves, so that nobody has to scan them. `widthField`: the name under which the
+ * company wants a lot's width.
+ */
 export const lotsOfLines = (lines: readonly OrderToCompleteLine[], widthField?: string): SerialEntry[] =>
   lines
     .filter(line => hasKey(line._key_scf_serilot))
@@ -252,12 +288,13 @@ export const lotsOfLines = (lines: readonly OrderToCompleteLine[], widthField?: 
       ...(widthField && { [widthField]: line.loten }),
     }));
 
+/** Returns whether the line's product has serials or lots. */
 export const isTracked = ({ takip }: Pick<OrderToCompleteLine, 'takip'>): boolean =>
   takip === 'S' || takip === 'L';
 
 /**
- * Goods whose numbers are read: materials, and what was made of them. Of goods that stand on several lines they are read as a whole:
- * no number says for which.
+ * Returns the lines whose products have serials or lots, one for each product with its total quantity: a scanned number
+ * doesn't say which line it is for. A product that was made and used gives two.
  */
 export function mergeTrackedLines(lines: readonly OrderToCompleteLine[]): OrderToCompleteLine[] {
   const goodsOf = (line: OrderToCompleteLine) =>
@@ -270,7 +307,7 @@ export function mergeTrackedLines(lines: readonly OrderToCompleteLine[]): OrderT
   }));
 }
 
-/** Sales orders that take over the lot of what was made for them, by the line's key. */
+/** Returns the lines whose lot the customer's order shall get, by their keys. */
 export const linesForLotUpdate = (
   lines: readonly OrderToCompleteLine[],
 ): Record<string, OrderToCompleteLine> =>
@@ -278,7 +315,7 @@ export const linesForLotUpdate = (
     lines.flatMap(line => (isYes(line.siparis_kalem_lot_guncelle) ? [[keyText(line._key), line]] : [])),
   );
 
-/** Whether the work order is completed with other quantities than its operators have recorded. */
+/** Returns whether a work order's real quantities are others than its operators have recorded. */
 export const differsFromMovements = (
   lines: readonly OrderToCompleteLine[],
   movements: readonly RecordedQuantity[],
@@ -288,8 +325,8 @@ export const differsFromMovements = (
   );
 
 /**
- * A save that got no answer may have stored the new lines. Those that stand on the server by now get their keys, so that
- * the next save changes them in place of adding them again.
+ * Returns the lines with keys for new ones that a save without an answer has stored. So the next save changes those
+ * lines and doesn't add them again.
  */
 export function adoptStoredKeys(
   lines: readonly CompletionLine[],
@@ -309,7 +346,11 @@ export function adoptStoredKeys(
   });
 }
 
-/** How often the order has these lines: new ones that the network has sent twice are there twice. */
+/**
+ * Returns how often the stored order has the new lines: 2 if the network has sent them twice. 0 if any line isn't
+ * stored as it is here, 1 if there are no new ones and all others are stored. `knownKeys`: lines that can't be the new
+ * ones.
+ */
 export function countTimesStored(
   lines: readonly CompletionLine[],
   stored: readonly OrderToCompleteLine[],
@@ -340,6 +381,7 @@ export function countTimesStored(
   return fresh!.length ? times : 1;
 }
 
+/** Fields for the real quantity. They only make sense together: three boxes aren't three pieces. */
 const REAL_FIELDS: readonly Field[] = [
   'miktar_gercek',
   'anamiktar_gercek',
@@ -347,7 +389,7 @@ const REAL_FIELDS: readonly Field[] = [
   ...DIMENSION_NUMBERS.map(n => `ozelalan${n}_gercek` as const),
 ];
 
-/** A stored line with what was changed of it here. What was made is one: three boxes are no three pieces. */
+/** Returns the stored line with what the user has changed since it was last read. */
 function mergeUserChanges(
   values: OrderToCompleteLine,
   lastRead: OrderToCompleteLine,
@@ -358,13 +400,16 @@ function mergeUserChanges(
   const unit = unitField('gercek');
   return {
     ...stored,
-    // Only here it is known how much each unit is.
+    // The line that was read before has the factors of its units.
     [unit]: withSelectedKey(lastRead[unit], selectedKey(stored[unit])),
     ...Object.fromEntries(kept.map(name => [name, values[name]])),
   };
 }
 
-/** The lines as others have left them, with what was changed here; and those of which there is another quantity now. */
+/**
+ * Returns the lines as they are stored now, with the user's changes. `changedByOthers`: stored lines whose quantity is
+ * another one than before and than here. A quantity that only followed from the plan gives way to a stored one.
+ */
 export function mergeStoredLines(
   lines: readonly CompletionLine[],
   stored: readonly OrderToCompleteLine[],
@@ -376,7 +421,7 @@ export function mergeStoredLines(
     if (!read || !now) return line;
     const isOther = !hasSameQuantity(now, read);
     if (isOther && !hasSameQuantity(now, values)) changedByOthers.push(now);
-    // Whoever has counted it since knows better than the plan.
+    // Somebody has counted it in the meantime, which is better than the plan.
     const own =
       isOther && line.isPlanned ? { ...values, ...createValues(REAL_FIELDS, name => read[name]) } : values;
     return {

@@ -53,17 +53,18 @@ import {
   withChangedValue,
 } from './completionLines';
 
+/** For each kind of order: the field with its code, its name in messages, and the method that changes its state. */
 const ORDER_KINDS = {
   ISEMRI: {
     codeField: 'isemrikodu',
     name: 'İş emrinin',
-    made: 'iş emrinin',
+    nameWhenSaved: 'iş emrinin',
     method: 'ure_is_emri_durum_degistir',
   },
   URETIMEMRI: {
     codeField: 'uretimemrikodu',
     name: 'Üretim emrinin',
-    made: 'üretimin',
+    nameWhenSaved: 'üretimin',
     method: 'ure_uretim_emri_durum_degistir',
   },
 } as const;
@@ -81,8 +82,10 @@ const NOT_PRICED_TEXT =
 const NO_ANSWER_TEXT =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
 
+/** Returns the real quantity of a line with its unit: "12 Adet". */
 const formatRealQuantity = (line: OrderToCompleteLine): string =>
   `${formatNumber(line.miktar_gercek)} ${selectedEntry(line._key_scf_stokkart_birimleri_gercek)?.[1] ?? ''}`.trim();
+/** Returns product and real quantity of a line: "Kutu: 12 Adet". */
 const describeLine = (line: OrderToCompleteLine): string =>
   `${line.stokaciklama}: ${formatRealQuantity(line)}`;
 
@@ -91,15 +94,19 @@ interface Moment {
   tarih: string;
   saat: string;
 }
+/** Returns the booking day and the present time. */
 const currentMoment = (): Moment => ({ tarih: bookingDay(), saat: timeWithSeconds() });
 
-/** `at`: as the user has chosen it. `uretimfisiolustur`: what was lost is booked as produced. */
+/**
+ * What the user can enter for the whole order. `at`: when the materials were used, if he has chosen it.
+ * `uretimfisiolustur`: waste is booked as if it was produced.
+ */
 interface Usage {
   at?: Moment;
   uretimfisiolustur: boolean;
 }
 
-/** What was typed and isn't stored yet. */
+/** What the user has entered and not saved, as it is stored on the device. */
 interface CompletionDraft extends DraftInfo {
   lines: readonly CompletionLine[];
   gone: unknown[];
@@ -107,29 +114,34 @@ interface CompletionDraft extends DraftInfo {
   serials: readonly SerialEntry[];
 }
 
-/** Asks for serials and lots; undefined: not now. */
+/** Lets the user scan serials and lots. Undefined if he leaves. */
 type AskForSerials = (order: OpenCompletion) => Promise<boolean | undefined>;
 
-/** An order on its way to being completed: what was made and used is saved first, and only that is completed. */
+/**
+ * An order on the completion screen. Its quantities are saved first; only a saved order can be completed. Failures are
+ * shown in `problem`.
+ */
 export class OpenCompletion {
   readonly stage = new Observable<'loading' | 'failed' | 'ready'>('loading');
   readonly order = new Observable<Partial<OrderToComplete>>({});
   readonly lines = new Observable<readonly CompletionLine[]>([]);
   readonly usage = new Observable<Usage>({ uretimfisiolustur: false });
   private openedAt = currentMoment();
-  /** What has been read of the materials' serials and lots; it outlives its dialog. */
+  /** Serials and lots that were scanned. They stay if the dialog is closed. */
   readonly serials = new Observable<readonly SerialEntry[]>([]);
   readonly isBusy = new Observable(false);
-  /** A call is under way: what would be typed now would be lost with its answer. */
+  /** A call is under way. The screen is blocked, because its answer would replace what is typed now. */
   readonly isSending = new Observable(false);
   readonly problem = new Observable('');
   private readonly removedKeys: unknown[] = [];
   private lastId = 0;
-  /** Lines differ from what the server has. */
+  /** The user has changed lines since the last save. */
   private hasChangedLines = false;
-  /** A call got no answer: what the server has by now must be read before anything is sent again. */
+  /** A call got no answer. The order is read before anything is sent again. */
   private mayBeStored = false;
-  /** Only the newest reading opens the screen, and none once that is closed. */
+  /**
+   * Number of the latest reading. The answers of earlier ones are ignored, and all of them once the screen is closed.
+   */
   private latestLoad = 0;
   private draft?: Draft<CompletionDraft>;
 
@@ -143,17 +155,24 @@ export class OpenCompletion {
     for (const cell of [this.lines, this.usage, this.serials]) cell.watch(this.saveDraft);
   }
 
-  /** Leaving now would lose what the user has entered. */
+  /** Whether leaving now would lose something that the user has entered. */
   get hasUnsavedChanges(): boolean {
     return this.hasChangedLines || this.serials.get().length > 0;
   }
 
-  /** When the materials were used. Where nobody has said it, that is on the day on which the order is completed. */
+  /**
+   * When the materials were used: as the user has chosen it, else when the order was opened, or now if a new day has
+   * begun since.
+   */
   get usedAt(): Moment {
     if (this.openedAt.tarih !== bookingDay()) this.openedAt = currentMoment();
     return this.usage.get().at ?? this.openedAt;
   }
 
+  /**
+   * Stores what the user has entered on the device, soon and in the background. Stores nothing if there is nothing
+   * unsaved.
+   */
   private saveDraft = (): void =>
     this.draft?.save(() => {
       if (!this.hasUnsavedChanges) return undefined;
@@ -161,7 +180,10 @@ export class OpenCompletion {
       return { head: { about: this.orderCode, lines, gone: this.removedKeys, usage, serials } };
     });
 
-  /** Goes on with what an earlier visit has left. */
+  /**
+   * Asks the user whether he wants to go on with what he hasn't saved earlier, and restores it. Returns false if there
+   * is nothing, or he doesn't want it.
+   */
   private async restoreDraft(): Promise<boolean> {
     const kind = `order ${this.orderKind} ${keyText(this.orderKey)}`;
     const left = await offerDrafts<CompletionDraft>(this.app, kind, {});
@@ -173,17 +195,17 @@ export class OpenCompletion {
     this.removedKeys.push(...gone);
     this.usage.set(usage);
     this.serials.set(serials);
-    // Some of it may have been on its way.
+    // The last save may have been sent just before the app was closed.
     this.mayBeStored = true;
     this.setLines(lines);
     return true;
   }
 
-  /** The user has given it up. */
+  /** Deletes the draft, because the user has agreed to lose his changes. */
   async deleteDraft(): Promise<void> {
     await this.draft?.delete();
   }
-  /** Its screen is no longer drawn. */
+  /** Called when the screen isn't drawn any more. Keeps or deletes the draft, see `settleDraftOnClose`. */
   onScreenRemoved(componentId: string): void {
     if (!navigation.isOpen(componentId)) this.latestLoad++;
     if (this.draft) settleDraftOnClose(this.draft, componentId, this.mayBeStored);
@@ -198,14 +220,16 @@ export class OpenCompletion {
     }
   }
   private parameter = (name: string) => this.app.userSettings().parameter(name);
+  /** All lines as they are now, also those that aren't saved. */
   get lineValues(): OrderToCompleteLine[] {
     return this.lines.get().map(line => line.values);
   }
+  /** Code of the work order or production order; "" until it is loaded. */
   get orderCode(): string {
     return String(this.order.get()[ORDER_KINDS[this.orderKind].codeField] ?? '');
   }
 
-  /** Custom dimensions that the company uses: their number and name. */
+  /** Number and name of each dimension that the company uses, such as [1, 'En']. [] if it uses none. */
   get dimensions(): [n: Dimension, label: string][] {
     if (!isYes(this.parameter('ure.ure.uretimemri.ozelalan.kullan'))) return [];
     return DIMENSIONS.filter(n => isYes(this.parameter(`scf.sif.özelalan.${n}.kullan`))).map(n => [
@@ -216,6 +240,7 @@ export class OpenCompletion {
 
   // ---- reading ------------------------------------------------------------------------------------
 
+  /** Reads the order from the server. Undefined if there is no usable answer. */
   private async fetchOrder(): Promise<OrderToComplete | undefined> {
     const wsName = methods.tamamlamaGetir;
     const outcome = await this.call(wsName, {
@@ -226,6 +251,10 @@ export class OpenCompletion {
     return result?.__kalemler && hasKey(result._key) ? result : undefined;
   }
 
+  /**
+   * Returns stored lines as the screen needs them. Asks the server for missing units, and for the movements by which it
+   * knows what was counted.
+   */
   private async createLines(stored: readonly OrderToCompleteLine[]): Promise<CompletionLine[]> {
     const lines = await Promise.all(stored.map(line => this.withUnitFactors(line)));
     const works = Map.groupBy(lines, line =>
@@ -239,9 +268,13 @@ export class OpenCompletion {
       return { id: ++this.lastId, values, read: values, isPlanned };
     });
   }
+  /** Fetches the movements of a work order, without telling the user of a failure. */
   private fetchMovements = (work: unknown) => fetchMovementsOf(this.app, work, { silent: true });
 
-  /** False when something newer has come meanwhile. */
+  /**
+   * Shows the order as it was read; unsaved changes are gone. Returns false if a later reading has begun in the
+   * meantime: then it shows nothing.
+   */
   private async showOrder(
     { __kalemler, ...order }: OrderToComplete,
     load = this.latestLoad,
@@ -256,7 +289,7 @@ export class OpenCompletion {
     return true;
   }
 
-  /** Main quantities can't be reckoned without knowing how much a unit is. */
+  /** Returns the line with units that say how many main units they are. Fetches them if they are missing. */
   async withUnitFactors(line: OrderToCompleteLine): Promise<OrderToCompleteLine> {
     const name = '_key_scf_stokkart_birimleri_gercek';
     if (!hasKey(line._key_scf_stokkart) || selectedEntry(line[name])?.[2]) return line;
@@ -265,6 +298,10 @@ export class OpenCompletion {
     return units.length ? { ...line, [name]: withSelectedKey(units, chosen) } : line;
   }
 
+  /**
+   * Reads the order and restores what the user hasn't saved earlier. Then may ask whether the quantities shall follow
+   * from what was made, if the company wants that question.
+   */
   async load(): Promise<void> {
     const mine = ++this.latestLoad;
     this.stage.set('loading');
@@ -282,10 +319,12 @@ export class OpenCompletion {
 
   // ---- what the user does -------------------------------------------------------------------------
 
+  /** Shows these lines as changed by the user. Nothing is sent. */
   private setLines(lines: readonly CompletionLine[]): void {
     this.hasChangedLines = true;
     this.lines.set(lines);
   }
+  /** Changes the values of one line. A quantity that was typed doesn't follow from the plan any more. */
   private updateLine(id: number, change: (values: OrderToCompleteLine) => OrderToCompleteLine): void {
     this.setLines(
       this.lines.get().map(line => {
@@ -297,12 +336,14 @@ export class OpenCompletion {
     );
   }
 
+  /** Sets a quantity or dimension that the user has typed, with all that follows from it. Nothing is sent. */
   changeValue = (id: number, field: keyof OrderToCompleteLine, value: unknown): void =>
     this.updateLine(id, values => withChangedValue(values, field, value));
   replaceLine = (id: number, values: OrderToCompleteLine): void => this.updateLine(id, () => values);
   addLine = (values: OrderToCompleteLine): void =>
     this.setLines([...this.lines.get(), { id: ++this.lastId, values }]);
 
+  /** Removes a line. A stored one is deleted on the server with the next save. */
   removeLine(id: number): void {
     const line = this.lines.get().find(one => one.id === id);
     if (!line) return;
@@ -310,13 +351,15 @@ export class OpenCompletion {
     this.setLines(this.lines.get().filter(one => one !== line));
   }
 
+  /** Fills in the planned quantities where none were entered. Nothing is sent. */
   fillFromPlan = (): void =>
     this.setLines(this.lines.get().map(line => ({ ...line, values: fillFromPlan(line.values) })));
+  /** Computes the materials from what was made, except those that somebody has counted. Nothing is sent. */
   scaleToProduced = (): void => this.setLines(scaleToProduced(this.lines.get()));
 
   // ---- saving and completing ----------------------------------------------------------------------
 
-  /** One thing at a time, however often it is pressed. */
+  /** Runs this work, or does nothing if something else is under way: a button can be pressed twice. */
   private async runAlone(work: () => Promise<unknown>): Promise<void> {
     if (this.isBusy.get()) return;
     this.isBusy.set(true);
@@ -328,9 +371,14 @@ export class OpenCompletion {
     }
   }
 
+  /** Saves the quantities and doesn't complete the order. Tells the user whether it worked. */
   save = (): Promise<void> => this.runAlone(() => this.saveQuantities());
 
-  /** `times`: how often the order, as it is afterwards, has what was sent. False: it wasn't done, and the user sees why. */
+  /**
+   * Sends a change. If there is no answer, reads the order to see whether it was stored. Returns false after telling
+   * the user why it wasn't, or that nobody knows. `countStored`: returns how often an order that was read has the
+   * change.
+   */
   private async sendAndVerify(
     method: string,
     kart: Values,
@@ -353,8 +401,9 @@ export class OpenCompletion {
   }
 
   /**
-   * How the order stands before anything is sent: a call without an answer may have done its work, and operators go on
-   * recording while this screen is open.
+   * Reads the order before something is sent, and takes over what others have changed. 'ready': go on. 'completed': an
+   * earlier try has completed the order. Undefined after telling the user why he has to check it first: there are new
+   * quantities, or no answer.
    */
   private async takeOverStoredState(): Promise<'completed' | 'ready' | undefined> {
     const read = await this.fetchOrder();
@@ -363,7 +412,7 @@ export class OpenCompletion {
       return undefined;
     }
     if (this.mayBeStored && String(read.durum) === DONE) {
-      // A completed order takes no more changes.
+      // A completed order can't be changed any more, so the user is told what wasn't saved.
       const text = [translate._(ALREADY_COMPLETED_TEXT), ...read.__kalemler.map(describeLine)].join('\n');
       if (!this.countTimesStoredIn(read)) await this.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
       return 'completed';
@@ -378,12 +427,15 @@ export class OpenCompletion {
     this.lines.set([...lines, ...added]);
     const unseen = [...changedByOthers, ...added.map(line => line.values)];
     if (!unseen.length) return 'ready';
-    // What was typed stays: the user has to see what it was typed over.
+    // Typed quantities stay, but the user has to see the new ones before he saves.
     this.problem.set([translate._(NEW_QUANTITIES_TEXT), ...unseen.map(describeLine)].join('\n'));
     return undefined;
   }
 
-  /** How often the order, as it was read now, has what stands here. */
+  /**
+   * Returns how often an order that was read has the lines that are shown here. 0 if it still has a line that was
+   * removed here.
+   */
   private countTimesStoredIn = ({ __kalemler: now }: OrderToComplete): number =>
     now.some(one => this.removedKeys.some(key => sameKey(key, one._key)))
       ? 0
@@ -393,7 +445,10 @@ export class OpenCompletion {
           this.lineValues.map(line => line._key),
         );
 
-  /** Stores the quantities and takes over what the server made of them: only then have new lines their keys. */
+  /**
+   * Saves the quantities and reads the order again, which gives new lines their keys. Returns true if the order can be
+   * completed now, else false after telling the user why.
+   */
   private async saveQuantities(): Promise<boolean> {
     const state = await this.takeOverStoredState();
     if (state === 'completed') await this.closeAsCompleted();
@@ -401,20 +456,21 @@ export class OpenCompletion {
     const kart = createSaveRecord(this.order.get(), this.orderKind, this.lineValues, this.removedKeys);
     if (!(await this.sendAndVerify('ure_uretim_is_emri_tamamla', kart, this.countTimesStoredIn)))
       return false;
-    const { made } = ORDER_KINDS[this.orderKind];
+    const { nameWhenSaved } = ORDER_KINDS[this.orderKind];
     this.app.showMessage(
-      `${this.orderCode} kodlu ${made} gerçekleşen miktarları başarıyla değiştirilmiştir`,
+      `${this.orderCode} kodlu ${nameWhenSaved} gerçekleşen miktarları başarıyla değiştirilmiştir`,
       'Success',
     );
     this.hasChangedLines = false;
     const read = await this.fetchOrder();
-    // What the network has doubled must not be completed before somebody has seen it.
+    // Lines that are there twice, because the network has repeated the call, must be removed before the order is
+    // completed.
     const isTwice = !!read && this.countTimesStoredIn(read) > 1;
-    // Nor what somebody else has added, or what was taken away here while nobody knew that it was stored.
+    // Lines that somebody else has added have to be looked at, too.
     const isMore = !!read && !isTwice && read.__kalemler.length > this.lineValues.length;
     if (read) await this.showOrder(read);
     else {
-      // What was sent is what the order had then: whoever records something from now on is noticed by it.
+      // What was sent counts as what was read. So later changes of others are noticed.
       this.lines.set(this.lines.get().map(line => ({ ...line, read: line.values })));
       this.mayBeStored = true;
       this.problem.set(translate._(NOT_READ_TEXT));
@@ -424,7 +480,10 @@ export class OpenCompletion {
     return !!read && !isTwice && !isMore;
   }
 
-  /** What is asked before an order is completed. Windows without any glass stay in the books as windows, and as glass. */
+  /**
+   * Lines of the question before an order is completed. Warns of materials that nobody has counted and that the plan
+   * would give more of.
+   */
   private readonly confirmationRules: readonly ConfirmationRule<readonly CompletionLine[]>[] = [
     lines =>
       lines.map(({ values }) =>
@@ -440,6 +499,10 @@ export class OpenCompletion {
         }),
       ),
   ];
+  /**
+   * Asks the user whether to complete the order, but only if there are warnings. True without them, false if he doesn't
+   * agree.
+   */
   private confirmCompletion(): Promise<boolean> {
     const look = async () => ({
       lines: await collectConfirmationLines(this.confirmationRules, this.lines.get()),
@@ -451,6 +514,10 @@ export class OpenCompletion {
     ).confirm(['Kaydet ve Tamamla', 'Emir böyle tamamlansın mı?'], { onlyWithWarnings: true });
   }
 
+  /**
+   * Saves the quantities, lets the user scan serials and lots if products have any, and completes the order. Closes the
+   * screen then. Stops if he leaves a question, or something fails, after telling him.
+   */
   complete = (): Promise<void> =>
     this.runAlone(async () => {
       if (!(await this.confirmCompletion()) || !(await this.saveQuantities())) return;
@@ -458,7 +525,7 @@ export class OpenCompletion {
       const tracked = (this.orderKind === 'ISEMRI' ? this.lineValues : (order.__kalemlerIsEmri ?? [])).some(
         isTracked,
       );
-      // Operators go on recording while the numbers are read.
+      // Operators may have recorded something while the user was scanning.
       if (tracked && !((await this.askForSerials(this)) && (await this.takeOverStoredState()) === 'ready'))
         return;
       const serials = tracked
@@ -482,12 +549,19 @@ export class OpenCompletion {
         await this.closeAsCompleted();
     });
 
-  /** The books price a work order by what its operators have recorded. */
+  /**
+   * Returns whether the costs of a completed work order have to be computed again, because its quantities are others
+   * than its operators have recorded. True also if the movements can't be read.
+   */
   private async needsRepricing(): Promise<boolean> {
     const moves = await this.fetchMovements(this.orderKey);
     return !moves || differsFromMovements(this.lineValues, moves);
   }
 
+  /**
+   * Tells the user that the order is completed, offers to compute its costs again if necessary, deletes the draft and
+   * closes the screen.
+   */
   private async closeAsCompleted(): Promise<void> {
     const { name } = ORDER_KINDS[this.orderKind];
     this.hasChangedLines = false;

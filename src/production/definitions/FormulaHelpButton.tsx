@@ -4,7 +4,7 @@ import { translate } from '@/core/translate';
 import type { LiveForm } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 
-/** Whoever reads a formula wants to know its letters. */
+/** A button of the recipe's form that opens the explanation of the letters in formulas. */
 export const FormulaHelpButton = ({ form }: { form: LiveForm }) => (
   <NuvButton
     text={translate._('Formül Bilgi Ekranı')}

@@ -19,7 +19,10 @@ const MEASURES = [
   'Brüt Hacim',
 ];
 
-/** Nine measures of something, numbered from `from` on; materials have no quantity of their own. */
+/**
+ * Returns the rows for a product's measures, such as ['Mamül En (Ana Birim)', 'F2']. `numberBeforeFirst`: 10 if the
+ * first one would be F11. `skippedCount`: how many are left out at the beginning; the others keep their numbers.
+ */
 const createMeasureRows = (
   owner: string,
   unit: string,
@@ -48,7 +51,7 @@ const helpRows: readonly HelpRow[] = [
   ['Ondalık Sayı Fonksiyonu', 'O(sayi)'],
 ];
 
-/** What the letters in a recipe's formulas stand for. */
+/** Shows what the letters in a recipe's formulas stand for. */
 export function FormulaHelpScreen({ componentId, title }: { componentId: string; title: string }) {
   return (
     <View style={styles.screen}>

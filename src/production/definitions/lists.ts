@@ -4,7 +4,7 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction, recordForm, reportAction, viewOnTap } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** Who works at the machines. */
+/** Lists the operators who work at the stations. */
 export const OperatorList = defineList<OperatorRow>({
   code: 'Ure1000',
   title: 'Operatör Kart Listesi',
@@ -28,7 +28,7 @@ export const OperatorList = defineList<OperatorRow>({
   rowMenu: [designAction],
 });
 
-/** A recipe and a machine look alike: what it is, whose it is, and the line that it stands on. */
+/** Returns the row design that recipes and work stations share. `codeField`: the field that comes first. */
 const designWithRoute = <Code extends string>(codeField: Code) =>
   rowDesign(
     [`${codeField} 14 left 3`, '"İlg.Kul:"+kullaniciadi #1E8CCC 10 center 4', 'durum 12 bold right 2'],
@@ -36,6 +36,7 @@ const designWithRoute = <Code extends string>(codeField: Code) =>
     ['rotaaciklama+" - "+rotakodu 14 bold left 6'],
   );
 
+/** Lists the stations where work orders are carried out. */
 export const WorkStationList = defineList<WorkStationRow>({
   code: 'Ure1100',
   title: 'İş İstasyonu Listesi',
@@ -52,6 +53,7 @@ export const WorkStationList = defineList<WorkStationRow>({
   rowMenu: [designAction],
 });
 
+/** Lists the recipes. A tap shows what the product is made of. */
 export const RecipeList = defineList<RecipeRow>({
   code: 'Ure1400',
   title: 'Reçete Listesi',

@@ -7,13 +7,14 @@ import { FormulaHelpButton } from './FormulaHelpButton';
 
 const READ_METHOD = 'ure_recete_getir';
 const UNIT_FIELD = '_key_scf_stokkart_birimleri';
+/** Returns a line with only the selected unit's key in its unit field. The choices go to `$birimler`. */
 const withSelectedUnit = (line: RecipeLine) => ({
   ...line,
   [UNIT_FIELD]: selectedKey(line[UNIT_FIELD]),
   $birimler: line[UNIT_FIELD],
 });
 
-/** What something is made of. Recipes are written in the office and read at the machine. */
+/** Shows what a product is made of. Recipes can't be changed in the app. */
 export const RecipeForm = defineForm<Recipe>({
   code: 'Ure1401',
   title: 'Reçete Bilgileri',
@@ -46,6 +47,7 @@ export const RecipeForm = defineForm<Recipe>({
   ],
 });
 
+/** Shows one product of a recipe. */
 export const RecipeLineForm = defineLineForm<RecipeLine, Recipe>({
   code: 'Ure1401Kalemler',
   fieldStates: form => ({

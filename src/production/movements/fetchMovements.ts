@@ -5,8 +5,13 @@ import type { AppServices } from '@/framework/appServices';
 
 export const MOVEMENT_TABLE = 'ure_is_emri_operator_hareket';
 
+/** Returns the condition that a field has this value, for `fetchFilteredRows`. */
 export const equalsFilter = (name: string, value: unknown) => ({ field: name, operator: '=', value });
 
+/**
+ * Fetches up to 500 rows that fulfil all filters. Undefined if the server doesn't answer or refuses; the user is told
+ * unless the call is silent.
+ */
 export const fetchFilteredRows = <R extends Row>(
   app: AppServices,
   method: string,
@@ -17,7 +22,10 @@ export const fetchFilteredRows = <R extends Row>(
     .callServer<R[]>(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }, options)
     .then(resultOf);
 
-/** What operators have recorded of a work order. */
+/**
+ * Fetches what operators have recorded for a work order. Undefined if the server doesn't answer or refuses; the user is
+ * told unless the call is silent.
+ */
 export const fetchMovementsOf = (
   app: AppServices,
   workOrderKey: unknown,

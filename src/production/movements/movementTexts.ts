@@ -21,10 +21,11 @@ export type AnyOrderLine = WorkOrderLine | OrderToCompleteLine;
 
 const TIME_FIELDS = ['saat', 'baslangicsaati'] as const;
 
+/** Returns the kind of a movement, undefined if it is unknown. */
 const kindOfMovement = (movement: Pick<AnyMovement, 'turu'>): MovementKind | undefined =>
   movementKinds.find(({ turu }) => String(turu) === String(selectedKey(movement.turu)));
 
-/** The line of its work order that a movement counts on. */
+/** Returns the line of the work order for which a movement was recorded. Undefined if there is none. */
 export function lineOfMovement<L extends AnyOrderLine>(
   movement: MovementGoods,
   lines: readonly L[],
@@ -38,7 +39,10 @@ export function lineOfMovement<L extends AnyOrderLine>(
   );
 }
 
-/** A movement says by a letter what it was and by keys of what. Its work order's lines have the names. */
+/**
+ * Returns a movement with texts for its kind, its product and its quantity with unit: `$tur`, `$malzeme` and `$miktar`.
+ * `lines`: those of its work order, because the movement itself has only keys.
+ */
 export function withTexts(movement: AnyMovement, lines: readonly WorkOrderLine[]): Values {
   const line = lineOfMovement(movement, lines);
   const unit = selectedEntry(line?._key_scf_stokkart_birimleri_gercek)?.[1];
@@ -52,6 +56,7 @@ export function withTexts(movement: AnyMovement, lines: readonly WorkOrderLine[]
   };
 }
 
+/** Fields in place of which `showTextFields` shows texts. */
 const REPLACED_FIELDS = new Set([
   'turu',
   'miktar',
@@ -60,7 +65,7 @@ const REPLACED_FIELDS = new Set([
   ...PRODUCT_FIELDS,
 ]);
 
-/** Kind, material and quantity stand first, in place of the columns that they were made of. */
+/** Changes the form's first page, so that kind, product and quantity come first as texts. */
 export function showTextFields([first]: Page[]): void {
   if (!first) return;
   const own = (name: string, title: string) => field(`ure_is_emri_operator_hareket.${name}`, title);

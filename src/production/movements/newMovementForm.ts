@@ -28,31 +28,38 @@ import {
 import { describeExcess, netWeight } from './quantityChecks';
 import { estimateBeginning, LONGEST_SHIFT, type Moment, minutesBetween, momentOf } from './workTimes';
 
-/** So much more than planned is more likely a digit too many. */
+/** Times the planned quantity. More than that is probably a mistyped number. */
 const WARNING_FACTOR = 1.5;
-/** In minutes: it takes so long to give a code and note something down. */
+/** In minutes. Giving a code and recording something already takes that long, so shorter work is questioned. */
 const SHORTEST_WORK = 3;
 
-/** The movement with what only its form knows. */
+/** The movement, with a field that is only sent and never read. */
 interface EnteredMovement extends OperatorMovement {
   /** The container that was weighed along with the goods. */
   _key_scf_stokkart_dara?: Key;
 }
 type EntryForm = Form<EnteredMovement>;
 
+/** Returns whether a company parameter is switched on. */
 const isParameterOn = (form: Form, parameter: string) => isYes(form.parameter(parameter));
+/** Returns the weighed quantity without the weight of its container. Undefined if nothing was weighed. */
 const netWeightOf = (form: EntryForm) =>
   netWeight(form.values.miktar_terazi, form.values._key_scf_stokkart_dara, materialsOf(form));
 
+/**
+ * Returns the texts that the form shows for the chosen product: the planned quantity and the one recorded so far, "12
+ * Adet".
+ */
 function describeMaterial(form: EntryForm) {
   const line = chosenMaterial(form);
   const shown = (value: unknown) => [formatNumber(value), line?.birim].filter(Boolean).join(' ');
   return { $planlanan: shown(line?.planlananMiktar), $onceki: shown(line?.gerceklesenMiktar) };
 }
 
+/** Returns the present day and time. */
 const currentMoment = () => momentOf(currentTime());
 
-/** When the work ended: now, unless somebody says otherwise. */
+/** Returns when the work ended: as the user has entered it, else as the opening screen says, else now. */
 const endOfWork = (form: EntryForm): Moment =>
   form.lastSetByUser('tarih', 'saat')
     ? { tarih: form.values.tarih ?? '', saat: form.values.saat ?? '' }
@@ -61,21 +68,27 @@ const endOfWork = (form: EntryForm): Moment =>
         saat: form.screenParams.bitisSaati ?? currentMoment().saat,
       };
 
-/** The movement that it follows, if he has chosen one. */
+/** Returns the movement whose goods this one uses. Undefined if the user has chosen none. */
 const previousMovement = ({ values }: EntryForm): OperatorMovementRow | undefined =>
   values.$hareketler?.find((one: OperatorMovementRow) => sameKey(one._key, values[PREVIOUS_MOVEMENT]));
 
-/** When it began, as far as his movements and codes tell. */
+/**
+ * Returns when the operator has probably begun, see `estimateBeginning`. Materials, waste and by-products take no time
+ * of their own: they begin when they end.
+ */
 function estimateBeginningOf(form: EntryForm) {
   const { own = [], here = [] }: Partial<OperatorPresence> = form.values.$vardiya ?? {};
   const end = endOfWork(form);
-  // What is used or lost is noted beside the work, whose hours are its product's.
+  // The hours of the work are recorded with the product.
   return recordsProduct(form)
     ? estimateBeginning(end, own, [...here, form.values.$acilis ?? end], previousMovement(form))
     : { start: end, alternative: undefined };
 }
 
-/** The same, but for what he has said of it himself. An hour that is later than the end was the evening before. */
+/**
+ * Returns day and time of the beginning, without the one that the user has set himself. A time that is later than the
+ * end's belongs to the day before.
+ */
 function beginningValues(form: EntryForm): FormValues<EnteredMovement> {
   const { screenParams, values } = form;
   const end = endOfWork(form);
@@ -88,7 +101,10 @@ function beginningValues(form: EntryForm): FormValues<EnteredMovement> {
   };
 }
 
-/** How long he has worked on it, in minutes. What is used or lost takes no time of its own. */
+/**
+ * Returns how long the operator has worked, in minutes. Undefined for materials, waste and by-products; NaN without a
+ * beginning.
+ */
 const workedMinutes = (form: EntryForm): number | undefined =>
   recordsProduct(form)
     ? minutesBetween(
@@ -97,7 +113,7 @@ const workedMinutes = (form: EntryForm): number | undefined =>
       )
     : undefined;
 
-/** "2 sa 05 dk" */
+/** Returns minutes as a text: "2 sa 05 dk" for 125, "0 dk" for a negative number. */
 function formatDuration(workedMinutes: number): string {
   const minutes = Math.max(0, workedMinutes);
   const hours = Math.floor(minutes / 60);
@@ -106,12 +122,16 @@ function formatDuration(workedMinutes: number): string {
     .join(' ');
 }
 
-/** What is recorded: as typed, else as weighed. */
+/** Returns the typed quantity. If there is none: the weighed one without its container, else 0. */
 const quantityToRecord = (form: EntryForm) => form.values.miktar || netWeightOf(form)?.toFixed() || 0;
+/** Returns a quantity with the unit of the chosen product: "12 Adet". */
 const formatQuantity = (form: EntryForm, quantity: unknown) =>
   [formatNumber(quantity), chosenMaterial(form)?.birim].filter(Boolean).join(' ');
 
-/** Fifty typed for five. What is lost or comes out beside the rest isn't planned as exactly. */
+/**
+ * Returns a warning if this and the earlier movements together are more than 1.5 times the planned quantity. False for
+ * waste and by-products, whose plan isn't exact, and if nothing was planned.
+ */
 function warnIfAbovePlan(form: EntryForm): RuleAnswer {
   const { planlananMiktar: planned, gerceklesenMiktar: before } = chosenMaterial(form) ?? {};
   const all = toBigOrZero(before).plus(toBigOrZero(quantityToRecord(form)));
@@ -125,7 +145,10 @@ function warnIfAbovePlan(form: EntryForm): RuleAnswer {
   );
 }
 
-/** No work to speak of, more than somebody does at a stretch, or nobody knows whether he has been home before it. */
+/**
+ * Returns a warning if the work took less than 3 minutes or more than 12 hours, or if it can also have begun at another
+ * time. That time is offered as a button in the question. Undefined if nothing is unusual.
+ */
 function warnAboutDuration(form: LiveForm<EnteredMovement>): RuleAnswer {
   const { baslangictarihi, baslangicsaati, tarih, saat } = form.values;
   const minutes = workedMinutes(form);
@@ -146,6 +169,10 @@ function warnAboutDuration(form: LiveForm<EnteredMovement>): RuleAnswer {
   );
 }
 
+/**
+ * Fetches the printout of a stored movement and opens the screen that prints it. If the server has none, does nothing
+ * more.
+ */
 async function printMovement(form: EntryForm, app: AppServices, key: unknown): Promise<void> {
   const tasarim_key = form.values.$tasarim;
   const design = hasKey(tasarim_key) && { tasarim_key };
@@ -162,7 +189,7 @@ async function printMovement(form: EntryForm, app: AppServices, key: unknown): P
   await app.openScreen('Rpr1302', { text, isCharPreview: false });
 }
 
-/** What was made, used or lost at the machine: the quantity comes first, all else is filled in already. */
+/** Records what an operator has made, used or lost. He only enters a quantity: all else is filled in. */
 export const NewMovementForm = defineForm<EnteredMovement>({
   code: 'Ure3111',
   title: 'Operatör Hareketleri',
@@ -193,7 +220,7 @@ export const NewMovementForm = defineForm<EnteredMovement>({
     const net = netWeightOf(form);
     return {
       ...statesFor('baslangictarihi baslangicsaati tarih saat', { clearable: false }),
-      // An empty quantity becomes the net weight: whoever weighs sees it before it is saved.
+      // If no quantity is typed, the net weight is saved. So it is shown before.
       miktar_terazi: { shown: weighs, title: net && `Terazi (Net: ${formatNumber(net)})` },
       _key_scf_stokkart_dara: { shown: weighs },
       hareketkodu: { locked: !isYes(form.parameter('mob.uretim.hareketkodu'), true) || undefined },
@@ -235,7 +262,7 @@ export const NewMovementForm = defineForm<EnteredMovement>({
     const material = chosenMaterial(form)?.stokKey ?? 0;
     const own = movementKinds.find(({ lineKind }) => lineKind === recordedLineKind(form))?.productField;
     const materials = PRODUCT_FIELDS.map(name => [name, name === own ? material : 0]);
-    // An hour that nobody has touched is told to the second.
+    // A time that the user hasn't changed is sent with its seconds.
     const exact = (time: unknown) =>
       String(form.values.$an).startsWith(`${time}:`) ? form.values.$an : time;
     return {

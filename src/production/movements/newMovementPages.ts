@@ -14,16 +14,18 @@ import { arrivals } from './operatorArrivals';
 import type { Moment } from './workTimes';
 
 export const MOVEMENT_REPORT = 'ure3110a';
-/** An iPhone reaches no character printer. */
+/** iPhones can't reach the printers for such printouts. */
 export const CAN_PRINT = Platform.OS !== 'ios';
+/** The field with the movement whose goods are used. */
 export const PREVIOUS_MOVEMENT = '_key_ure_is_emri_operator_hareket_bagimli';
-/** What this page asks for itself. Whatever else a company has added stands on a page of its own. */
+/** Fields that the form shows itself. What a company has added to its template comes on a page of its own. */
 const OWN_FIELDS = new Set([
   ...PRODUCT_FIELDS,
   ...`_key_ure_is_emri _key_ure_operator aciklama durum hareketkodu miktar saat tarih turu stokaciklama
     miktar_terazi`.split(/\s+/),
   PREVIOUS_MOVEMENT,
 ]);
+/** Title of the quantity, by the kind of line that is recorded. */
 const QUANTITY_TITLES: Record<string, string> = {
   '1': 'Şimdi Üretilen',
   '2': 'Şimdiki Sarf',
@@ -48,35 +50,50 @@ const numberSeries = {
   efaturasenaryosu: '',
 };
 
+/**
+ * Returns for which kind of line the form records something: `PRODUCT`, `MATERIAL`, '3' for waste or '4' for
+ * by-products.
+ */
 export const recordedLineKind = ({ screenParams }: Pick<Form, 'screenParams'>): string =>
   String(screenParams.urunTur);
+/** Returns whether the form records the product itself, not a material, waste or a by-product. */
 export const recordsProduct = (form: Pick<Form, 'screenParams'>): boolean =>
   recordedLineKind(form) === PRODUCT;
-/** Only a product that another order's work goes into follows one of its movements. */
+/**
+ * Returns whether the product is made of goods from an earlier work order. Then the user can choose one of its
+ * movements.
+ */
 export const followsWorkOrder = (form: Pick<Form, 'screenParams'>): boolean =>
   recordsProduct(form) && hasKey(form.screenParams.isEmriKey);
+/** Returns all lines of the work order, as the opening screen has handed them over. */
 export const materialsOf = (form: Pick<Form, 'screenParams'>): Material[] => form.screenParams.mKalem ?? [];
+/** Returns the work order's lines of the kind that is recorded. */
 export const materialsToChoose = (form: Pick<Form, 'screenParams'>) =>
   materialsOf(form).filter(one => String(one.kalemturu) === recordedLineKind(form));
+/** Returns the line that the user has chosen, or the first one. Undefined if there is none of this kind. */
 export const chosenMaterial = (form: Form): Material | undefined =>
   materialsToChoose(form).find(one => sameKey(one.stokKey, form.values.$malzeme)) ??
   materialsToChoose(form)[0];
 
-/** What is known of an operator's shift, and of the one before. */
+/** When an operator was seen at work, since yesterday. */
 export interface OperatorPresence {
-  /** When he has recorded what he made, whatever else he has noted beside it. */
+  /** When he has recorded products. */
   own: Moment[];
-  /** When he came to this device. */
+  /** When he has given his code on this device. */
   here: Moment[];
 }
 
+/**
+ * Fetches when an operator was seen at work since yesterday. Undefined if the server doesn't answer; the user isn't
+ * told.
+ */
 async function fetchPresence(app: AppServices, operator: Operator): Promise<OperatorPresence | undefined> {
   const since = { field: 'tarih', operator: '>=', value: addDays(today(), -1) };
   const filters = [equalsFilter('_key_ure_operator', operator._key), equalsFilter('turu', PRODUCT), since];
   const own = await fetchFilteredRows<OperatorMovementRow>(app, `${MOVEMENT_TABLE}_listele`, filters, {
     silent: true,
   });
-  // Who came at eight has begun then only if he has recorded nothing since.
+  // Only movements of products count, because materials and waste are recorded in between.
   return own && { own, here: await arrivals.load(String(operator.operatorkodu)) };
 }
 
@@ -86,6 +103,10 @@ interface PrintDesign {
   tasarimadi: string;
 }
 
+/**
+ * Returns a movement as the text of a choice: code, quantity, how much of it is used, state, day, operator and
+ * description.
+ */
 const describeMovement = (movement: OperatorMovementRow): string =>
   [
     movement.hareketkodu,
@@ -98,7 +119,7 @@ const describeMovement = (movement: OperatorMovementRow): string =>
     .filter(Boolean)
     .join(' · ');
 
-/** Fields that only this company has. */
+/** Returns a page with the fields that only this company has in the server's template. [] if there are none. */
 function createExtraPage(pages: Page[] | undefined): Page[] {
   const fields = (pages ?? [])
     .flatMap(one => one.alanlar)
@@ -109,7 +130,10 @@ function createExtraPage(pages: Page[] | undefined): Page[] {
   return fields.length ? [page('Dinamik', fields)] : [];
 }
 
-/** The page and all that can be chosen on it: read at once, so that it stands there complete. */
+/**
+ * Returns the form's pages. Before, fetches all that can be chosen on them, so that the form is complete when it is
+ * shown. What the server doesn't answer is missing.
+ */
 export async function fetchPages(
   { screenParams }: { screenParams: Values },
   app: AppServices,
@@ -117,9 +141,11 @@ export async function fetchPages(
   const formLike = { screenParams };
   const kind = recordedLineKind(formLike);
   const isProduct = recordsProduct(formLike);
+  /** Returns a field of the movement. */
   const ownField = (name: string, title: string, type = 'text', more: Partial<FieldDefinition> = {}) =>
     field(`${MOVEMENT_TABLE}.${name}`, title, type, more);
   const fixed = { readonly: true };
+  /** Returns a field of the movement with these choices. */
   const choiceField = (
     name: string,
     title: string,
@@ -145,7 +171,7 @@ export async function fetchPages(
           equalsFilter('dil', 'tr'),
         ])
       : undefined,
-    // A code that nobody may type is drawn all the same.
+    // The next code is fetched even if the user can't change it.
     app.callServer('sis_numara_getir', { ...numberSeries, tarih: today(), on_eki: '' }).then(resultOf),
   ]);
   const containers = materialsOf(formLike).filter(
@@ -209,7 +235,7 @@ export async function fetchPages(
             ),
           ]
         : []),
-      // What the rules know of the movements that this one may follow, and of its operator's shift.
+      // Never shown: the form's rules read these two values.
       ownField('$hareketler', '', 'text', { show: false, default: previousMovements as any }),
       ownField('$vardiya', '', 'text', { show: false, default: presence as any }),
     ]),

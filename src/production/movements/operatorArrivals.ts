@@ -8,13 +8,23 @@ interface Arrival extends Moment {
   operatorKodu: string;
 }
 
+/** Returns the name under which this company's arrivals are stored on the device. */
 const storageName = () => `production/arrivals/${data.uye_kodu}/${data.firma_kodu}`;
+/** Returns all stored arrivals, [] if there are none. */
 const loadArrivals = async (): Promise<Arrival[]> => parseStored(await storage.get(storageName())) ?? [];
 
-/** When operators have given their codes at this device: whoever comes to his shift has recorded nothing yet. */
+/**
+ * Remembers on this device when operators have given their codes. Somebody who has just begun his shift has recorded
+ * nothing yet by which one could know it.
+ */
 export const arrivals = {
+  /** Returns when this operator has given his code on this device lately, [] if he hasn't. */
   load: async (operatorCode: string): Promise<Moment[]> =>
     (await loadArrivals()).filter(one => one.operatorKodu === operatorCode),
+  /**
+   * Stores that this operator has given his code now. Deletes what is older than yesterday. Ignores it if the device
+   * can't store.
+   */
   async add(operatorKodu: string): Promise<void> {
     const yesterday = addDays(today(), -1);
     const recent = (await loadArrivals()).filter(({ tarih }) => tarih >= yesterday);

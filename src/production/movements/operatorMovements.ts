@@ -14,7 +14,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { movementKinds } from './movementKinds';
 import { showTextFields, withTexts } from './movementTexts';
 
-/** What operators have recorded, of one work order or of all. */
+/** Lists what operators have recorded, for one work order or for all. It can only be looked at. */
 export const OperatorMovementList = defineList<OperatorMovementRow>({
   code: 'Ure3110',
   title: 'Operatör Hareketleri',
@@ -47,6 +47,7 @@ export const OperatorMovementList = defineList<OperatorMovementRow>({
 
 const READ_METHOD = 'ure_is_emri_operator_hareket_getir';
 
+/** Shows what an operator has recorded. It can't be changed. */
 export const OperatorMovementForm = defineForm<OperatorMovement>({
   code: 'Ure3111Dynamic',
   title: 'Operatör Hareketleri',

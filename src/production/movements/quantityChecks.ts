@@ -2,7 +2,10 @@ import { sameKey } from '@/core/keys';
 import { type Big, integerPart, toBigOrZero } from '@/core/numbers';
 import type { Material } from './movementKinds';
 
-/** What the scale shows, less its container. */
+/**
+ * Returns the weighed quantity without its container: less the container's weight if one was chosen, which can give a
+ * negative number. Undefined if nothing was weighed.
+ */
 export function netWeight(
   weighed: unknown,
   containerKey: unknown,
@@ -13,7 +16,10 @@ export function netWeight(
   return toBigOrZero(weighed).minus(toBigOrZero(container?.netagirlik));
 }
 
-/** More can't be made than has come from the step before. */
+/**
+ * Returns a text for the user if a work order's planned and recorded quantities together are more than the movement
+ * before has made. Undefined if they aren't.
+ */
 export function describeExcess(quantities: {
   before: unknown;
   planned: unknown;

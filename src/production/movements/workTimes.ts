@@ -1,41 +1,51 @@
 import { type Day, dayOf, formatTime } from '@/core/days';
 
+/** A day and a time: { tarih: '2026-03-01', saat: '08:30' }. */
 export interface Moment {
   tarih: Day;
   saat: string;
 }
 
 const MINUTE = 60_000;
-/** In minutes, with breaks and overtime: nobody is at work longer. */
+/** In minutes, with breaks and overtime. Nobody is at work longer. */
 export const LONGEST_SHIFT = 12 * 60;
-/** Nobody is home and back sooner. */
+/** In minutes. Whoever was away for less hasn't been at home. */
 const SHORTEST_NIGHT = 7.5 * 60;
 
+/** Returns a moment as a number, NaN if it has no day or time. Ignores seconds. */
 const millisecondsOf = ({ tarih, saat }: Moment): number =>
   new Date(`${String(tarih).slice(0, 10)}T${String(saat).slice(0, 5)}`).getTime();
+/** Returns day and time of a date, without seconds. */
 export const momentOf = (date: Date): Moment => ({ tarih: dayOf(date), saat: formatTime(date) });
+/** Returns the same moment without seconds. */
 const withoutSeconds = (one: Moment): Moment => momentOf(new Date(millisecondsOf(one)));
+/** For sorting: negative if the first moment is the earlier one. */
 export const compareMoments = (a: Moment, b: Moment): number => millisecondsOf(a) - millisecondsOf(b);
 
-/** Of work that began and ended then. */
+/** Returns how many minutes lie between two moments; negative if the second is the earlier one. */
 export const minutesBetween = (from: Moment, to: Moment): number =>
   (millisecondsOf(to) - millisecondsOf(from)) / MINUTE;
 
-/** When somebody comes back who was away for more than so many minutes. */
+/**
+ * Returns a function for `findIndex` that finds a moment which comes more than so many minutes after the one before it.
+ */
 const followsPauseOver = (minutes: number) => (one: Moment, i: number, signs: Moment[]) =>
   minutesBetween(signs[i - 1] ?? one, one) > minutes;
 
 interface Beginning {
+  /** When the work has probably begun. */
   start: Moment;
-  /** Or then, when he was last seen, if he hasn't been home since. Only he knows. */
+  /**
+   * Another possible time: when the operator was last seen before a long pause. Only he knows whether he was at home in
+   * between.
+   */
   alternative?: Moment;
 }
 
 /**
- * When work that ends then has begun: when its operator's last one of this shift ended, else when he came to it.
- * @param recorded when he has recorded something
- * @param atDevice when he was at this device: he gave his code, or opened the form
- * @param previousMovement when the one was recorded that he says it follows: he can't have begun before
+ * Returns when work that ended at `end` has probably begun: when its operator recorded something last in this shift,
+ * else when he came. `recorded`: when he has recorded something. `atDevice`: when he gave his code or opened the form.
+ * `previousMovement`: the one whose goods he uses, as he can't have begun before it was recorded.
  */
 export function estimateBeginning(
   end: Moment,
@@ -49,7 +59,7 @@ export function estimateBeginning(
   const shift = signs.slice(Math.max(0, signs.findLastIndex(followsPauseOver(LONGEST_SHIFT))));
   const noted = shift.findLast(one => recorded.includes(one));
   const since = noted ? shift.slice(shift.indexOf(noted)) : shift;
-  // Who has noted nothing yet hasn't gone home: a night can give one lot.
+  // If he has recorded nothing yet in this shift, he hasn't been at home: one lot can take a whole night.
   const back = noted ? since.findIndex(followsPauseOver(SHORTEST_NIGHT)) : -1;
   const [from, seen] = [since[Math.max(0, back)]!, since[back - 1]];
   if (

@@ -5,9 +5,10 @@ import { createStateRule, stateActions } from '@/production/orderStates';
 import { CHANGE_STATE_RIGHT } from './productionOrderList';
 
 const READ_METHOD = 'ure_uretim_emri_getir';
+/** Kinds of documents that a production order can be made for, by `kalemturu`. All others are requests. */
 const SOURCE_NAMES: Record<string, string> = { '1': 'Alınan Sipariş', '2': 'Verilen Sipariş' };
 
-/** The page of a linked order calls some of its columns otherwise than the record does. */
+/** Returns a linked document with some of its values under the names that the form's page has for them, too. */
 const withFormNames = (row: ProductionOrderSource) => ({
   ...row,
   stokbilgi: row.fisstokbilgi,
@@ -15,7 +16,9 @@ const withFormNames = (row: ProductionOrderSource) => ({
   fis: row._key_kalem,
 });
 
-/** One order with the work it consists of and the sales that wait for it. */
+/**
+ * Shows a production order with its work orders and the documents that it was made for. Only its state can be changed.
+ */
 export const ProductionOrderForm = defineForm<ProductionOrder>({
   code: 'Ure3001',
   title: 'Üretim Emri',
@@ -26,7 +29,7 @@ export const ProductionOrderForm = defineForm<ProductionOrder>({
     ...record,
     m_satislar: (record.m_satislar ?? []).map(withFormNames),
   }),
-  // The order itself is changed in the office; how far it is, also here.
+  // Only the office changes the order itself. Its state can also be changed in the app.
   menuActions: stateActions.map(({ isShown, ...action }) => ({
     ...action,
     worksInViewMode: true,
@@ -53,9 +56,11 @@ export const ProductionOrderForm = defineForm<ProductionOrder>({
   ],
 });
 
+/** Shows one of the production order's work orders. */
 export const ProductionOrderLineForm = defineLineForm<ProductionOrderLine, ProductionOrder>({
   code: 'Ure3001IsEmirleri',
 });
+/** Shows one of the documents that the production order was made for. */
 export const ProductionOrderSourceForm = defineLineForm<ProductionOrderSource, ProductionOrder>({
   code: 'Ure3001BagliSiparisler',
 });

@@ -8,10 +8,13 @@ import { createStateChange, DONE, nextStates, stateOption } from '@/production/o
 import { askUser, pickOption } from '@/ui/dialogs/dialogs';
 
 const CANCELLED = '4';
-/** To move an order on, or to say what was made. */
+/** The right to change a production order's state, and to complete it. */
 export const CHANGE_STATE_RIGHT = 'ure.ure3000.03';
 
-/** An order that is done goes through the screen that knows what was really made. */
+/**
+ * Lets the user choose the order's next state and sends it. Asks once more before it is cancelled. "Completed" sends
+ * nothing, but opens the completion screen.
+ */
 const changeStateAction: ListAction<ProductionOrderRow> = {
   key: 'onaydurumu',
   text: 'Durum Değiştir',
@@ -35,11 +38,12 @@ const changeStateAction: ListAction<ProductionOrderRow> = {
   },
 };
 
+/** Returns what a report about this order is opened with. */
 const reportParameters = ({ _key, uretimemrikodu }: ProductionOrderRow) => ({
   uretimemrikodu: { _key, uretimemrikodu },
 });
 
-/** What is to be made, for whom and until when. */
+/** Lists what is to be produced, for whom and until when. */
 export const ProductionOrderList = defineList<ProductionOrderRow>({
   code: 'Ure3000',
   title: 'Üretim Emirleri',
@@ -65,7 +69,7 @@ export const ProductionOrderList = defineList<ProductionOrderRow>({
   reports: [
     reportAction('ure3001a', 'Üretim Emri', reportParameters, 'ure.ure3000.01'),
     reportAction('ure3001b', 'Üretim Emri - İş Emri Kalemli', reportParameters, 'ure.ure3000.01'),
-    // An order's key names no work order: which one it is about is chosen there.
+    // The report is about one work order, which the user chooses there.
     reportAction('ure3101a', 'İş Emri (Ayrı)', undefined, 'ure.ure3100.01'),
   ],
 });

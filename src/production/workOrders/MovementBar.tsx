@@ -8,7 +8,10 @@ import { Icon } from '@/ui/buttons/Icon';
 import { finishEditing } from '@/ui/fields/editing';
 import { actionKeyOf } from './movementRules';
 
-/** What is done at the machine all day: one touch, large enough for a glove. */
+/**
+ * Shows a large button for each kind of movement that an operator can record for the work order. Nothing while the form
+ * is read-only.
+ */
 export function MovementBar({ form }: { form: LiveForm }) {
   if (form.mode === 'View') return null;
   return (

@@ -10,7 +10,10 @@ export const MOVEMENTS = 'm_operatorhareketleri';
 export const UNIT_FIELD = '_key_scf_stokkart_birimleri_';
 export const QUANTITY_KINDS: readonly QuantityKind[] = ['plan', 'gercek', 'kismi'];
 
-/** The chosen unit stands for itself; what could be chosen stays beside it. */
+/**
+ * Returns a line with only the selected units' keys in its unit fields. The choices go to `$plan`, `$gercek` and
+ * `$kismi`.
+ */
 function withSelectedUnits(line: WorkOrderLine): WorkOrderLine {
   const units = QUANTITY_KINDS.filter(kind => Array.isArray(line[`${UNIT_FIELD}${kind}`])).flatMap(kind => [
     [UNIT_FIELD + kind, selectedKey(line[`${UNIT_FIELD}${kind}`])],
@@ -19,7 +22,10 @@ function withSelectedUnits(line: WorkOrderLine): WorkOrderLine {
   return { ...line, ...Object.fromEntries(units) };
 }
 
-/** A work order as its form has it, out of what the server says. */
+/**
+ * Returns a work order of the server as its form needs it: with keys of units, and with texts that say what operators
+ * have recorded.
+ */
 export function convertWorkOrder(record: Partial<WorkOrder>): Values {
   const lines = record[LINES] ?? [];
   const movements = record[MOVEMENTS] ?? [];

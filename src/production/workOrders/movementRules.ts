@@ -9,9 +9,18 @@ import { type Material, type MovementKind, movementKinds } from '@/production/mo
 import { convertQuantity, quantityInMainUnit } from '@/production/units';
 import { convertWorkOrder, LINES, READ_METHOD } from './convertWorkOrder';
 
-/** What was planned, in the unit that operators count in: 378 kg of paper are 1 800 sheets. */
+/**
+ * Returns a line's planned quantity in the unit of its real one, in which operators count: "1800" sheets for 378 kg.
+ */
 const plannedInRealUnit = ({ miktar_plan, $plan, $gercek }: FormValues<WorkOrderLine>): string =>
-  convertQuantity(miktar_plan, quantityInMainUnit(miktar_plan, $plan), $plan, $gercek).round(10).toFixed();
+  convertQuantity({
+    quantity: miktar_plan,
+    mainQuantity: quantityInMainUnit(miktar_plan, $plan),
+    fromUnits: $plan,
+    toUnits: $gercek,
+  })
+    .round(10)
+    .toFixed();
 
 /** Returns the net weight of one unit of a line. */
 function unitWeight({
@@ -22,6 +31,7 @@ function unitWeight({
   return ofUnit ?? netagirlik;
 }
 
+/** Returns what the form of a new movement needs to know of a line. */
 export const createMaterial = (line: FormValues<WorkOrderLine>): Material => ({
   stokKey: keyOf(line._key_scf_stokkart),
   kalemturu: String(line.kalemturu),
@@ -34,6 +44,11 @@ export const createMaterial = (line: FormValues<WorkOrderLine>): Material => ({
   birim: selectedEntry(line.$gercek)?.[1],
 });
 
+/**
+ * Opens the form for a new movement of this kind and waits. If something was saved, returns a patch that shows the work
+ * order as it is stored now; unsaved changes in this form stay. If the work order has no product of this kind, only
+ * tells the user so. `previousWorkOrder`: the key of the work order whose movements the user can continue.
+ */
 async function openNewMovement(
   form: Form<WorkOrder>,
   app: AppServices,
@@ -46,7 +61,7 @@ async function openNewMovement(
     return undefined;
   }
   const { row } = form;
-  // Opened from a movement of stock, the row says nothing of the product.
+  // A form that was opened from a material slip has a row without the product.
   const product = mKalem.find(one => one.kalemturu === '1');
   const parameters = {
     urunTur: lineKind,
@@ -66,16 +81,19 @@ async function openNewMovement(
     screenName: 'Ure3111',
     parameters,
   });
-  // A movement whose answer was lost counts as well.
+  // Also counts a movement whose save got no answer: it may be stored.
   if (savedChanges.count() === before) return undefined;
   if (!form.hasUnsavedChanges) return { recordToLoad: row };
   const record = resultOf(await app.callServer<WorkOrder>(READ_METHOD, { key: row._key }));
   return record && { storedRecord: convertWorkOrder(record) };
 }
 
+/** Key of the button "YENİ EKLE" among the movements. */
 export const ADD_ACTION = 'yeniHareket';
+/** Returns the key of the button that records a movement of this kind. */
 export const actionKeyOf = ({ lineKind }: MovementKind) => `addOperatorHrk_${lineKind}`;
 
+/** Rules for the buttons that record a movement. */
 export const movementRules: FieldRule<WorkOrder>[] = [
   ...movementKinds.map(
     (one): FieldRule<WorkOrder> => ({
@@ -84,7 +102,7 @@ export const movementRules: FieldRule<WorkOrder>[] = [
         openNewMovement(form, app, one, keyOf(form.record._key_ure_is_emri_bagimli) || undefined),
     }),
   ),
-  // Among the movements themselves it is one of them that comes before.
+  // A movement that is added among the others can continue one of this same work order.
   {
     on: `press:${ADD_ACTION}`,
     run: (form, app) => openNewMovement(form, app, movementKinds[0]!, form.row._key),

@@ -10,15 +10,21 @@ import { arrivals } from '@/production/movements/operatorArrivals';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { StaffCodePage } from '@/ui/page/StaffCodePage';
 
-/** Who works at this device now, as the list and all that is opened from it know him. */
+/**
+ * The operator who has given his code on this device. The list gets these as properties and hands them to what it
+ * opens.
+ */
 export interface CurrentOperator {
   operatorKodu: string;
   operatorAdi: string;
-  /** Back to the gate, for somebody else. */
+  /** Asks for another operator's code, in place of the list. */
   changeOperator: () => void;
 }
 
-/** The operator with this code; '' where the user has been told why there is none. */
+/**
+ * Fetches the operator with this code. Returns '' after telling the user why: there is none, he is passive, or the
+ * server didn't answer.
+ */
 async function fetchActiveOperator(code: string): Promise<OperatorRow | ''> {
   const filters = [{ field: 'operatorkodu', operator: '=', value: code }];
   const rows = await fetchRows<OperatorRow>('ure_operator_listele', {
@@ -37,6 +43,7 @@ async function fetchActiveOperator(code: string): Promise<OperatorRow | ''> {
   return '';
 }
 
+/** Asks for an operator's code, and shows the list once it was right. */
 function ListAfterOperatorCode({ List, ...props }: { List: ComponentType<any>; componentId: string }) {
   const [operator, setOperator] = useState<OperatorRow>();
   if (operator) {
@@ -48,6 +55,10 @@ function ListAfterOperatorCode({ List, ...props }: { List: ComponentType<any>; c
     return <List {...props} {...currentOperator} />;
   }
 
+  /**
+   * Shows the list for the operator with this code, and notes on the device that he has come. If there is none, returns
+   * the code, so that it stays in the field.
+   */
   async function enterCode(code: string) {
     const found = await fetchActiveOperator(code);
     if (!found) return code;
@@ -64,8 +75,8 @@ function ListAfterOperatorCode({ List, ...props }: { List: ComponentType<any>; c
 }
 
 /**
- * The list behind an operator's code, which goes along with everything that is opened from it. The next list asks again:
- * the device goes from hand to hand.
+ * Returns the list screen with a page before it that asks for an operator's code, each time the list is opened: the
+ * device is shared.
  */
 export const withOperatorCode = (screen: ListScreen): ListScreen => ({
   ...screen,

@@ -21,10 +21,15 @@ const CHANGEABLE_FIELDS = new Set([
   ]),
 ]);
 
+/** Fields that only the server fills. */
 const FIELDS_NOT_SENT = ['_level1', '_level2', '_user', 'orijin', '_owner', '_date', '_cdate'];
+/** Returns whether this is the name of a quantity, such as "miktar_plan" or "anamiktar_plan". */
 const isQuantity = (name: string) => /^(ana)?miktar_/.test(name);
 
-/** The server replaces a line by what it is sent: all of it goes back, references as their keys. */
+/**
+ * Returns a line as it is sent. The server replaces the stored line by it, so it has all fields: linked records as keys
+ * (null for none), missing quantities as 0.
+ */
 function createSentLine(line: Values): Values {
   const valuesToSend = Object.entries(line).filter(
     ([name, value]) => !FIELDS_NOT_SENT.includes(name) && !(Array.isArray(value) && !value.length),
@@ -37,7 +42,10 @@ function createSentLine(line: Values): Values {
   );
 }
 
-/** One work order at the machine: what is recorded on it, and how it goes on. */
+/**
+ * Shows a work order. Operators record here what they have made, used and lost. Its lines, its station and its dates
+ * can be changed.
+ */
 export const WorkOrderForm = defineForm<WorkOrder>({
   code: 'Ure3101',
   leadingFields: ['isemrikodu', 'aciklama'],
@@ -49,7 +57,7 @@ export const WorkOrderForm = defineForm<WorkOrder>({
     const head = pages.find(page => page.modelname === 'ure_is_emri');
     for (const field of head?.alanlar ?? [])
       if (!CHANGEABLE_FIELDS.has(valueName(field.fieldname))) field.readonly = true;
-    // Each stock has its own units; here are all their names, for questions about a line.
+    // Each product has its own units. The page gets the names of all, for questions that mention a line.
     for (const field of pages.find(page => page.tagname === LINES)?.alanlar ?? []) {
       const kind = QUANTITY_KINDS.find(one => valueName(field.fieldname) === UNIT_FIELD + one);
       if (kind)
@@ -95,19 +103,21 @@ export const WorkOrderForm = defineForm<WorkOrder>({
   prepareBody: ({ [MOVEMENTS]: _, ...body }) => ({ ...body, [LINES]: body[LINES].map(createSentLine) }),
 });
 
-/** A dimension that is done changes the quantity of its kind. */
+/**
+ * Computes a line's quantity after one of its dimensions has changed. Changes nothing if the product has no formula.
+ */
 const dimensionsRule: FieldRule<WorkOrderLine, WorkOrder> = {
   on: DIMENSIONS.flatMap(n => QUANTITY_KINDS.map(kind => `ozelalan${n}_${kind}`)),
   run(form, _, { field }) {
     const kind = QUANTITY_KINDS.find(one => field.endsWith(one))!;
-    // Not every company shows all five of them.
+    // The form may not show all five dimensions. The hidden ones are in the record.
     const line = { ...form.record, ...form.values };
     const quantity = quantityFromDimensions(line._key_scf_stokkart?.ozelalanf, line, kind);
     return quantity === undefined ? undefined : { set: { [`miktar_${kind}`]: quantity } };
   },
 };
 
-/** Stocks are kept in the main unit: it follows every quantity and every unit. */
+/** Computes the quantity in the main unit after a quantity or its unit has changed. */
 const mainQuantityRule: FieldRule<WorkOrderLine, WorkOrder> = {
   on: QUANTITY_KINDS.flatMap(kind => [`miktar_${kind}`, UNIT_FIELD + kind]),
   alsoRunsFor: 'form',
@@ -128,18 +138,19 @@ const mainQuantityRule: FieldRule<WorkOrderLine, WorkOrder> = {
   },
 };
 
+/** Changes quantities, units and dimensions of one product of a work order. */
 export const WorkOrderLineForm = defineLineForm<WorkOrderLine, WorkOrder>({
   code: 'Ure3101IsEmriKalemleri',
   fieldStates: form =>
     Object.fromEntries(
       QUANTITY_KINDS.map(kind => [UNIT_FIELD + kind, { choices: choicesIn(form.record[`$${kind}`]) }]),
     ),
-  // Three boxes of one and five pieces of the other are neither five boxes nor three pieces.
+  // A quantity belongs to its unit: three boxes aren't three pieces.
   mergeTogether: QUANTITY_KINDS.map(kind => `miktar_${kind} anamiktar_${kind} ${UNIT_FIELD}${kind}`),
   rules: [dimensionsRule, mainQuantityRule],
 });
 
-/** What an operator has recorded is only looked at, as it was recorded. */
+/** Shows what an operator has recorded. It can't be changed. */
 export const WorkOrderMovementForm = defineLineForm<WorkOrderOperatorEntry, WorkOrder>({
   code: 'Ure3101OperatorHareketleri',
   adaptPages: showTextFields,

@@ -27,10 +27,12 @@ import { askUser } from '@/ui/dialogs/dialogs';
 import { pickDay } from '@/ui/fields/dayAndTimePickers';
 import { type CurrentOperator, withOperatorCode } from './withOperatorCode';
 
+/** Returns the key of the user's own station, "" if he has none. */
 const userStation = () => keyText(data.ontanimli__key_ure_is_istasyonu);
-/** Who belongs to one station sees the others only with this right. */
+/** Returns whether the user may see the work orders of all stations: without a station of his own he always may. */
 const maySeeAllStations = () => !userStation() || zxcommon.getAuth('ure.ure1100.07');
 
+/** Limits the list to one station, at first the user's own. He can't choose another one without the right to. */
 const stationOption: ListOption = {
   key: '_key_ure_is_istasyonu',
   title: 'İş İstasyonu',
@@ -44,10 +46,12 @@ const stationOption: ListOption = {
   },
 };
 
+/** Returns what limits a list to the records of this work order. */
 const filterByWorkOrder = (row: WorkOrderRow) => ({
   listFilter: [{ field: '_key_ure_is_emri', value: row._key, operator: '=' }],
 });
 
+/** Asks the user, then lets the server compute the work order's costs again. */
 const repriceAction: ListAction<WorkOrderRow> = {
   key: 'maliyetlendir',
   text: 'Yeniden Fiyatlandır',
@@ -64,6 +68,10 @@ const repriceAction: ListAction<WorkOrderRow> = {
   },
 };
 
+/**
+ * Lets the user pick another delivery date and sends it. If the work order isn't linked to a delivery, only tells him
+ * so.
+ */
 const deliveryDateAction: ListAction<WorkOrderRow> = {
   key: 'teslimatTarihi',
   text: 'Teslimat Tarihi',
@@ -77,9 +85,13 @@ const deliveryDateAction: ListAction<WorkOrderRow> = {
   },
 };
 
+/** Returns the operator who has given his code before the list was shown. */
 const currentOperator = ({ screenParams }: ListContext): CurrentOperator =>
   screenParams.props as unknown as CurrentOperator;
-/** On a device that goes from hand to hand everybody sees whose movements are recorded. */
+/**
+ * Returns the translated title after the operator's name, "Ümit · İş Emirleri": everybody at a shared device sees for
+ * whom movements are recorded.
+ */
 const titleWithOperator = (title: string, list: ListContext) =>
   [currentOperator(list).operatorAdi, translate._(title)].filter(Boolean).join(' · ');
 
@@ -143,6 +155,7 @@ const listScreen = defineList<WorkOrderRow>({
   ],
 });
 
+/** Lists the work orders of a station, once an operator has given his code. */
 export const WorkOrderList = {
   ...withOperatorCode(listScreen),
   functional: withOperatorCode(listScreen.functional),
