@@ -41,8 +41,8 @@ export const acceptParams =
 let lastRejection: { listId?: string; reason: string } = { reason: '' };
 
 /**
- * Returns an action's `createParams` that rejects the document: it asks the user for the reason, which he has to enter.
- * Nothing is sent if he leaves, or if the document doesn't wait for an answer.
+ * Returns an action's `createParams` that rejects the document: it asks the user for the reason, with the last one
+ * filled in. Nothing is sent if he leaves, or if the document doesn't wait for an answer.
  */
 export const rejectParams =
   (numberField: keyof AnyElectronicDocumentRow, extraParams: CreateExtraParams = () => ({})) =>

@@ -40,7 +40,10 @@ export function describeCredit(credit: unknown, name: EDocumentName): [credit: s
   return [zxcommon.zxNumericEdit(toBigOrZero(credit), 'para'), documents.toFixed()];
 }
 
-/** Returns the header of a list that shows the remaining credit, and how many documents of this kind it pays for. */
+/**
+ * Returns the header of a list that reads the remaining credit when it opens and shows it, with the number of documents
+ * of this kind that it pays for. No numbers as long as they aren't known.
+ */
 export const creditHeader = (name: EDocumentName) =>
   function CreditHeader() {
     const [credit, documents] = describeCredit(useObservable(remainingCredit), name);

@@ -194,7 +194,10 @@ export async function runAction<R extends Row>(
   return true;
 }
 
-/** Returns the entry of a row's menu that runs this action and then reads the list again, whatever came of it. */
+/**
+ * Returns the entry of a row's menu that runs this action (see `runAction`). Afterwards the list is read again,
+ * whatever came of it.
+ */
 export const eDocumentAction = <R extends Row>(action: EDocumentAction<R>): ListAction<R> => ({
   key: action.key,
   text: action.text,

@@ -107,7 +107,7 @@ describe('a document that must not be sent twice', () => {
     expect(app.calls.filter(call => call.method === send.method)).toHaveLength(sends);
   });
 
-  test('after a lost answer it only goes out again when the user says so, and never while it is on its way', async () => {
+  test('after a lost answer it is only sent again if the user says so, and never while it is being sent', async () => {
     let answer: CallOutcome | Promise<CallOutcome> = lost;
     const around = {
       server: (method: string) => (method === send.method ? answer : done([draft(50)])) as CallOutcome,
@@ -132,7 +132,7 @@ describe('a document that must not be sent twice', () => {
     expect(sends()).toBe(2);
   });
 
-  test('who taps twice before it is on its way, and once more then, sends it once', async () => {
+  test('three taps, before and while it is being sent, send it once', async () => {
     let arrive = (_: CallOutcome) => {};
     const answer = new Promise<CallOutcome>(resolve => {
       arrive = resolve;
@@ -169,12 +169,12 @@ test.each<[Row, Row[], DeliveryAddresses | undefined, unknown]>([
   expect(choose.mock.calls).toEqual(expected ? [['Kavakönlü\nYLD1', ['own', 'new'], ['gb']]] : []);
 });
 
-test('every address can be chosen once, the document’s own first', () => {
+test('each address can be chosen once, the document’s own first', () => {
   expect(addressChoices('b', ['a', 'b', '', 'c'])).toEqual(['b', 'a', 'c']);
   expect(addressChoices(undefined, [])).toEqual([]);
 });
 
-test('a refused answer is none, whatever a colleague has answered meanwhile', async () => {
+test('an answer that the server refuses isn’t shown as given, even if a colleague has answered meanwhile', async () => {
   const invoice: Row = { _key: 61, faturano: 'TED1', durum: '6' };
   const rows = [[invoice], [{ ...invoice, durum: '7' }]];
   const server = (method: string) => (method === 'efa_efatura_redkabul' ? refused : done(rows.shift()));
@@ -192,7 +192,7 @@ test('a refused answer is none, whatever a colleague has answered meanwhile', as
   expect(app.messages.join()).not.toContain('reddedildi');
 });
 
-test('only what waits for an answer takes one, and a reason that was typed is offered again', async () => {
+test('only documents that wait for an answer can be answered, and the last reason is filled in', async () => {
   const app = createTestServices({ typed: { Reddet: ['Eksik geldi'] } });
   expect(acceptParams()({ _key: 1, durum: '1' }, app)).toBeUndefined();
   expect(app.questionTitles).toEqual(['Uyarı!']);
@@ -233,7 +233,7 @@ test.each<[string, ListDefinition, number]>([
   },
 );
 
-test('rejected, accepted, waiting and sent documents look different; what came back looks like a refusal', () => {
+test('rejected, accepted, waiting and sent documents have different colours; one that came back has that of a rejected one', () => {
   const ground = (durum_txt: string, zarfdurum = '1300') => stateBackground({ durum_txt, zarfdurum });
   const refused = ground('Reddedildi');
   expect(ground('Gönderildi', '1215')).toBe(refused);

@@ -129,7 +129,10 @@ export const invoicePdfAction = (
   reportCode: INVOICE_PDF_METHOD,
 });
 
-/** Returns the menu entry that shows an electronic dispatch note as its receiver sees it. */
+/**
+ * Returns the menu entry that shows an electronic dispatch note as its receiver sees it, also to users who may not see
+ * amounts.
+ */
 export const dispatchNotePdfAction = (text: string, right: string): ListAction<EDispatchNoteRow> =>
   pdfAction(text, right, 'E-İrsaliye Bulunamadı!', row => ({
     method: 'efa_irsaliye_goruntule',

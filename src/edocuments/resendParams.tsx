@@ -87,6 +87,7 @@ type AskForAddresses = (
   mailboxes: string[],
   senderAddresses: string[],
 ) => Promise<DeliveryAddresses | undefined>;
+/** Lets the user choose a mailbox and a sender for this document. Undefined if he leaves. */
 const askForAddresses: AskForAddresses = (documentText, mailboxes, senderAddresses) =>
   openDialog<DeliveryAddresses>('efa0185', close => (
     <DeliveryAddressesDialog
@@ -108,10 +109,9 @@ const styles = StyleSheet.create({
 });
 
 /**
- * Returns an action's `createParams` that sends a document again whose envelope came back. It asks the server for the
- * receiver's mailboxes, then the user for one of them. Nothing is sent, after telling the user, if the envelope is on
- * its way or has arrived, or if there is no mailbox. `integratorSettings` returns the integrator's settings from the
- * login, with the senders in `gblist`.
+ * Returns an action's `createParams` that sends a document again whose envelope came back, to one of the receiver's
+ * mailboxes that the user chooses. Sends nothing, after telling the user, if the envelope is on its way or has arrived,
+ * or if there is no mailbox. `integratorSettings()` has the senders in `gblist`.
  */
 export const resendParams =
   (

@@ -107,7 +107,7 @@ const inquireAction = eDocumentAction<EDispatchNoteRow>({
   successText: 'irsaliye numaralı irsaliyenin durumu güncellendi.',
   changesCredit: true,
 });
-/** Returns the menu entry that moves an electronic dispatch note to the archive. */
+/** Returns the menu entry that moves an electronic dispatch note to the archive, without a question. */
 export const archiveDispatchNoteAction = (
   right: string,
   successText: EDocumentAction<EDispatchNoteRow>['successText'],

@@ -89,7 +89,10 @@ const inquireAction = eDocumentAction<EInvoiceRow>({
   createParams: inquiryParams('_key_ent_fatura', 'faturano', 'efa0186'),
   successText: 'nolu e-fatura durumu güncellendi.',
 });
-/** Returns the menu entry that moves an e-invoice to the archive. By default everybody may use it. */
+/**
+ * Returns the menu entry that moves an e-invoice to the archive, after asking the user. By default everybody may use
+ * it.
+ */
 export const archiveInvoiceAction = (right?: string) =>
   eDocumentAction<EInvoiceRow>({
     key: 'arsivle',

@@ -119,7 +119,7 @@ describe('a project slip', () => {
     expect(await save()).toMatchObject({ dovizkuru });
   });
 
-  test('is asked about with its amount in its own currency', async () => {
+  test('the save question shows its amount in its own currency', async () => {
     data.dovizKurList = [{ _key: EURO, adi: 'EUR' }] as never;
     const { open } = await save({
       aciklama: 'Vinç',
@@ -129,7 +129,7 @@ describe('a project slip', () => {
     expect(await recordConfirmationTexts(open)).toContain('tutar: 1 250,5 €');
   });
 
-  test('names the currency of its linked document, whose amount was typed as it stands there', async () => {
+  test('warns if its linked document is in another currency', async () => {
     Object.assign(data, { anadovizadi: 'TL', dovizKurList: [{ _key: EURO, adi: 'EUR' }] });
     const invoice = { _key: 78, fisno: 'FT78', dovizturu: 'EUR' };
     const edits = { _key_prj_proje: { _key: 3 }, belgeturu: 4, tutar: '2710.49', _key_belge: invoice };
@@ -162,7 +162,7 @@ describe('a project slip', () => {
   });
 });
 
-test('what a project has cost stays in its currency when somebody else enters it in another one meanwhile', async () => {
+test('an amount stays in its currency if a colleague changes both amount and currency meanwhile', async () => {
   const stored = {
     _key: 900,
     _key_prj_proje: { _key: 3 },
@@ -234,7 +234,7 @@ describe('a distribution template', () => {
       edits,
     );
 
-  test('sends what is ticked, each list for itself, and one box for all at most', async () => {
+  test('sends the ticked branches and warehouses, and the key for "all" once at most', async () => {
     const all = ['0', '11', '12'];
     expect((await open({ kodu: 'D2' })).body).toMatchObject({
       _key_sis_sube_list: [`${INLAND}`],
@@ -246,7 +246,7 @@ describe('a distribution template', () => {
     });
   });
 
-  test('asks when its ratios don’t add up, and stays as it was typed', async () => {
+  test('asks if its shares aren’t 100 % together, and stays open after a no', async () => {
     const lost = { ...around({ answers: { Kaydet: null } }) };
     (lost.replies!.prj_proje_dagitim_getir as Values).m_kalemler[1].oran = '30';
     const { body, app, closed } = await saveInTest(

@@ -255,7 +255,7 @@ test.each([
   expect([Number(net), Number(dovizkuru), asked.length]).toEqual([518.4, 40, 1]);
 });
 
-test('three pieces out of a box come back as pieces, and never more than is left', async () => {
+test('three pieces out of a box are returned as pieces, and never more than is left', async () => {
   const { row } = await sold('FAT', '3', boxes({ indirim1: '12.5' }));
   const some = { ...row(), ...initialSelection(row(), 2), selectedBirim: MAIN_UNIT, selectedMiktar: '3' };
   const { context, session } = await roadOf('FAT', '8');
@@ -289,7 +289,7 @@ test('three pieces out of a box come back as pieces, and never more than is left
   expect(await problemWith('miktar', '22')).toMatch(/en fazla 21/);
 });
 
-test('a price that the server doesn’t take is told in a dialog, not in passing', async () => {
+test('a price that the server refuses is named in a dialog, not only in a message', async () => {
   const { row } = await sold('FAT', '3', boxes({ indirim1: '12.5' }));
   const { context, asked } = await roadOf('FAT', '8', bare);
   there.fault({ kind: 'refused', method: 'tsifm_kalem_degistir' });
@@ -418,7 +418,7 @@ test.each([
   expect(problemWith('4')).toMatch(/en fazla 3 iade/);
 });
 
-test('a size that has come back can’t come back again: the others of its line are offered', async () => {
+test('a size that was returned can’t be returned again: the others of its line are offered', async () => {
   const key = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT')._key;
   const sizes: Row[] = there.result('scf_stokkart_getir', { key }).m_varyantlar;
   const m_varyantlar = ['3', '5'].map((miktar, at) => ({ ...sizes[at], miktar }));

@@ -102,8 +102,8 @@ const exchangeRateOrOne = (value: unknown): Big =>
   toBigOrZero(value).gt(0) ? toBigOrZero(value) : new Big(1);
 
 /**
- * Returns the line's five discounts with a further one: in the first free place or, if there is none, combined with the
- * last.
+ * Returns the line's five discounts with a further one, `{ indirim1: '10', … }`: in the first free place or, if there
+ * is none, combined with the last.
  */
 function discountsWithOneMore(
   line: Partial<Pick<DocumentLine, (typeof DISCOUNTS)[number]>>,
@@ -167,9 +167,9 @@ function detailsNotReturned<D extends Row>(details: D[] = [], returned: Row[]): 
 }
 
 /**
- * Returns the line that gives a sold one back, at the price and discounts that it was sold with. Asks the user which
- * serials, lots or variants are returned if it isn't all. Undefined if he leaves, or the server doesn't answer. Adds
- * nothing. The order of the fields is that in which they are set.
+ * Returns the line that gives a sold one back, at the price and discounts that it was sold with; adds nothing. Asks the
+ * user which serials, lots or variants are returned if it isn't all. Undefined if he leaves, or the server doesn't
+ * answer. Notes in `row` which of them can be returned.
  */
 async function createReturnLine(
   context: DocumentContext,
@@ -306,7 +306,7 @@ export function linesReturnedTwice(
   );
 }
 
-/** Asks for each product that is returned twice whether its earlier line is deleted. */
+/** Asks for each product that is returned twice whether to delete its earlier line, and deletes it. */
 async function offerToDeleteScannedLines(context: DocumentContext, added: LineId[]): Promise<void> {
   for (const [id, line] of linesReturnedTwice(context, added)) {
     const question = translate._('Bu ürün belgede zaten vardı. Önceki satır silinsin mi?');
@@ -317,8 +317,9 @@ async function offerToDeleteScannedLines(context: DocumentContext, added: LineId
 }
 
 /**
- * Adds lines that give back the picked sold ones, and tells the user what couldn't be taken over. Leaves out those that
- * are in the document already. Returns the added lines; [] if a sale couldn't be read for lack of an answer.
+ * Adds lines that give back the picked sold ones, in the return's currency, and tells the user what couldn't be taken
+ * over. Leaves out those that are in the document already. Returns the added lines; [] if a sale couldn't be read for
+ * lack of an answer.
  */
 export async function addReturnLines(
   context: DocumentContext,

@@ -47,8 +47,8 @@ export function returnableQuantity(row: SoldLineRow): {
 }
 
 /**
- * Returns quantity and units that a sold line starts with when it is ticked: all that can be returned. Without
- * `selectedBirim` the user has to choose the unit.
+ * Returns quantity and units that a sold line starts with when it is ticked: all that can be returned, in its own unit
+ * if that needs no more than these `decimals`. Without `selectedBirim` the user has to choose the unit.
  */
 export function initialSelection(row: SoldLineRow, decimals: number): Partial<SoldLineRow> {
   const { quantity, unit } = returnableQuantity(row);
@@ -70,7 +70,10 @@ export function initialSelection(row: SoldLineRow, decimals: number): Partial<So
 export const soldLineName = (row: SoldLineRow): string =>
   row.kartaciklama ?? row.stokaciklama ?? row.fisno ?? '';
 
-/** Returns why the chosen quantity can't be returned, as a text for the user. Undefined if it can. */
+/**
+ * Returns why the chosen quantity can't be returned, as a text for the user: no unit, no quantity, or too much.
+ * Undefined if it can, or if the row doesn't tell how its units compare.
+ */
 export function selectionProblem(row: SoldLineRow): string | undefined {
   const name = soldLineName(row);
   const typed = toBigOrZero(row.selectedMiktar);

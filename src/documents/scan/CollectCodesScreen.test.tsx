@@ -27,7 +27,7 @@ async function open(...numbers: string[]) {
   );
 }
 
-test('a lot shows what it gives once the server has said how much the warehouse holds', async () => {
+test('a lot shows how much it takes once the server has said how much the warehouse holds', async () => {
   const result = [{ numarasi: 'PEY-3', _key_kalemturu: 7, miktar: '40' }];
   jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result } } as any);
   await open('PEY-3');
@@ -35,7 +35,7 @@ test('a lot shows what it gives once the server has said how much the warehouse 
   expect(screen.getByText('40 Adet')).toBeTruthy();
 });
 
-test('who presses "Kaydet" before the server has said what the lots hold isn’t asked for a quantity', async () => {
+test('"Kaydet" asks for no quantity before the server has said what the lots hold', async () => {
   jest.spyOn(webservice, 'call').mockReturnValue(new Promise(() => {}));
   const close = jest.spyOn(navigation, 'closeWithAnswer').mockReturnValue();
   await open('PEY-4', 'PEY-3');

@@ -216,7 +216,10 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
   );
 }
 
-/** Asks the server how much the warehouse holds of each lot. Returns what is known by now, by the lot's number. */
+/**
+ * Asks the server, in the background, how much the warehouse holds of each lot. Returns what is known by now, by the
+ * lot's number; undefined if the server didn't say.
+ */
 function useHeldQuantities(
   rows: readonly CollectedCode[],
   warehouse: unknown,

@@ -62,7 +62,7 @@ export class QuantityOfLastCode implements LastScanQuantity {
     return this.collected.get().some(row => row.no === this.lastCode?.no);
   }
 
-  /** Adds a code to the list. */
+  /** Adds a code to the list. A quantity that is typed next is meant for it. */
   collect(mode: CollectionMode, row: CollectedCode): void {
     const rows = this.collected.get();
     this.rowBefore = rows.find(({ no }) => no === row.no);

@@ -90,7 +90,7 @@ describe.each([1, 2])('in company %i', n => {
   const [small, large] = sizesOf(there) as [string, string];
   beforeEach(() => there.reset());
 
-  test('seven of ten boxes came: one touch stores seven, the rest stays open, and freight stays', async () => {
+  test('of ten ordered boxes seven were scanned: the user can store seven; three stay open in the order, and the freight stays', async () => {
     const { scan, deliver, store, left } = at(there, { 'Siparişte Var': 'Kontrol' });
     const invoice = await deliver('2', [box, '10'], [pen, '4']);
     await scan(invoice, [box, '6'], [piece, '12'], [lamp, '1']);
@@ -156,7 +156,7 @@ describe.each([1, 2])('in company %i', n => {
     expect(await counted(invoice)).toEqual([]);
   });
 
-  test('where the server takes no more than was ordered, nothing else is offered', async () => {
+  test('more than was ordered can’t be written if the server refuses it', async () => {
     const { scan, deliver, store, left } = at(there, { 'Siparişte Var': 'Kontrol' });
     data.parameters!['32767.scf.siparis.bekleyenmiktarsatiskontrol'] = '3';
     const invoice = await deliver('2', [box, '10']);
@@ -171,7 +171,7 @@ describe.each([1, 2])('in company %i', n => {
     expect(left()).toEqual([0, 0]);
   });
 
-  test('a size that was left out is found after all', async () => {
+  test('a size that was left out comes back into the document when it is scanned', async () => {
     const { scan, deliver, store, left } = at(there, { 'Siparişte Var': 'Kontrol' });
     const note = await deliver('1', [small, '3'], [large, '2']);
     await scan(note, [small, '3']);
@@ -183,7 +183,7 @@ describe.each([1, 2])('in company %i', n => {
     expect(left()).toEqual([1, 0]);
   });
 
-  test('ordered figs are billed as they were weighed', async () => {
+  test('for weighed goods the weight is billed, not the ordered quantity', async () => {
     const { scan, deliver } = at(there, { 'Siparişte Var': 'Kontrol' });
     const invoice = await deliver('2', ['2700042030000', '1']);
     await scan(invoice, ['2700042028750', '1'], ['2700042012500', '1']);
@@ -191,7 +191,7 @@ describe.each([1, 2])('in company %i', n => {
     await invoice.leave();
   });
 
-  test('a label of two kilos is no call that the network has doubled', async () => {
+  test('a label of two kilos isn’t taken for a call that was sent twice', async () => {
     const { open, scan } = at(there);
     const invoice = await open('FAT', '3');
     await scan(invoice, ['2700042020000', '1'], ['2700042020000', '3']);
@@ -211,7 +211,7 @@ describe.each([1, 2])('in company %i', n => {
     ],
     ['a label of weight', '2700042005250', ['2', '1'], /: 1,05 Kilogram kaydedilecek, 0,525 okutuldu/],
   ] as const)(
-    'whoever scans what a transfer has brought checks it, and nothing changes unasked: %s',
+    'scanning what another warehouse has sent checks it, and changes nothing without a question: %s',
     async (_, code, [sent, came], said, type: string = 'MAL') => {
       const { open, scan, store } = at(there, { 'Belgede Var': 'Kontrol' });
       const table = type === 'MAL' ? 'scf_malzeme_fisi' : 'scf_irsaliye';
@@ -231,7 +231,7 @@ describe.each([1, 2])('in company %i', n => {
     },
   );
 
-  test('lots and serials that a transfer has brought are checked, each by itself; a line keeps those that came', async () => {
+  test('lots and serials from another warehouse are checked one by one; the line keeps those that have come', async () => {
     const { open, store } = at(there, { 'Belgede Var': 'Kontrol' });
     const numbers = (one: OpenDocument) =>
       one.session.lines.map(({ m_seriler = [] }) =>
@@ -286,7 +286,7 @@ describe.each([1, 2])('in company %i', n => {
     expect(left()[0]).toBe(0);
   });
 
-  test('a size that comes back with its sale and is scanned beside it is paid back once', async () => {
+  test('a size that is returned with its sale and also scanned is paid back once', async () => {
     const { open, scan, store } = at(there);
     const sale = await open('FAT', '3');
     await scan(sale, [small, '1'], [large, '1']);

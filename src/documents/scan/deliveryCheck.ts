@@ -340,8 +340,8 @@ export async function correctCheckedQuantity(
 }
 
 /**
- * Counts scanned serials and lots that the document's goods came with; asks the user first whether scans check or add.
- * A lot without a quantity counts as all that is left of it.
+ * Counts scanned serials and lots that the document's goods came with. Asks the user, once for the document, whether
+ * scans check or add. A lot without a quantity counts as all that is left of it. On returns all are left to be added.
  */
 export async function checkSerialsAndLots(context: DocumentContext, rows: ScanEntry[]): Promise<CheckResult> {
   const result: CheckResult = { logEntries: [], codesToAdd: [], failedCodes: [] };
@@ -491,7 +491,9 @@ function divideAmongLines({ lines }: ExpectedGoods, arrived: Big): Big[] {
   return shares.with(dearest, shares[dearest]!.plus(remaining));
 }
 
-/** Returns the arrived quantity, but no more than was ordered if the company's parameters forbid that. */
+/**
+ * Returns the arrived quantity; in a new document no more than was ordered, if the company's parameters forbid that.
+ */
 function quantityToWrite(context: DocumentContext, goods: string, expected: ExpectedGoods): Big {
   const arrived = arrivedQuantity(context, goods, expected);
   const ordered = sumField(expected.lines, 'orderedQuantity');

@@ -36,7 +36,7 @@ const grid = createVariantGrid([
 ]);
 const [redRow, blueRow] = grid.rows as [(typeof grid.rows)[0], (typeof grid.rows)[0]];
 
-test('packs go to the variants by their own share, also where one is missing', () => {
+test('packs are divided among the variants by their shares, also if a combination doesn’t exist', () => {
   expect(grid.columns).toEqual([S, M, L]);
   const cells = withPacksInRow(grid, {}, redRow, '2');
   expect(grid.columns.map(column => cells[cellId(redRow, column)])).toEqual(['2', '', '6']);
@@ -93,7 +93,7 @@ test.each<['Barkod' | 'Seri' | 'Lot', CollectedCode[], CollectedCode[]]>([
   expect(codes.reduce<CollectedCode[]>((all, code) => withCollectedCode(all, mode, code), [])).toEqual(rows);
 });
 
-test('a lot chosen from the list adds to the typed one, a new one brings its key', () => {
+test('a lot that is picked in the list adds to the typed one; a new one has its key', () => {
   const rows = withPickedNumbers([{ no: 'A', miktar: '2', turu: 'L' }], 'Lot', [
     { numarasi: 'A', selectedMiktar: 4, _key: 5 },
     { numarasi: 'B', selectedMiktar: 1, _key: 6 },
@@ -104,7 +104,7 @@ test('a lot chosen from the list adds to the typed one, a new one brings its key
   ]);
 });
 
-test('digits typed after a code in the bulk list are its quantity, beside those that were read before', () => {
+test('digits typed after a code are its quantity, and add to what its row had before', () => {
   const list = new Observable<CollectedCode[]>([{ no: 'A', miktar: '2' }]);
   const newest = new QuantityOfLastCode(list);
   newest.collect('Barkod', { no: 'A', miktar: '1' });

@@ -36,8 +36,8 @@ export async function setDetailQuantities(
 }
 
 /**
- * Removes variants and lots below 0 from the lines changed since `before`: scanning "-1" of one that isn't there would
- * reduce the line's total.
+ * Removes variants and lots below 0 from the lines changed since `before`, and lines on which nothing is left. Scanning
+ * "-1" of one that isn't there would reduce the line's total.
  */
 export async function removeNegativeDetails(
   context: DocumentContext,

@@ -86,7 +86,7 @@ test.each<[what: string, kind: Kind, lots: Row[], answer: string | undefined, is
   expect(confirmationLines(reducedLineWarnings(context.session))).toEqual([]);
 });
 
-test('lots that are scanned one by one fill their line, and what still lacks is named before the save', async () => {
+test('lots that are scanned one by one fill their line, and the save question names what is missing', async () => {
   const { context, session, stored, asked } = await start(NOTE, 'Vazgeç');
   const named = () => confirmationTexts(confirmationLines(reducedLineWarnings(session)));
   const scan = (no: string) => addScannedCodes(context, 'multi_serial', [lot(no)]);
@@ -98,7 +98,7 @@ test('lots that are scanned one by one fill their line, and what still lacks is 
   expect([stored()[0], asked.length]).toEqual([60, 1]);
 });
 
-test('25 and 15 sacks that are typed as lots of 40 aren’t taken for kilos unasked', async () => {
+test('25 and 15, typed as lots of 40 sacks, aren’t taken for kilos without a question', async () => {
   const flour = {
     _key_kalemturu: { _key: 8, aciklama: 'Un', takip: 'L' },
     miktar: '40',
@@ -120,7 +120,7 @@ test('25 and 15 sacks that are typed as lots of 40 aren’t taken for kilos unas
   expect(told).toEqual([expect.stringMatching(/Un: 1 960 Kilogram için lot girilmedi/)]);
 });
 
-test('lots are taken from where their line’s goods are, also when the document’s warehouse is changed', async () => {
+test('lots are taken from the line’s own warehouse, also after the document’s has changed', async () => {
   const { context, session, line, stored, asked } = await start(NOTE, 'Vazgeç');
   const other = there.result('sis_depo_listele').find((one: Row) => one.depoadi !== 'Merkez Depo')._key;
   const usual = keyOf(session.document!._key_sis_depo_source);

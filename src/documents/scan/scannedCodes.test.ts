@@ -24,7 +24,7 @@ const unlike = (context: DocumentContext) =>
 const start = (lines: Row[], answers: Answers, more: object = {}) =>
   createTestContext(invoice, { m_kalemler: lines }, { answers, ...more });
 
-test('an unknown code is told, stays in the bar and can become a stock card that is scanned again', async () => {
+test('an unknown code is named and stays in the bar; a product can be created for it, and then it is scanned again', async () => {
   let known = false;
   const answers: Answers = {
     tsifm_barkod_islem: () =>
@@ -53,7 +53,7 @@ test('an unknown code is told, stays in the bar and can become a stock card that
   expect(await addScannedCodes(context, 'multi_barcode', code())).toMatchObject({ isAccepted: true });
 });
 
-test('of many codes the unknown ones are left, each with its reason; what names none is asked about', async () => {
+test('of many codes the unknown ones stay, each with its reason; an error that names no code is shown in a dialog', async () => {
   const errors = ['Barkod bulunamadı: 28000', 'Barkod bulunamadı: 280001', 'Stok kilitli.'];
   const { context, told } = await start([], {
     tsifm_barkod_islem: { result: [line(pen, '1')], errors },
@@ -65,7 +65,7 @@ test('of many codes the unknown ones are left, each with its reason; what names 
   expect(told).toEqual(['Hata!: Stok kilitli.']);
 });
 
-test('the last piece that is scanned out is told of, and so is one that wasn’t there', async () => {
+test('removing the last piece by a scan shows a message, and so does one that wasn’t there', async () => {
   const { context, told } = await start([line(pen, '1')], { tsifm_barkod_islem: { result: [] } });
   const [first, next] = [
     await addScannedCodes(context, 'multi_barcode', code('-1')),
@@ -76,7 +76,7 @@ test('the last piece that is scanned out is told of, and so is one that wasn’t
   expect(next).toEqual({ isAccepted: false, reason: 'Belgede yok.' });
 });
 
-test('who scans into a line with somebody’s name reads it', async () => {
+test('a scan into a line with somebody’s name shows that name', async () => {
   const named = (miktar: string) => line(pen, miktar, { ozelalan1: 'Ali V.' });
   const { context, told } = await start([named('1')], { tsifm_barkod_islem: { result: [named('2')] } });
   await addScannedCodes(context, 'multi_barcode', code('1'));
@@ -89,7 +89,7 @@ test.each([
   ['the size', { m_varyantlar: [size('M', '5')] }, { m_varyantlar: [size('M', '5'), size('L', '3')] }, 'L'],
   ['the serial', { m_seriler: [serial('A1')] }, { m_seriler: [serial('A1'), serial('A2')] }, 'A2'],
   ['none of several', {}, { m_seriler: [serial('A1'), serial('A2')] }, undefined],
-])('who scans reads %s that has come in, not only the goods', async (_, was, is, detail) => {
+])('the message after a scan names %s that was added, not only the product', async (_, was, is, detail) => {
   const { context } = await start([line(pen, '5', was)], {
     tsifm_barkod_islem: { result: [line(pen, '8', is)] },
   });
@@ -176,7 +176,7 @@ async function receive(answer: string, reads: Row | 'unknown' = { result: [{ sto
   return { ...tested, scan, there: () => lines.map(({ miktar }) => miktar) };
 }
 
-test('who scans what came with an order to check it leaves it as it is, is asked once, and told what differs', async () => {
+test('scans that check ordered goods change nothing; the user is asked once, and warned of what differs', async () => {
   const { context, scan, there, told } = await receive('Kontrol');
   await scan('1');
   const { logEntries } = await scan('7');
@@ -192,7 +192,7 @@ test('who scans what came with an order to check it leaves it as it is, is asked
   expect(unlike(context)).toEqual([]);
 });
 
-test('freight that came with an order can’t be scanned, and isn’t missed', async () => {
+test('freight that came with an order needn’t be scanned', async () => {
   const freight = { ...line(pen, '1'), _key_scf_siparis_kalemi: { _key: 6 } };
   for (const [kalemturu, missed] of [
     ['MLZM', ['Kalem: 1 Adet kaydedilecek, 0 okutuldu']],
@@ -204,7 +204,7 @@ test('freight that came with an order can’t be scanned, and isn’t missed', a
   }
 });
 
-test('of ordered cheese that is checked so much has come as its lots were read', async () => {
+test('of checked cheese as much has come as its scanned lots contain', async () => {
   const { context } = await start(
     [line(cheese, '5', { _key_scf_siparis_kalemi: { _key: 6 }, ...lots('4') })],
     {},
@@ -213,7 +213,7 @@ test('of ordered cheese that is checked so much has come as its lots were read',
   expect(unlike(context)).toEqual(['Peynir: 5 Adet kaydedilecek, 4 okutuldu']);
 });
 
-test('who adds to what came with an order is asked once, too', async () => {
+test('scans that add to ordered goods ask once, too', async () => {
   const { context, scan, there, told } = await receive('Ekle');
   for (const many of ['1', '2']) await scan(many);
   expect(there()).toEqual(['10', '3']);
@@ -227,7 +227,7 @@ test('a code that checks an order and gets no answer is neither counted nor adde
   expect([there(), context.deliveryCheck.get()?.read]).toEqual([['10'], {}]);
 });
 
-test('a code whose answer got lost is not asked for again when the document holds it', async () => {
+test('a code without an answer isn’t sent again if the document has it', async () => {
   let doc: Row = { _key: 1, m_kalemler: [line(pen, '2')] };
   const { context } = await start([], {
     tsifm_getir: () => ({ result: doc }),
@@ -240,7 +240,7 @@ test('a code whose answer got lost is not asked for again when the document hold
   expect((await addScannedCodes(context, 'multi_barcode', code())).isAccepted).toBe(false);
 });
 
-test('when the answer to many codes got lost, those are left whose goods are on no new line, known or not', async () => {
+test('if the answer to many codes is lost, those stay whose products are on no new line, known or not', async () => {
   let lines = [line({ _key: 2 }, '5')];
   const cards: Row = { A01: pen, B02: { _key: 2 } };
   const { context, told } = await start(lines, {
@@ -257,7 +257,7 @@ test('when the answer to many codes got lost, those are left whose goods are on 
   expect(told).toEqual(['B02: Satırlarda yok. / C03: Satırlarda yok.']);
 });
 
-test('a code that waits for a connection isn’t in because the next one is', async () => {
+test('a code that waits for a connection doesn’t count as added when the next one is', async () => {
   let isOnline = false;
   const lines: Row[] = [];
   const { context } = await start([], {
@@ -314,7 +314,7 @@ test.each([
   expect(context.session.lines).toEqual([line(pen, '1')]);
 });
 
-test('a passive stock gives back what was scanned and no more', async () => {
+test('a refused passive product takes back what was scanned, and no more', async () => {
   const passive = { ...pen, durum: 'P' };
   const { context, sent, told } = await start(
     [line({ _key: 9 }, '1'), line(passive, '5')],
@@ -348,7 +348,7 @@ test.each([
   expect(told).toEqual([expect.stringContaining('Eklendi: 1')]);
 });
 
-test('all that one code can bring up comes one after the other', async () => {
+test('all questions after one code come one after the other', async () => {
   const shirt = { _key: 4, aciklama: 'Gömlek', durum: 'P', ozelliksayisi: 2 };
   const sized = line(shirt, '3', { m_varyantlar: [{}] });
   const { context, sent, told } = await start(
@@ -393,7 +393,7 @@ test('all that one code can bring up comes one after the other', async () => {
   expect(context.session.findLine(result.lineToHighlight!)).toMatchObject({ miktar: '3' });
 });
 
-test('a variant grid that is left takes back the scan that opened it, and only that', async () => {
+test('leaving the variant grid takes back the scan that opened it, and only that', async () => {
   const shirt = { _key: 4, aciklama: 'Gömlek', ozelliksayisi: 2 };
   const { context, told } = await start(
     [line(pen, '2')],
@@ -408,7 +408,7 @@ test('a variant grid that is left takes back the scan that opened it, and only t
   expect(told.at(-1)).toBe('Eklenmedi: 1 Adet Gömlek');
 });
 
-test('a scan can ask how much to take from each warehouse; what is refused comes back to be mended', async () => {
+test('a scan can ask how much to take from each warehouse; refused quantities are shown again', async () => {
   const lines: Row[] = [];
   const entry = { selectedMiktar: '2', selectedBirim: '70', _key_sis_depo: 8 };
   const screens = [
@@ -444,7 +444,7 @@ test('a scan can ask how much to take from each warehouse; what is refused comes
   expect(opened[1]!.widgetData).toMatchObject([{ _key: 9, selectedMiktar: '900' }]);
 });
 
-test('stock information that is left takes the scan back', async () => {
+test('leaving the product information takes the scan back', async () => {
   const { context, sent } = await start([], { tsifm_barkod_islem: { result: [line(pen, '1')] } });
   await addScannedCodes(context, 'multi_barcode', code(), { letUserCheckLine: async () => false });
   expect(sent[1]).toEqual(['tsifm_kalem_islem', { kalem_index: 0, islem_tipi: 'delete_line' }]);
@@ -554,7 +554,7 @@ async function shirts(says: Row = {}) {
   return { context: context, open, scan, small: small!, large: large! };
 }
 
-test('of sizes only those that are there can be taken out, no more than there are, and an empty line goes', async () => {
+test('only sizes that are there can be removed by scans, no more than there are, and an empty line is deleted', async () => {
   const { context, open, scan, small, large } = await shirts();
   Object.assign(context, { session: await open('FAT', '3') });
   expect(await scan(small, '-1')).toEqual(['Belgede yok.']);
@@ -563,7 +563,7 @@ test('of sizes only those that are there can be taken out, no more than there ar
   expect(await scan(small, '-5')).toEqual([expect.stringMatching(/^Çıkarıldı: 2 /)]);
 });
 
-test('of lots, too, only those that are there can be taken out', async () => {
+test('only lots that are there can be removed by scans', async () => {
   const { context, open } = await shirts();
   const session = await open('FAT', '3');
   Object.assign(context, { session });
@@ -577,7 +577,7 @@ test('of lots, too, only those that are there can be taken out', async () => {
   expect(await scan('PEY-3', '-9')).toEqual([true]);
 });
 
-test('who checks sizes that came with an order leaves them as they are, and is told of another size', async () => {
+test('checking ordered sizes changes nothing, and names a size that wasn’t ordered', async () => {
   const { context, open, scan, small, large } = await shirts({ 'Siparişte Var': 'Kontrol' });
   const order = await open('SIP', '1');
   for (const { barkod: no } of [small, small, small])

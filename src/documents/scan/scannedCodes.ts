@@ -73,8 +73,8 @@ const addLinesOnce = (context: DocumentContext, lines: Row[], before?: Map<LineI
   callWithRetry(context, () => context.session.addLines(lines, before), context.session.wasCarriedOut);
 
 /**
- * Returns whether a product may be added. For a passive one on a sale the company's parameter decides: allowed, asked,
- * or refused after telling the user.
+ * Returns whether a product may be added: true unless it is passive and sold. Then the company's parameter decides:
+ * allowed, asked, or refused after telling the user.
  */
 async function confirmPassiveProduct(setup: DocumentSetup, app: AppServices, product: Row): Promise<boolean> {
   if (product.durum !== 'P' || !isSale(setup)) return true;
@@ -580,7 +580,7 @@ const lineOfPickedRow = (row: Row): Row => ({
 
 /**
  * Adds products and services that were picked in a list, after asking about passive ones. Returns the last added line;
- * undefined if there is none.
+ * undefined if there is none. `letUserCheckLine` is only called if one line was added.
  */
 export async function addPickedRows(
   context: DocumentContext,

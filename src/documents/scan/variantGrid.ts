@@ -64,8 +64,8 @@ export type CellQuantities = Record<string, string>;
 export const cellId = (row: GridRow, column: Row) => `${row.id}|${keyText(column._key)}`;
 
 /**
- * Returns the quantities after the user has entered a number of packs for a row: each variant gets its share of a pack.
- * Cells without a share are emptied.
+ * Returns the quantities after the user has entered a number of packs for a row: each variant gets its share of a pack,
+ * in place of what was entered. Only whole packs count; without a number the row is emptied.
  */
 export function withPacksInRow(
   grid: VariantGrid,

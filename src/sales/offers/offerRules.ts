@@ -4,8 +4,8 @@ import type { OfferRow } from '@/core/records/documents';
 import { type Conversion, saleKindQuestion } from '@/framework/records/documentConversion';
 
 /**
- * Returns why an offer can't become an order or an invoice, undefined if it can. It has to be accepted, without orders,
- * and with quantities that aren't invoiced.
+ * Returns why an offer can't become an order or an invoice, as a text for the user: it isn't accepted, some of it was
+ * ordered, or all of it was invoiced. Undefined if it can.
  */
 function conversionRefusal(row: OfferRow): string | undefined {
   if (row.onay !== ACCEPTED) return 'Sadece onaylanmış tekliflere işlem yapılabilir!';
