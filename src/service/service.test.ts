@@ -8,7 +8,7 @@ import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
 import { scanTransport } from '@/framework/barcode/scanCalls';
-import { BARCODE_MODE } from '@/framework/barcode/scanModes';
+import { BARCODE_MODE, createScanEntry, type ScanMode } from '@/framework/barcode/scanModes';
 import { Draft } from '@/framework/drafts/draft';
 import { createTestServices, lineScreen, type TestSetup } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -29,6 +29,7 @@ import {
   WorkLineForm,
 } from './form/lineForms';
 import { lineFieldStates } from './form/MaterialLineScreen';
+import { scanModes } from './form/MaterialTab';
 import { reasonNotInTotal } from './form/NotInTotalNotice';
 import { OpenServiceForm } from './form/openServiceForm';
 import { changeToUserWarehouse } from './form/partsWarehouse';
@@ -184,6 +185,14 @@ test('the question before a save warns of a product scanned without its serial n
   expect((await recordConfirmationTexts(service)).filter(line => line.includes('eksik'))).toEqual([
     'Barkod Okuyucu: seri ya da lot numarası eksik',
   ]);
+});
+
+test('work is charged by entering the number of its service', async () => {
+  const { service } = await open(createTestServer(), { mod: 'New' });
+  const mode = scanModes.find(one => typeof one === 'object' && one.label === 'Hizmet Numarası') as ScanMode;
+  service.scanQueue.add(mode.codeKind, createScanEntry(mode, 'ELK', '1')!);
+  await service.scanQueue.waitUntilSent();
+  expect(service.session.lines.map(line => line._key_kalemturu.hizmetkartkodu)).toEqual(['ELK']);
 });
 
 test('a copied form leaves out the serial numbers of its source, and warns that they are missing', async () => {

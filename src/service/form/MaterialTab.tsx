@@ -27,7 +27,8 @@ import { changeToUserWarehouse, PARTS_LEAVE_FROM, partsWarehouse } from './parts
 const CODE_MODES = ['B', 'H'];
 /** The barcode mode without the additional fields that documents send with each code. */
 const BARCODE_ONLY_MODE: ScanMode = { ...BARCODE_MODE, entryFields: undefined };
-const scanModes = [
+/** The ways to enter a code: barcode, serial number, lot, and the number of a service. */
+export const scanModes: (string | ScanMode)[] = [
   BARCODE_ONLY_MODE,
   '123S',
   '123L',
@@ -35,8 +36,8 @@ const scanModes = [
     ...BARCODE_ONLY_MODE,
     key: '123H',
     label: 'Hizmet Numarası',
-    code: 'H',
-    kind: 'hizmet',
+    abbreviation: 'H',
+    codeKind: 'hizmet',
     placeholder: 'Hizmet Numarası',
     testID: 'hizmet',
   },
