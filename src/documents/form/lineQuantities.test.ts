@@ -1,0 +1,175 @@
+import type { Row } from '@/core/keys';
+import type { CodeKind } from '@/documents/scan/scannedCodes';
+import { detailName, lineName } from '@/framework/session/lineInfo';
+import { createLineEditor } from '../lines/lineEditor';
+import { demoCompany, openInCompany } from './testing';
+
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  systemMayResend: true,
+}));
+// A killed app holds no names.
+jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
+
+afterEach(() => jest.restoreAllMocks());
+
+test('what the network has sent twice is taken back once, also when the document is built up again meanwhile', async () => {
+  const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session } = document;
+  let correct = (_: string) => {};
+  const asked = new Promise<string>(answer => (correct = answer));
+  ask.mockImplementation(async (_, text) => (/1 gönderildi, 2 eklendi/.test(text) ? asked : 'Devam Et'));
+  const quantity = () => session.lines.map(({ miktar }) => Number(miktar));
+  demoCompany.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
+  await session.scanCodes('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  expect(quantity()).toEqual([2]);
+  demoCompany.fault({ kind: 'lost', method: 'tsifm_degistir' });
+  await session.changeHeader('aciklama', 'Acele');
+  await document.context.ensureSession();
+  correct('Düzelt');
+  await new Promise(setImmediate);
+  await session.waitForCalls();
+  expect(quantity()).toEqual([1]);
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
+});
+
+test('a quantity that is corrected keeps what comes into its line meanwhile, also over a bad connection', async () => {
+  const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, scanQueue } = document;
+  const code = (miktar: string) => [{ no: '2000042000011', miktar }];
+  const quantity = async () => {
+    await scanQueue.waitUntilSent();
+    await new Promise(setImmediate);
+    await session.waitForCalls();
+    return session.lines.map(({ miktar }) => Number(miktar));
+  };
+  scanQueue.add('multi_barcode', code('1')[0]!);
+  await scanQueue.waitUntilSent();
+  void session.scanCodes('multi_barcode', code('5'));
+  demoCompany.fault({ kind: 'cut', method: 'tsifm_kalem_degistir' });
+  for (const amount of ['4', '3']) scanQueue.correctQuantity(scanQueue.lastScan!, amount);
+  expect(await quantity()).toEqual([8]);
+
+  // What the network has doubled goes, too.
+  ask.mockResolvedValue('Düzelt');
+  demoCompany.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
+  demoCompany.fault({ kind: 'silent', method: 'tsifm_kalem_degistir' });
+  scanQueue.add('multi_barcode', code('2')[0]!);
+  expect(await quantity()).toEqual([10]);
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
+});
+
+test('a quantity that was typed into its line is corrected from there: 36 and once more 36 are 36', async () => {
+  const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, scanQueue } = document;
+  for (let times = 0; times < 2; times++)
+    scanQueue.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  await scanQueue.waitUntilSent();
+  const item = createLineEditor('line', document, session.state.lineIds[0]!, {});
+  await item.openForEditing();
+  item.form.setAsUser('miktar', '36');
+  await item.saveAndClose();
+  for (const amount of ['36', '40', '36']) {
+    scanQueue.correctQuantity(scanQueue.lastScan!, amount);
+    await scanQueue.waitUntilSent();
+    expect(Number(session.lines[0]!.miktar)).toBe(Number(amount));
+  }
+  await document.leave();
+});
+
+test('a quantity that is typed for goods that bring others along is theirs, not that of what came with them', async () => {
+  const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, scanQueue } = document;
+  ask.mockResolvedValue('Evet');
+  scanQueue.add('multi_barcode', { no: 'OZL-EK', miktar: '1' });
+  scanQueue.correctQuantity(scanQueue.lastScan!, '3');
+  await scanQueue.waitUntilSent();
+  expect(session.lines.map(line => [lineName(line), Number(line.miktar)])).toEqual([
+    ['Hediye Sepeti', 3],
+    ['Taşıma Poşeti', 1],
+  ]);
+  expect(scanQueue.lastScan).toMatchObject({ name: 'Hediye Sepeti', amount: '3' });
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
+});
+
+test('a quantity that is typed for a size or a lot is its own, whatever else stands in its line', async () => {
+  const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, scanQueue } = document;
+  const [cheese, shirt] = ['OZL-LOT', 'OZL-VARYANT'].map(code =>
+    demoCompany.find('scf_stokkart', 'stokkartkodu', code),
+  ) as [Row, Row];
+  const { numarasi } = demoCompany.find('scf_serilot', '_key_kalemturu', cheese._key);
+  const [small, large] = demoCompany.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar;
+  const read = async (kind: CodeKind, code: Row, typed?: string) => {
+    scanQueue.add(kind, code);
+    await scanQueue.waitUntilSent();
+    if (typed) scanQueue.typeQuantity(typed);
+    await scanQueue.waitUntilSent();
+    expect(scanQueue.failedCodes).toEqual([]);
+  };
+  await read('multi_barcode', { no: cheese.barkodu, miktar: '10' });
+  await read('multi_serial', { no: numarasi, turu: 'L' }, '6');
+  await read('multi_barcode', { no: small.barkod, miktar: '2' });
+  await read('multi_barcode', { no: large.barkod, miktar: '1' }, '3');
+  const many = (rows: Row[]) => rows.map(({ miktar }) => Number(miktar));
+  expect([session.lines[0]!.m_seriler, session.lines[1]!.m_varyantlar].map(many)).toEqual([[6], [2, 3]]);
+  await document.leave();
+});
+
+test('whoever is quicker than the server has typed ten cheeses, and six of their lot', async () => {
+  const { document, ask } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  // Another lot of a line that is full makes it larger.
+  ask.mockImplementation(async title => (title === 'Lot' ? 'Ekle' : 'Tamam'));
+  const { session, scanQueue } = document;
+  const { barkodu } = demoCompany.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
+  const read = (kind: CodeKind, code: Row, typed?: string) => {
+    scanQueue.add(kind, code);
+    if (!typed) return;
+    expect(scanQueue.acceptsQuantity).toBe(true);
+    scanQueue.typeQuantity(typed);
+  };
+  read('multi_barcode', { no: barkodu, miktar: '1' }, '10');
+  read('multi_serial', { no: 'PEY-3', turu: 'L' });
+  await scanQueue.waitUntilSent();
+  expect([scanQueue.failedCodes, Number(session.lines[0]!.miktar)]).toEqual([[], 10]);
+  read('multi_serial', { no: 'PEY-4', turu: 'L' }, '6');
+  await scanQueue.waitUntilSent();
+  const lots: Row[] = session.lines[0]!.m_seriler;
+  expect(lots.map(lot => [detailName(lot), Number(lot.miktar)])).toEqual([
+    ['PEY-3', 10],
+    ['PEY-4', 6],
+  ]);
+  await document.leave();
+});
+
+test('a lot that is collected with others takes what these leave of its line', async () => {
+  const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { barkodu } = demoCompany.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
+  await document.enterCodes('multi_barcode', [{ no: barkodu, miktar: '10' }]);
+  await document.enterCodes('multi_serial', [
+    { no: 'PEY-3', turu: 'L' },
+    { no: 'PEY-4', turu: 'L', miktar: '6' },
+  ]);
+  const lots: Row[] = document.session.lines[0]!.m_seriler;
+  expect(Object.fromEntries(lots.map(lot => [detailName(lot), Number(lot.miktar)]))).toEqual({
+    'PEY-3': 4,
+    'PEY-4': 6,
+  });
+  await document.leave();
+});
+
+test('a serial that the browser has sent twice is in once, and not called refused', async () => {
+  const { document } = await openInCompany({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  for (const { numarasi } of demoCompany.result('scf_serilot_listele', { limit: 2 })) {
+    demoCompany.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
+    document.scanQueue.add('multi_serial', { no: numarasi, miktar: '1', turu: 'S' });
+    await document.scanQueue.waitUntilSent();
+  }
+  expect(document.scanQueue.failedCodes).toEqual([]);
+  expect(document.session.lines.map(({ miktar }) => Number(miktar))).toEqual([2]);
+  await document.leave();
+});

@@ -1,0 +1,59 @@
+import type { Row } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { appServices } from '@/framework/appServices';
+import { storage } from '@/platform/storage';
+import { company } from '../../../demo-server/testing.ts';
+import { type DocumentProps, OpenDocument } from './openDocument';
+
+/** Waits until the device has drafts, or none, and fails if that doesn't happen within 2 seconds. */
+export async function waitForDrafts(any: boolean): Promise<void> {
+  for (let turn = 0; turn < 100 && (await storage.keys()).length > 0 !== any; turn++)
+    await new Promise(resolve => setTimeout(resolve, 20));
+  expect((await storage.keys()).length > 0).toBe(any);
+}
+
+/** Waits until the device has stored all that was entered into a document. */
+export const waitUntilStored = ({ draftWriter }: OpenDocument): Promise<void> =>
+  draftWriter.draft!.waitUntilWritten();
+
+/** The demo company. Each test file has its own. */
+export const demoCompany = company();
+/** Opens a document in the demo company. The user answers "Tamam" to each question. `results`: other answers of the server, by method. */
+export async function openInCompany(props: Partial<DocumentProps>, results: Row = {}) {
+  jest
+    .spyOn(webservice, 'call')
+    .mockImplementation(async (method, args) =>
+      method in results
+        ? { state: 'done', reply: { code: 200, result: results[method] } }
+        : demoCompany.send(method, args),
+    );
+  jest.spyOn(navigation, 'pop').mockReturnValue();
+  const ask = jest.spyOn(appServices, 'askUser').mockResolvedValue('Tamam');
+  ask.mockClear();
+  jest.spyOn(appServices, 'showMessage').mockReturnValue();
+  const document = new OpenDocument({ componentId: 'a', ...props }, () => ({}));
+  await document.load();
+  return { document, ask };
+}
+afterEach(() => jest.restoreAllMocks());
+
+/** Returns a stored order that can be changed, and `colleague`, which changes it on the server meanwhile. */
+export function storedOrder() {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  demoCompany.reset();
+  const data = demoCompany.find('scf_siparis', 'fisno', 'SP000002');
+  const props = { mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } } as const;
+  const colleague = (changes: [method: string, args: Row][]) => {
+    const call = demoCompany.another();
+    const opened: any = call('tsifm_getir', { key: data._key, ...props.parameters });
+    const tsifm_key = opened.reply.result._key;
+    for (const [method, args] of [...changes, ['tsifm_islem', { islem_tipi: 'tsifm_save' }] as const])
+      call(method, { tsifm_key, ...args });
+  };
+  return { data, props, colleague };
+}
+
+/** Title of the question when a colleague has changed something meanwhile. */
+export const CHANGED_MEANWHILE = 'Bu Arada Değişmiş';
