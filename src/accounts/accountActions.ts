@@ -27,8 +27,8 @@ export const accountReferenceOf = ({ _key, carikartkodu, unvan }: AccountReferen
 });
 
 /**
- * Returns a menu entry that opens a screen for the row's account and doesn't wait for it. `key` identifies the entry in
- * its menu. Only users with `right` see it.
+ * Returns a menu entry that opens a screen for the row's account, with its key, code and name, and doesn't wait for it.
+ * `key` identifies the entry in its menu. Only users with `right` see it.
  */
 const accountScreenAction = (screen: string, text: string, key: string, right: string) =>
   screenAction<AccountRow>(

@@ -42,6 +42,7 @@ export function NewMemberScreen({
   );
   const { label, length } = TAX_NUMBERS[entry.kind];
 
+  /** Asks the server whether the code is taken, checks the input and tells the user the result. */
   async function check() {
     setBusy(true);
     const answer = await webservice.call<unknown[]>(

@@ -16,7 +16,8 @@ export const TAX_NUMBERS = {
 
 /**
  * Returns the first reason why a company can't become a member, as a text to show; undefined if there is none.
- * `isCodeTaken`: another member has its code. `userMailAddress`: of the logged-in user, who needs one.
+ * `isCodeTaken`: another member has its code, which is told before all else. `userMailAddress`: of the logged-in user,
+ * who needs one.
  */
 export function findProblem(
   entry: NewMember,

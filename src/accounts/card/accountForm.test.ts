@@ -20,8 +20,8 @@ const account = (code: string) =>
     .result[0];
 
 /**
- * Opens an account's form. `line` opens the form of a line, fills it in and accepts it. The answers of the `slow` methods
- * only arrive when `comes` is called.
+ * Opens an account's form. `line` opens the form of a line, fills it in and accepts it. The answers of the `slow`
+ * methods only arrive when `comes` is called.
  */
 async function openCard(props: FormOpenProps, around: TestSetup = {}, ...slow: string[]) {
   const refusals: string[] = [];

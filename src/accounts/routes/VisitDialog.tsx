@@ -66,6 +66,7 @@ function VisitDialog({
   // The newest input: a button that ends the typing is handled before the dialog is drawn again.
   const typed = useRef(first);
 
+  /** Takes over what is typed and stores it on the device. */
   function change(part: Partial<VisitDetails>) {
     typed.current = { ...typed.current, ...part };
     setEntry(typed.current);
@@ -73,6 +74,7 @@ function VisitDialog({
     void draftFolder().write(draftName, typed.current);
   }
 
+  /** Saves the input and closes the dialog, or shows why that failed. */
   async function confirm() {
     setBusy(true);
     setProblem(undefined);

@@ -71,12 +71,13 @@ export function VisitScreen({ componentId, rotaCariData, ziyaretBasladiFisiVarMi
   /**
    * Opens the form of an activity and waits. If the user has saved something there, records it as part of the visit.
    */
-  async function openActivity(work: Omit<VisitActivity, 'parameters'>, parameters: Params) {
+  async function openActivity(activity: Omit<VisitActivity, 'parameters'>, parameters: Params) {
     const flags = { fromDagitim: true, isCallbackActive: true };
-    const onStored = (key: unknown) => void (work.visitKind && visit.addActivity(work.visitKind, key));
-    const answer = await navigation.openScreen<{ key?: unknown }>(work.screen, {
-      mod: work.mod ?? 'New',
-      title: work.title,
+    const onStored = (key: unknown) =>
+      void (activity.visitKind && visit.addActivity(activity.visitKind, key));
+    const answer = await navigation.openScreen<{ key?: unknown }>(activity.screen, {
+      mod: activity.mod ?? 'New',
+      title: activity.title,
       parameters: { ...parameters, ...flags },
       ...flags,
       onRecoveredRecord: onStored,
@@ -89,6 +90,7 @@ export function VisitScreen({ componentId, rotaCariData, ziyaretBasladiFisiVarMi
     if (await visit.finish()) navigation.closeWithAnswer(componentId, true);
   }
 
+  /** Returns the page's content: the customer, a spinner while he is being read, or why that failed. */
   const page = () => {
     if (!account)
       return customer.problem ? (
@@ -317,25 +319,27 @@ function Balances({ customer }: { customer: CustomerState }) {
 interface ActivitiesProps {
   account: Account;
   address?: AccountCardAddress;
-  open: (work: Omit<VisitActivity, 'parameters'>, parameters: Params) => Promise<void>;
+  open: (activity: Omit<VisitActivity, 'parameters'>, parameters: Params) => Promise<void>;
 }
 
 /** Buttons for everything that the user may do for the customer. */
 function Activities({ account, address, open }: ActivitiesProps) {
-  const may = (right = '') => !right || zxcommon.getAuth(right);
-  const offered = activities.filter(work => isScreenAvailable(work) && may(work.right) && may(work.money));
+  const isAllowed = (right = '') => !right || zxcommon.getAuth(right);
+  const offered = activities.filter(
+    activity => isScreenAvailable(activity) && isAllowed(activity.right) && isAllowed(activity.money),
+  );
   return (
     <View style={styles.card}>
       {activityGroups.filter(isScreenAvailable).map(group => (
         <ActivityGroupButton key={group.text} group={group} account={account} address={address} open={open} />
       ))}
       <View style={styles.grid}>
-        {offered.map(({ parameters, ...work }) => (
+        {offered.map(({ parameters, ...activity }) => (
           <NuvButton
-            key={work.text}
-            text={translate._(work.text)}
-            icon={work.icon}
-            onPress={() => void open(work, parameters(account, address))}
+            key={activity.text}
+            text={translate._(activity.text)}
+            icon={activity.icon}
+            onPress={() => void open(activity, parameters(account, address))}
             style={styles.work}
             styleText={styles.left}
           />
@@ -369,15 +373,16 @@ function ActivityGroupButton({ group, account, address, open }: { group: Activit
       value: chosen!.turu,
     });
     if (next === undefined) return;
-    const isOnce = kinds.find(kind => kind.turu === next && kind.isForOnce);
-    setKindForOnce(isOnce);
-    if (isOnce) return;
+    const chosenForOnce = kinds.find(kind => kind.turu === next && kind.isForOnce);
+    setKindForOnce(chosenForOnce);
+    if (chosenForOnce) return;
     setStoredKind(next);
     await storage.set(group.storageName, next).catch(() => {});
   }
-  const { parameters, kinds: _, storageName: __, ...work } = group;
+  const { parameters, kinds: _, storageName: __, ...activity } = group;
+  /** Opens the form of a new document of the chosen kind. */
   async function begin() {
-    await open(work, { ...parameters(account, chosen!, address), turu: chosen!.slipKind });
+    await open(activity, { ...parameters(account, chosen!, address), turu: chosen!.slipKind });
     setKindForOnce(undefined);
   }
   return (

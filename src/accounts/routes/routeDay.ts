@@ -70,7 +70,8 @@ export const routeKeyOf = ({ customers }: RouteDay): Key => customers[0]?._key_d
 
 /**
  * Returns the first record of this kind on today's route, such as `VISIT_START`: that of the given customer at his
- * address or, without `customer`, of anybody. Undefined if there is none.
+ * address or, without `customer`, of anybody. Undefined if there is none. On a day without a route the records that
+ * belong to no route count.
  */
 export const findVisit = (day: RouteDay, kind: string, customer?: RouteCustomer): StoredVisit | undefined =>
   day.visits.find(

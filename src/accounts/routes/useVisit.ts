@@ -38,8 +38,8 @@ interface VisitState {
   /** The device is being located, or the start or end is being saved. */
   isBusy: boolean;
   /**
-   * Asks the user and starts the visit. After a failure asks whether to try again. If he is too far from the address, he
-   * is only told.
+   * Asks the user and starts the visit. After a failure asks whether to try again. If he is too far from the address,
+   * he is only told.
    */
   start(): Promise<void>;
   /**
@@ -49,8 +49,8 @@ interface VisitState {
   finish(): Promise<true | undefined>;
   /**
    * Records something that was done during the visit, such as an order with this `key`. What can't be sent now waits in
-   * `visitOutbox`. If the visit hasn't been started, the device must be near the address: if it isn't, the user is told,
-   * and nothing is recorded.
+   * `visitOutbox`. If the visit hasn't been started, the device must be near the address: if it isn't, the user is
+   * told, and nothing is recorded.
    */
   addActivity(kind: string, key: unknown): Promise<void>;
 }

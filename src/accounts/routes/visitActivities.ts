@@ -14,14 +14,18 @@ export interface VisitActivity {
   title: string;
   /** Kind of the record that says what was done during the visit. Without it nothing is recorded. */
   visitKind?: string;
+  /** Given if the screen changes something that is there. By default it adds something. */
   mod?: 'Modify';
+  /** Returns what the screen is opened with. `address`: the visited one, if it is known. */
   parameters: (account: Account, address: AccountCardAddress | undefined) => Params;
 }
 
 /** One kind of document that an activity can make, such as a retail invoice. */
 export interface ActivityKind {
+  /** Code of the kind. */
   turu: string;
   text: string;
+  /** Only users with this right can choose the kind. */
   right: string;
   /** Code of the slip on which a cheque or promissory note is entered. */
   slipKind?: string;
@@ -33,6 +37,7 @@ export interface ActivityGroup extends Omit<VisitActivity, 'parameters'> {
   /** The name under which the device stores the chosen kind. */
   storageName: string;
   kinds: ActivityKind[];
+  /** Returns what the form of a new document of this kind is opened with. */
   parameters: (account: Account, kind: ActivityKind, address: AccountCardAddress | undefined) => Params;
 }
 
@@ -51,7 +56,10 @@ const createKind = (
   isForOnce: !!returnOf || priceDifference,
 });
 
-/** Returns the kinds of sales invoices ('FAT') or dispatch notes ('IRS'), each with the right to add it. */
+/**
+ * Returns the kinds of sales invoices ('FAT') or dispatch notes ('IRS'), with those for returned goods, each with the
+ * right to add it.
+ */
 const salesKindsOf = (type: 'FAT' | 'IRS'): ActivityKind[] =>
   documentKinds[type].subKinds
     .filter(kind => kind.side === 'S')

@@ -1,7 +1,6 @@
 import { findRowByKey, hasKey, keyOf, keyText } from '@/core/keys';
 import type { Account, AccountCardAddress } from '@/core/records/accounts';
 import type { CityRow } from '@/core/records/system';
-import type { Linked } from '@/core/records/values';
 import { rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/defineForm';
@@ -24,7 +23,7 @@ async function fetchDistricts(
 ): Promise<string[]> {
   const key = keyOf(form.values._key_sis_sehirler);
   if (!hasKey(key)) return [];
-  let plaka = city?.plaka ?? (form.values._key_sis_sehirler as Linked<CityRow>)?.plaka;
+  let plaka = city?.plaka ?? form.values._key_sis_sehirler?.plaka;
   if (!plaka) {
     const params = { __where: [['_key', '=', key]] };
     const query = { filters: [], sorts: [], params, limit: 500, offset: 0 };

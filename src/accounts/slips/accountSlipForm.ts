@@ -70,7 +70,7 @@ const MAIN_CURRENCY_TITLES = { yerelalacak: 'Yerel Alacak', yerelborc: 'Yerel Bo
 
 /**
  * Adds the amounts in the main currency to the template's lines, after the exchange rate. Changes `pages` in place.
- * Some servers' templates have these fields already: those aren't added twice.
+ * Does nothing if the template has these fields already, or no exchange rate.
  */
 function addMainCurrencyFields(pages: Page[]) {
   const fields = pages.find(page => page.tagname === LINES)?.alanlar;
@@ -96,8 +96,9 @@ const isEmptyLine = (line: FormValues<AccountSlipLine>): boolean =>
   AMOUNT_FIELDS.reduce((sum, name) => sum.plus(toBigOrZero(line[name])), new Big(0)).eq(0);
 
 /**
- * Returns a warning, for the question before a save, that money isn't booked on a cash box (slips never do that) or on
- * a bank account (card payments whose lines name none). False if there is nothing to warn of.
+ * Returns a warning for the question before a save: cash in or out isn't booked on a cash box, or so many lines of a
+ * card payment name no bank account and aren't booked there. Empty lines don't count. False if there is nothing to warn
+ * of.
  */
 const warnOfUnbookedMoney: ConfirmationRule<Form<AccountSlip>> = form => {
   const kind = kindCodeOf(form);
@@ -193,6 +194,7 @@ export const AccountSlipLineForm = defineLineForm<AccountSlipLine, AccountSlip>(
     const [, side, isCardPayment] = SLIP_KINDS[kindCodeOf(form.parentForm ?? form)] ?? [];
     /** Shows a field only if the slip's lines have this side. */
     const stateOfSide = (name: string) => ({ shown: !side || side === name });
+    /** The same for an amount in the main currency, with as many decimals as that has. */
     const mainCurrencyState = (name: string) => ({
       ...stateOfSide(name),
       decimals: decimalsFor('para', form.parameter),

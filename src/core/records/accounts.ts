@@ -1,6 +1,15 @@
 import type { Key, Row } from '../keys';
 import type { BankAccount } from './bank';
-import type { Branch, Currency, User } from './system';
+import type {
+  AuthorityCodeRow,
+  BankRow,
+  Branch,
+  CityRow,
+  CountryRow,
+  Currency,
+  TaxOfficeRow,
+  User,
+} from './system';
 import type { Day, DayAndTime, Decimal, Linked, Listed, Time, TrueFalse, YesNo } from './values';
 
 /** An item in `m_cariler` of `dag_rota_getir`. */
@@ -183,11 +192,11 @@ export interface AccountAddress {
   /** District. */
   ilce: string;
   /** The city. */
-  _key_sis_sehirler: Linked;
+  _key_sis_sehirler: Linked<CityRow>;
   /** The country. */
-  _key_sis_ulkeler: Linked;
+  _key_sis_ulkeler: Linked<CountryRow>;
   /** The region by which routes are planned. */
-  _key_dag_bolge: Linked;
+  _key_dag_bolge: Linked<RegionRow>;
   /** Postcode. */
   postakodu: string;
   /** 1st phone. */
@@ -265,7 +274,7 @@ export interface AccountCardAddress {
   /** His tax number. */
   verginumarasi?: string;
   /** His tax office. */
-  _key_sis_vergidairesi?: Linked;
+  _key_sis_vergidairesi?: Linked<TaxOfficeRow>;
   /** Whether he is a foreigner. */
   yabanciuyrukl?: YesNo;
   /** Number of his country. */
@@ -283,11 +292,11 @@ export interface AccountCardAddress {
   /** District. */
   ilce: string;
   /** The city. */
-  _key_sis_sehirler: Linked;
+  _key_sis_sehirler: Linked<CityRow>;
   /** The country. */
-  _key_sis_ulkeler: Linked;
+  _key_sis_ulkeler: Linked<CountryRow>;
   /** The region by which routes are planned. */
-  _key_dag_bolge: Linked;
+  _key_dag_bolge: Linked<RegionRow>;
   /** Postcode. */
   postakodu: string;
   /** 1st phone. */
@@ -329,7 +338,7 @@ export interface AccountContactPerson {
 /** An item in `m_bankahesaplari` of `scf_carikart_getir`. */
 export interface AccountCardBankAccount {
   /** The bank. */
-  _key_sis_banka: Linked;
+  _key_sis_banka: Linked<BankRow>;
   /** Name of the branch. */
   subeadi: string;
   /** Number of the account. */
@@ -351,13 +360,13 @@ export interface Account {
   /** Tax number. */
   verginumarasi: string;
   /** Tax office. */
-  _key_sis_vergidairesi: Linked;
+  _key_sis_vergidairesi: Linked<TaxOfficeRow>;
   /** The branch that the account belongs to. 0: all branches. */
   _key_sis_sube: Linked<Branch>;
   /** The group of companies that the account belongs to. */
-  _key_scf_cari_grupsirket: Linked;
+  _key_scf_cari_grupsirket: Linked<CompanyGroupRow>;
   /** Authority code: who may see it. */
-  _key_sis_seviyekodu: Linked;
+  _key_sis_seviyekodu: Linked<AuthorityCodeRow>;
   /** The currency in which the account is kept. */
   _key_sis_doviz: Linked<Currency>;
   /** "E" for a prospect, who isn't a customer yet. */

@@ -1,7 +1,7 @@
 import type { Key } from '../keys';
 import type { Account, Contact, Salesperson } from './accounts';
 import type { ServiceForm } from './service';
-import type { Branch, Currency, User } from './system';
+import type { AuthorityCodeRow, Branch, Currency, DepartmentRow, User } from './system';
 import type { Day, DayAndTime, Decimal, Linked, Listed, Time, TrueFalse } from './values';
 
 /** An item in `m_belgeler` of `gts_gorev_getir`. */
@@ -35,7 +35,7 @@ export interface TaskNote {
   /** The account. */
   _key_scf_carikart: Linked<Account>;
   /** Category of the meeting. */
-  _key_gts_gorusme_kategori: Linked;
+  _key_gts_gorusme_kategori: Linked<MeetingCategoryRow>;
   /** The task. */
   _key_gts_gorev: Linked<Task>;
   /** The service form. */
@@ -47,7 +47,7 @@ export interface TaskNote {
   /** The person at the customer, with a card in the address book. */
   _key_sis_rehber_karti: Linked<Contact>;
   /** Authority code: who may see the note. */
-  _key_sis_seviyekodu: Linked;
+  _key_sis_seviyekodu: Linked<AuthorityCodeRow>;
   /** The currency. */
   _key_sis_doviz: Linked<Currency>;
   /** Categories of the meeting, if several can be chosen. */
@@ -94,7 +94,7 @@ export interface Task {
   /** Keys of users who follow it. */
   takipcikullanicikeys: unknown[];
   /** The department that is responsible. */
-  _key_sis_departman: Linked;
+  _key_sis_departman: Linked<DepartmentRow>;
   /** The account. */
   _key_scf_carikart: Linked<Account>;
   /** The person at the customer, with a card in the address book. */
@@ -180,7 +180,7 @@ export interface TaskTypeStep {
   /** Users who are responsible for a task in this step. */
   ilgilikullanicikeys: Linked<User>[];
   /** The department that is responsible for tasks in this step. */
-  _key_sis_departman: Linked;
+  _key_sis_departman: Linked<DepartmentRow>;
 }
 
 /** A type of task, with its steps, as `gts_gorev_tipi_getir` sends it. */
@@ -236,7 +236,7 @@ export interface MeetingNote {
   /** The person at the customer, with a card in the address book. */
   _key_sis_rehber_karti: Linked<Contact>;
   /** Authority code: who may see the note. */
-  _key_sis_seviyekodu: Linked;
+  _key_sis_seviyekodu: Linked<AuthorityCodeRow>;
   /** The currency. */
   _key_sis_doviz: Linked<Currency>;
   /** Unit of the time spent. D: minutes, S: hours. */
@@ -271,7 +271,7 @@ export interface Opportunity {
   /** Code. */
   kodu: string;
   /** Type of the opportunity. */
-  _key_miy_firsat_tipi: Linked;
+  _key_miy_firsat_tipi: Linked<OpportunityTypeRow>;
   /** The account. */
   _key_scf_carikart: Linked<Account>;
   /** Description. */

@@ -68,7 +68,10 @@ const fetchTaskType = (app: AppServices, type: unknown): Promise<TaskType | unde
     ? app.callServer<TaskType>('gts_gorev_tipi_getir', { key: keyText(keyOf(type)) }).then(resultOf)
     : Promise.resolve(undefined);
 
-/** Returns the users who follow all tasks of a type: whoever has added the type, and those whom it names. */
+/**
+ * Returns the users who follow all tasks of a type: whoever has added the type, and those whom it names. Users who
+ * aren't in the list of users are left out.
+ */
 function defaultFollowers(type: TaskType): Values[] {
   const keys = [type._user, ...[type.defaulttakipcikullanicikeys ?? []].flat()].map(one =>
     keyText(keyOf(one)),

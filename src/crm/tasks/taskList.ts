@@ -98,8 +98,8 @@ const choicesOf = (rows: (DepartmentRow | SalespersonRow)[]): Choice[] =>
   rows.map(row => [row._key, row.aciklama]);
 
 /**
- * Returns the users to whom a task can be passed on: those who share a group with the logged-in user, or all if he is
- * in none. Undefined, after telling him, if the users aren't known.
+ * Returns the active users to whom a task can be passed on: those who share a group with the logged-in user, or all if
+ * he is in none. He is among them. Undefined, after telling him, if he may not read the users.
  */
 function colleagueChoices(): Choice[] | undefined {
   const userGroups = splitKeys(data.kullaniciDict?.secimgrupyetkikodu);
