@@ -235,21 +235,21 @@ const entryForm: FormDefinition<CalendarEntryValues> = {
   }),
   fieldStates({ values, mode, hasRight, screenParams }) {
     const kind = Number(values.hatirlatmatipi1);
-    const when = (shown: boolean): FieldState => ({ shown });
+    const shownIf = (shown: boolean): FieldState => ({ shown });
     const looks: FieldStates<CalendarEntryValues> = {
       // The day was chosen in the calendar. Only an entry that is made from a note has to get one here.
       tarih: { locked: mode !== 'New' || !screenParams.duzenleAciklama, clearable: false },
-      bas: when(!values.tumgun),
+      bas: shownIf(!values.tumgun),
       bit: { shown: !values.tumgun, ...(endsNextDay(values) && { title: 'Bitiş Saati (ertesi gün)' }) },
-      hatirlatmazamani1: when(kind > 0),
-      hatirlatmazamanicinsi1: when(kind > 0),
-      hatirlatmaprm1: when(kind > 1),
+      hatirlatmazamani1: shownIf(kind > 0),
+      hatirlatmazamanicinsi1: shownIf(kind > 0),
+      hatirlatmaprm1: shownIf(kind > 1),
       // Who sees the calendar sees its entries.
-      paylas: when(!keyText(values._key_sis_takvim)),
+      paylas: shownIf(!keyText(values._key_sis_takvim)),
       // A calendar may have been added in this form.
       _key_sis_takvim: { choices: values.$takvimler },
-      takvimekle: when(hasRight('gen.sis.sis4100.02')),
-      tekrarperyoduturu: when(!!values.cogalt),
+      takvimekle: shownIf(hasRight('gen.sis.sis4100.02')),
+      tekrarperyoduturu: shownIf(!!values.cogalt),
       tekrarperyodu: {
         shown: !!values.cogalt,
         required: true,

@@ -49,7 +49,7 @@ const monthName = (day: Day) => translate._(MONTHS[monthIndex(day)]!);
 
 /**
  * Fetches the calendars, asks the user which to show, and stores his choice on the device. Returns true if he has
- * chosen; his own entries are always shown.
+ * chosen; the caller then fetches the entries. False if he leaves, or if there are no calendars, after telling him.
  */
 async function chooseCalendars(): Promise<boolean> {
   const outcome = await waitWithProgress(
@@ -78,6 +78,7 @@ async function chooseCalendars(): Promise<boolean> {
 const pickMonth = (day: Day): Promise<Day | undefined> =>
   openSheet<Day>('Yıl Seçimi', close => <MonthPicker day={day} close={close} />);
 
+/** The dialog for another month. `close` gets the first day of the chosen one, nothing if the user leaves. */
 function MonthPicker({ day, close }: { day: Day; close: (day?: Day) => void }) {
   const [year, setYear] = useState(yearOf(day));
   return (
@@ -172,6 +173,7 @@ export function CalendarScreen({ componentId, ...opening }: Props) {
   }
 
   // The entries are fetched again when the user comes back.
+  /** Opens the form of an entry, or for a new one. */
   const openEntry = (props: object) => navigation.push('Sis4001', { title: 'Takvim Girdisi', ...props });
 
   const heading = view === 'week' ? mondayOf(day) : day;

@@ -50,6 +50,7 @@ export function DayPicker({ view, chosenDay, daysWithEntries, onChoose }: Props)
   );
 }
 
+/** One day, with a ring if it has entries. */
 function DayCell(p: { day: Day; isChosen: boolean; isMarked: boolean; onPress: () => void }) {
   const isToday = useObservable(shownDay, today => today === p.day);
   return (

@@ -17,6 +17,7 @@ export type CalendarView = 'week' | 'month';
 
 /** Returns the weekday as a number: 0 for Monday, 6 for Sunday. */
 const weekdayIndex = (day: Day): number => (dateOf(day)!.getDay() + 6) % 7;
+/** Returns whether the day is a Saturday or Sunday. */
 export const isWeekend = (day: Day): boolean => weekdayIndex(day) > 4;
 /** Returns the first day of the day's month. */
 const firstOfMonth = (day: Day): Day => `${day.slice(0, 7)}-01`;
@@ -24,6 +25,7 @@ const firstOfMonth = (day: Day): Day => `${day.slice(0, 7)}-01`;
 export const mondayOf = (day: Day): Day => addDays(day, -weekdayIndex(day));
 /** Returns the month as a number: 0 for January. */
 export const monthIndex = (day: Day): number => Number(day.slice(5, 7)) - 1;
+/** Returns the day's year as a number. */
 export const yearOf = (day: Day): number => Number(day.slice(0, 4));
 
 /** Returns the first day of a month `count` months later, or earlier if it is below 0. */
@@ -92,8 +94,9 @@ const colleaguesOf = ({ kullanicikeys }: CalendarEntryRow, user: unknown): strin
     .filter(key => keyText(key) && !sameKey(key, user));
 
 /**
- * Returns from whom else the entry disappears if it is deleted: the calendar, or the colleagues by name. Undefined if
- * only the user has it. If he may not list the users he reads how many they are.
+ * Returns a translated text that says from whom else the entry disappears if it is deleted: from a shared calendar, or
+ * from colleagues by name. If the user may not list them, he reads how many they are. Undefined if only he has the
+ * entry.
  */
 export function describeOtherOwners(
   entry: CalendarEntryRow,
@@ -230,8 +233,8 @@ export const endsNextDay = ({ tumgun, bas, bit }: EntryFormValues): boolean =>
 const INTERVALS = ['gün', 'hafta', 'ay', 'yıl'];
 
 /**
- * Returns the entry as the server stores it. The day is only sent for a new one. An entry in a calendar has no
- * colleagues of its own: who sees the calendar sees it.
+ * Returns the entry as the server stores it; sends nothing. The day is only among its fields for a new one. An entry in
+ * a calendar has no colleagues of its own, because who sees the calendar sees it.
  */
 export function createEntryToSend(
   values: EntryFormValues,

@@ -4,8 +4,8 @@ import { type CallOutcome, listArguments, type ServerCall } from '@/core/webserv
 import { calendarChoice } from '@/shell/calendar';
 
 /**
- * Fetches the entries between two days, both included, in the calendars that the user has chosen. Sorted by day and
- * beginning.
+ * Fetches the entries between two days, both included, in the calendars that the user has chosen; his own are always
+ * among them. Sorted by day and beginning.
  */
 export async function fetchEntries(
   call: ServerCall,

@@ -353,6 +353,7 @@ const keepFocusInText = Platform.OS === 'web' && {
   onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
 };
 
+/** A button beside the field for the text. */
 const BarButton = ({ icon, label, onPress, isMain = false }: BarButtonProps) => (
   <Pressable
     role="button"

@@ -29,6 +29,7 @@ import { Portrait } from './Portrait';
 const REFRESH_MS = 10_000;
 const NONE: readonly Conversation[] = [];
 
+/** Returns the id under which the app keeps the conversation's messages. */
 const conversationIdOf = ({ _key, turu }: Conversation) => chat.conversationId(_key, turu);
 /** Returns the name of a group, or the real name of a person. The login name if that isn't known. */
 const conversationName = (row: Conversation): string =>
@@ -37,7 +38,7 @@ const conversationName = (row: Conversation): string =>
 const loginNameBesideName = (row: Conversation): string =>
   row.turu || row.kullaniciadi === conversationName(row) ? '' : (row.kullaniciadi ?? '');
 
-/** Shows a conversation without unread messages. Tells the server nothing. */
+/** Sets the unread messages of a conversation to 0 on this device. Tells the server nothing. */
 function showAsRead(row: Conversation) {
   const rows = chat.state.get().conversations ?? NONE;
   chat.setConversations(
@@ -71,8 +72,8 @@ async function fetchIsMuted({ kullaniciadi }: Conversation): Promise<boolean | n
 }
 
 /**
- * Opens the menu of a conversation and does what the user chooses: mark it as read, show who it is, mute it, or leave
- * the group.
+ * Opens the menu of a conversation and does what the user chooses: mark it as read, show who it is, mute a person, or
+ * leave a group after one more question.
  */
 async function openConversationMenu(row: Conversation) {
   const group = !!row.turu;

@@ -306,8 +306,9 @@ export function createConversation(props: ConversationProps) {
     const { next, files } = queues.get(queueName) ?? {};
     const isFile = !!findMessage(id)?.dosya;
     const sent = Promise.all([next, isFile && files, isReady]).then(() => sendUntilDone(id));
-    const inPatience = () => Promise.all([next, Promise.race([sent, wait(TEXT_TIMEOUT_MS)])]);
-    queues.set(queueName, isFile ? { next: inPatience(), files: sent } : { next: sent, files });
+    /** Resolves when the next text may be sent: it waits for a file only as long as for another text. */
+    const waitAsForText = () => Promise.all([next, Promise.race([sent, wait(TEXT_TIMEOUT_MS)])]);
+    queues.set(queueName, isFile ? { next: waitAsForText(), files: sent } : { next: sent, files });
     return sent;
   };
 
@@ -385,11 +386,12 @@ export function createConversation(props: ConversationProps) {
      * wasn't sent is deleted at once.
      */
     async removeMessage(message: ChatMessageItem): Promise<void> {
-      const drop = () => {
+      /** Removes the message here and on the device, for good. */
+      const forget = () => {
         removedIds.add(keyText(message._id));
         setMessages(currentMessages());
       };
-      if (!message.sent) return drop();
+      if (!message.sent) return forget();
       const outcome = await webservice.call('sis_mesaj_sil', {
         params: {
           _key_sis_kullanici_gonderici: selfKey,
@@ -397,7 +399,7 @@ export function createConversation(props: ConversationProps) {
           _key: message._id,
         },
       });
-      if (outcome.state === 'done') drop();
+      if (outcome.state === 'done') forget();
     },
 
     /**
@@ -431,8 +433,8 @@ export function createConversation(props: ConversationProps) {
 export type OpenConversation = ReturnType<typeof createConversation>;
 
 /**
- * Sends what earlier logins have left unsent, in all conversations. Call it after a login; it waits until there is a
- * connection.
+ * Sends what earlier logins have left unsent, in all conversations. Call it after a login. Without a connection it
+ * tries again every 15 seconds until the user logs out.
  */
 export async function sendAllUnsent(): Promise<void> {
   const login = data.loginNumber;

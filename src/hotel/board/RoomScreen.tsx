@@ -49,7 +49,7 @@ export function RoomScreen({ componentId, item }: { componentId: string; item: H
     if (!now || now.odadurum === stateCode || now.odadurum === odadurum) return true;
     setRoom(now);
     setIsBusy(false);
-    const [is, wanted] = [now.odadurum, odadurum].map(code => translate._(findRoomState(code)?.word ?? ''));
+    const [is, wanted] = [now.odadurum, odadurum].map(code => translate._(findRoomState(code)?.text ?? ''));
     const text = `${odano} numaralı oda az önce "${is}" yapılmış. "${wanted}" yapılsın mı?`;
     const choices = ['Değiştir', 'Vazgeç'] as const;
     return (await askUser({ type: 'Warning', title: 'Uyarı', text, choices })) === 'Değiştir';
@@ -98,7 +98,7 @@ export function RoomScreen({ componentId, item }: { componentId: string; item: H
 
   const lines: [string, string, boolean?][] = [
     ['Oda Tipi', room.odatipi ?? ''],
-    ['Oda Durum', translate._(findRoomState(stateCode)?.word ?? ''), isChanged],
+    ['Oda Durum', translate._(findRoomState(stateCode)?.text ?? ''), isChanged],
     ['Boş/Dolu', translate._(room.bosdolu === OCCUPIED ? 'Dolu' : 'Boş')],
   ];
 
@@ -116,12 +116,12 @@ export function RoomScreen({ componentId, item }: { componentId: string; item: H
         {mayChangeState ? (
           <View style={styles.states}>
             {(Object.keys(roomStates) as RoomStateCode[]).map(code => {
-              const { word, icon, color } = roomStates[code];
+              const { text, icon, color } = roomStates[code];
               return (
                 <Pressable
                   key={code}
                   role="button"
-                  accessibilityLabel={translate._(word)}
+                  accessibilityLabel={translate._(text)}
                   aria-pressed={stateCode === code}
                   disabled={isBusy}
                   onPress={() => void changeState(code)}
@@ -133,7 +133,7 @@ export function RoomScreen({ componentId, item }: { componentId: string; item: H
                   ]}
                 >
                   <Icon name={icon} size={34} color={stateCode === code ? colors.TEXTLIGHT : color} />
-                  <Text style={[styles.word, stateCode === code && styles.chosen]}>{translate._(word)}</Text>
+                  <Text style={[styles.word, stateCode === code && styles.chosen]}>{translate._(text)}</Text>
                 </Pressable>
               );
             })}

@@ -26,7 +26,7 @@ export const RoomTile = memo(function RoomTile({ room, onPress }: Props) {
       accessibilityLabel={[
         room.odano,
         isOccupied ? room.misafiradisoyadi : translate._('BOŞ'),
-        state && translate._(state.word),
+        state && translate._(state.text),
       ]
         .filter(Boolean)
         .join(', ')}
@@ -45,7 +45,7 @@ export const RoomTile = memo(function RoomTile({ room, onPress }: Props) {
       {state ? (
         <View style={styles.state}>
           <Icon name={state.icon} size={30} color={state.color} />
-          <Text style={[styles.word, { color: state.color }]}>{translate._(state.word)}</Text>
+          <Text style={[styles.word, { color: state.color }]}>{translate._(state.text)}</Text>
         </View>
       ) : (
         <View style={styles.state} />

@@ -49,7 +49,7 @@ export async function fetchRoomWarning({
 }: Partial<Pick<HousekeepingRoomRow, '_key' | 'odano'>>): Promise<RuleAnswer> {
   const { odadurum } = (_key && odano && (await fetchRoom({ _key, odano }))) || {};
   if (odadurum === 'A') return warning(`${odano} ${translate._('numaralı oda arızalı!')}`);
-  const word = odadurum !== 'T' && findRoomState(odadurum)?.word;
+  const word = odadurum !== 'T' && findRoomState(odadurum)?.text;
   return word && warning(translate._('%s numaralı oda: %s', { r: [odano, translate._(word)] }));
 }
 

@@ -39,7 +39,7 @@ export const filterFields: readonly FilterField[] = [
   {
     field: 'odadurum',
     emptyText: 'HK Durum Seçiniz',
-    choices: Object.entries(roomStates).map(([code, { word }]) => [code, word] as const),
+    choices: Object.entries(roomStates).map(([code, { text }]) => [code, text] as const),
   },
   {
     field: 'bosdolu',

@@ -1,10 +1,10 @@
 /** The states that housekeeping gives a room, by the server's code: text, icon and colour. */
 export const roomStates = {
-  T: { word: 'Temiz', icon: 'leaf', color: '#1F6FB2' },
-  K: { word: 'Kirli', icon: 'trash', color: '#C2570C' },
-  R: { word: 'Rahatsız Etmeyin', icon: 'hand', color: '#C62828' },
-  M: { word: 'Kontrole Hazır', icon: 'checkmark-circle', color: '#1B7446' },
-  A: { word: 'Arızalı', icon: 'tools', color: '#B3471B' },
+  T: { text: 'Temiz', icon: 'leaf', color: '#1F6FB2' },
+  K: { text: 'Kirli', icon: 'trash', color: '#C2570C' },
+  R: { text: 'Rahatsız Etmeyin', icon: 'hand', color: '#C62828' },
+  M: { text: 'Kontrole Hazır', icon: 'checkmark-circle', color: '#1B7446' },
+  A: { text: 'Arızalı', icon: 'tools', color: '#B3471B' },
 } as const;
 export type RoomStateCode = keyof typeof roomStates;
 

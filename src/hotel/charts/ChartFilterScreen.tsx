@@ -72,8 +72,8 @@ const states: [label: string, key: string, on: boolean][] = [
 const RESERVATION_DAYS = { rezbaslangic: '2000-01-01', rezbitis: '2099-12-31' };
 
 /**
- * Returns the filters with this choice. "0" removes it. A month also sets the first day, to the month's first in the
- * year that is shown.
+ * Returns a copy of the filters with this choice; "0" removes it. A month also sets the first day, to the month's first
+ * in the year of the present first day, or else of `hotelDay`.
  */
 export function withChoice(
   filters: ChartFilters,
@@ -96,10 +96,12 @@ export function withChoice(
  */
 export function ChartFilterScreen({ componentId, selectedFilters, programTarihi }: Props) {
   const [filters, set] = useState(selectedFilters);
-  const answer = (changed: ChartFilterAnswer) => navigation.closeWithAnswer(componentId, changed);
-  const leave = () => answer({ filters, applies: false });
+  /** Closes the screen and hands this back. */
+  const closeWith = (changed: ChartFilterAnswer) => navigation.closeWithAnswer(componentId, changed);
+  /** Closes the screen. The choices are kept for the next time, and the chart stays as it is. */
+  const leaveWithoutApplying = () => closeWith({ filters, applies: false });
   useBackHandler(() => {
-    leave();
+    leaveWithoutApplying();
     return true;
   });
   const days: [string, string, string][] = [
@@ -109,7 +111,7 @@ export function ChartFilterScreen({ componentId, selectedFilters, programTarihi 
   ];
   return (
     <View style={styles.page}>
-      <NuvNavbar title="Grafik Parametreleri" onBack={leave} />
+      <NuvNavbar title="Grafik Parametreleri" onBack={leaveWithoutApplying} />
       <ScrollView contentContainerStyle={styles.content}>
         <Text role="heading" style={styles.title}>
           {translate._('Parametreler')}
@@ -172,13 +174,13 @@ export function ChartFilterScreen({ componentId, selectedFilters, programTarihi 
           text={translate._('Filtreyi Temizle')}
           color={colors.ACTIONNEGATIVE}
           style={styles.button}
-          onPress={() => answer({ filters: {}, applies: true })}
+          onPress={() => closeWith({ filters: {}, applies: true })}
         />
         <NuvButton
           text={translate._('Kaydet')}
           color={colors.ACTIONPOSITIVE}
           style={styles.button}
-          onPress={() => answer({ filters, applies: true })}
+          onPress={() => closeWith({ filters, applies: true })}
         />
       </View>
     </View>

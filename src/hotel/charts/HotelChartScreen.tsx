@@ -171,7 +171,8 @@ export function HotelChartScreen({ componentId }: { componentId: string }) {
     [NONE, none] as const,
     ...currencies.map(one => [keyText(one._key), one.adi] as const),
   ];
-  const chosen = (key: string) => keyText(filters[key] as Key) || NONE;
+  /** Returns the key of the currency in this filter, "0" if there is none. */
+  const chosenCurrency = (key: string) => keyText(filters[key] as Key) || NONE;
   const filter = { icon: 'filter', label: 'Grafik Parametreleri', onPress: () => void openFilters() };
 
   return (
@@ -216,7 +217,7 @@ export function HotelChartScreen({ componentId }: { componentId: string }) {
               label="Döviz"
               style={styles.half}
               options={currencyOptions('Döviz')}
-              value={chosen('gg_gelirdovizkey')}
+              value={chosenCurrency('gg_gelirdovizkey')}
               onChange={key =>
                 void change({ filters: { ...filters, gg_gelirdovizkey: key === NONE ? undefined : key } })
               }
@@ -225,7 +226,7 @@ export function HotelChartScreen({ componentId }: { componentId: string }) {
               label="K.Döviz"
               style={styles.half}
               options={currencyOptions('K.Döviz')}
-              value={chosen('gg_gelirkarislastirmadovizkey')}
+              value={chosenCurrency('gg_gelirkarislastirmadovizkey')}
               onChange={key => void chooseComparedCurrency(key)}
             />
           </View>

@@ -64,8 +64,8 @@ const textsByKind: Record<string, SummaryText> = {
 };
 
 /**
- * Returns the totals of a chart in Turkish words, to be shown above it. For income in two currencies there is a second
- * line in `comparedCurrency`, the name of the currency.
+ * Returns the totals of a chart as Turkish text, to be shown above it as it is. Income that is compared has a second
+ * line; `comparedCurrency` is the name of its currency.
  */
 export function describeChart(kind: ChartKind, data: HotelChart, comparedCurrency?: string): string {
   const days = Number(data.ozet.gunsayisi ?? 0) + 1;

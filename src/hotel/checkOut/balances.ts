@@ -149,8 +149,8 @@ export const openAgencyAmount = (payments: readonly PaymentValues[], balances: B
     balanceOf('A', balances),
   ).round(3);
 /**
- * Returns what guest and agency still have to pay, in the main currency. 0 if the check-out closes the balances. Below
- * 0 if nobody owes anything and somebody gets money back.
+ * Returns what guest and agency still have to pay after the payments in the form, in the main currency. 0 if the
+ * check-out closes the balances. Below 0 if nobody owes anything and somebody gets money back.
  */
 export function totalOpen(form: OpenCheckOut): Big {
   if (closesBalances(form)) return new Big(0);
@@ -177,8 +177,8 @@ const balanceOfRow = (row: CurrencyBalance | undefined): Big =>
 type CurrencyBalance = Pick<StayBalance, 'dovizadi' | 'alt_borc' | 'alt_alacak'>;
 
 /**
- * Returns the balances made from the server's three answers. Undefined if one of them is missing or has no sums,
- * because an unread balance isn't a balance of 0.
+ * Returns the balances made from the server's three answers: what the guest owes by currency, the totals of both, and
+ * what the agency owes by currency. Undefined if one is missing, because an unread balance isn't a balance of 0.
  */
 export function parseBalances(
   extras: CurrencyBalance[] | undefined,
@@ -200,7 +200,10 @@ export function parseBalances(
   };
 }
 
-/** Returns what is owed after the guest's balance ("E") or the agency's ("A") was closed. */
+/**
+ * Computes what is owed after the guest's balance ("E") or the agency's ("A") is closed, and returns it. Closes nothing
+ * on the server.
+ */
 export const withoutBalance = (balances: Balances, payer: 'E' | 'A'): Balances =>
   payer === 'E'
     ? {
@@ -217,10 +220,12 @@ const addDifference = (all: unknown, before: unknown, now: unknown): string =>
 
 /**
  * Returns all that was owed, with what has been charged since. The server no longer counts balances that were closed:
- * `before` is what it told then, `now` what it tells now.
+ * of 100 it told 60 (`before`) and now tells 75 (`now`), so 115 are owed.
  */
 export function addNewCharges(all: Balances, before: Balances, now: Balances): Balances {
-  const of = ({ extras }: Balances, name: string) => extras.find(extra => extra.name === name)?.amount;
+  /** Returns what the guest owes in a currency, given by its name. */
+  const guestOwesIn = ({ extras }: Balances, name: string) =>
+    extras.find(extra => extra.name === name)?.amount;
   const extra = addDifference(all.extra, before.extra, now.extra);
   const total = addDifference(all.total, before.total, now.total);
   const owing = [all, before, now].map(({ agency }) => agency).filter(one => !toBigOrZero(one.amount).eq(0));
@@ -228,7 +233,7 @@ export function addNewCharges(all: Balances, before: Balances, now: Balances): B
   return {
     extras: [...new Set([...all.extras, ...now.extras].map(({ name }) => name))].map(name => ({
       name,
-      amount: addDifference(of(all, name), of(before, name), of(now, name)),
+      amount: addDifference(guestOwesIn(all, name), guestOwesIn(before, name), guestOwesIn(now, name)),
     })),
     extra,
     total,

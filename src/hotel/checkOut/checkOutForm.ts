@@ -89,8 +89,8 @@ async function fetchBalances(key: unknown, send: ServerCall): Promise<CallOutcom
 }
 
 /**
- * Fetches all charges to a room without messages; payments and refunds aren't among them. Undefined without an answer,
- * or if the user may not see them.
+ * Fetches all charges to a room, up to 500, without messages. Payments and refunds aren't among them. Undefined without
+ * an answer, or if the user may not see them.
  */
 async function fetchCharges(_key: unknown, send: ServerCall): Promise<FolioMovement[] | undefined> {
   const args = { filters: '', sorts: '', params: { _key }, limit: 500, offset: 0 };
@@ -111,8 +111,8 @@ async function fetchListIfAllowed(method: string, send: ServerCall): Promise<Cal
 }
 
 /**
- * Fetches the stay with all that it owes, as a `CheckOut`. Refuses if the guest has left already. If balances can't be
- * read the outcome isn't "done", and the form offers another try.
+ * Fetches the stay with all that it owes, as a `CheckOut`. The outcome is "refused", with a reason that the form shows,
+ * if the guest has left already. Without balances it isn't "done" either, and the form offers another try.
  */
 async function fetchCheckOut({ key }: Pick<FormTarget, 'key'>, send: ServerCall): Promise<CallOutcome> {
   const [charges, deposits, box, ...answers] = await Promise.all([
@@ -154,8 +154,8 @@ async function fetchCheckOut({ key }: Pick<FormTarget, 'key'>, send: ServerCall)
 }
 
 /**
- * Returns the payments as they are booked: the change is subtracted from the last payment in cash that is large enough,
- * in the main currency. Change for foreign notes isn't booked.
+ * Returns the payments as they are booked; the form keeps its own. The change is subtracted from the last payment in
+ * cash that is large enough, in the main currency. Change for foreign notes isn't booked.
  */
 function paymentsWithoutChange(form: OpenCheckOut): FormValues<CheckOutPayment>[] {
   const payments = [...form.lines(PAYMENTS)];
@@ -174,7 +174,9 @@ function paymentsWithoutChange(form: OpenCheckOut): FormValues<CheckOutPayment>[
   return payments;
 }
 
-/** Returns all that the check-out books: the payments without change, and what closes the balances. */
+/**
+ * Returns all that the check-out books, and sends nothing: the payments without change, and what closes the balances.
+ */
 function movementsToBook(form: OpenCheckOut): CheckOutMovement[] {
   const payments = paymentsWithoutChange(form);
   const [agencyCurrency = ''] =
@@ -307,8 +309,9 @@ const CHARGED_DURING_CHECK_OUT =
   'Hesap kapanırken odaya işlem girilmiş. Misafir ödememiş, tutar kasaya işlenmemiş olabilir, kontrol edin:';
 
 /**
- * Shows what colleagues have charged to the room while the check-out was being made. It was closed along with the rest,
- * so nobody has paid it. Does nothing if there is none, or if the charges couldn't be read.
+ * Fetches what colleagues have charged to the room while the check-out was being made, and shows it until the user
+ * confirms. It was closed along with the rest, so nobody has paid it. Shows nothing if there is none, or if the charges
+ * couldn't be read.
  */
 async function warnAboutLateCharges({ record }: OpenCheckOut, app: AppServices): Promise<void> {
   const known: unknown[] | undefined = record.charges?.map(row => row.fisno);
@@ -438,8 +441,8 @@ export const CheckOutForm = defineForm<CheckOut>({
       );
     void warnAboutLateCharges(form, app);
     const prints = form.parameter('ote.cout.konaklamaekstresiyaz');
-    const ask = () => app.askUser('Uyarı', 'Konaklama Ekstresi yazdırılsın mı ?', ['Tamam', 'Vazgeç']);
-    if (prints !== 'yaz' && !(prints === 'sor' && (await ask()) === 'Tamam')) return;
+    const askToPrint = () => app.askUser('Uyarı', 'Konaklama Ekstresi yazdırılsın mı ?', ['Tamam', 'Vazgeç']);
+    if (prints !== 'yaz' && !(prints === 'sor' && (await askToPrint()) === 'Tamam')) return;
     const { _key, rezno } = form.record;
     await app.openScreen('Rpr2101', {
       screenName: 'rpr2101',

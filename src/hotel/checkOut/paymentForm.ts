@@ -104,10 +104,11 @@ const openWithoutPayment = (form: OpenPayment, payer: Payer) =>
   openBalance(payer, otherPayments(form), balancesIn(form.parentForm!));
 
 /**
- * Returns the rates for this payment. Charges in its currency are paid at the rate at which they were made, the rest at
- * the day's rate. Other payments of the same payer are taken into account. `given`: as in `LinkedFields.compute`.
+ * Returns the functions that convert between the payment's currency and the main one. Charges in its currency are paid
+ * at the rate at which they were made, the rest at the day's rate. Other payments count first. `given`: as in
+ * `LinkedFields.compute`.
  */
-function paymentRates(form: OpenPayment, given: readonly string[]) {
+function paymentRates(form: OpenPayment, given: readonly string[]): ReturnType<typeof paymentRatesOfForm> {
   const { accounts } = form.parentForm!.record;
   const payer = form.values.odemeturu!;
   const paid = paymentsOf(payer, otherPayments(form)).map(
@@ -159,8 +160,9 @@ function proposedAmount(form: OpenPayment, payer: Payer | null): string | null {
 }
 
 /**
- * Returns whose balance a payment of this amount (in the main currency) surely settles. Null if it may be either's:
- * then the user chooses. Cash may exceed the guest's balance a little, because he gets change.
+ * Returns whose balance a payment of this amount (in the main currency) surely settles: "E" for the guest, "A" for his
+ * agency. Null if it may be either's; then the user chooses. Cash may exceed the guest's balance a little, because he
+ * gets change.
  */
 function findCertainPayer(form: OpenPayment, amount: Big): Payer | null {
   const { _key_scf_odeme_plani, dovizkuru } = form.values;

@@ -55,7 +55,8 @@ const WHICH_TOTAL =
 
 /**
  * Returns all that a stay owes now, with balances that an earlier try has closed. If it isn't known whether one was
- * closed, asks the user which total is right; undefined if he leaves.
+ * closed, asks the user which total is right and stores his answer; undefined if he leaves. Without an earlier try
+ * returns `shown`, what the server says.
  */
 export async function askForTotalOwed(
   pending: PendingCheckOut | undefined,
@@ -79,8 +80,9 @@ const MAYBE_NOT_BOOKED =
   'Başka yerden check-out yapılmış. Burada kapatılan bakiye kasaya işlenmemiş olabilir, kontrol edin:';
 
 /**
- * Tells the user of balances that this device has closed for guests who have left at another desk since: their money
- * may be missing in the cash box. Does so until he has confirmed it.
+ * Asks the server about the check-outs that this device has begun. If a guest has left at another desk since, tells the
+ * user how much money may be missing in the cash box, again each time until he confirms. Shows nothing without an
+ * answer.
  */
 export async function showUnbookedBalances(app: Pick<AppServices, 'askUser' | 'callServer'>): Promise<void> {
   for (const [_key, { owed, open, closes, isOut }] of Object.entries(await storedCheckOuts.readAll())) {
@@ -98,8 +100,8 @@ export async function showUnbookedBalances(app: Pick<AppServices, 'askUser' | 'c
 const PAYERS_IN_ORDER = ['E', 'A'] as const;
 
 /**
- * Closes the guest's balance ("E") or the agency's ("A") on the server. Returns true if it is closed, also if only a
- * second look shows that after a refusal or a lost answer. Else returns the failure.
+ * Closes the guest's balance ("E") or the agency's ("A") on the server. After a refusal or a lost answer fetches the
+ * balance, and returns true if it is closed all the same. Else returns the failure, which the caller shows.
  */
 async function closeBalance(
   _key: unknown,
@@ -124,8 +126,9 @@ const withReason = (outcome: CallOutcome, text: string): CallOutcome =>
   outcome.state === 'refused' ? { ...outcome, reasons: [...outcome.reasons, translate._(text)] } : outcome;
 
 /**
- * Stores the check-out on the device, closes both balances if the user has agreed to that, and sends the check-out.
- * Stops at the first failure and returns it. Refuses without sending anything if the device is full.
+ * Stores the check-out on the device, closes both balances if the user has agreed to that (`closes`), and sends the
+ * check-out with its movements. Stops at the first failure and returns it for the form to show. Sends nothing if the
+ * device is full.
  */
 export async function closeAndCheckOut(
   _key: unknown,

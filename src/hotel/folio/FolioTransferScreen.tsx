@@ -102,6 +102,7 @@ export function FolioTransferScreen(props: Props) {
     Transfertarihi: programtarihi,
   });
   const [isBusy, setIsBusy] = useState(false);
+  /** Changes some of the fields, without sending them. */
   const change = (part: Partial<typeof kart>) => setKart(now => ({ ...now, ...part }));
 
   /**

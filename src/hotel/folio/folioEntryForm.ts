@@ -123,9 +123,9 @@ async function fetchStayValues(app: AppServices, stay: unknown): Promise<NewValu
 }
 
 /**
- * Returns who pays: the guest if his stay has no agency, else the one that the hotel's form begins with. Null, so that
- * the user has to choose, if the agency isn't known, or for payments and refunds. {} if the user has chosen, or for
- * stored entries.
+ * Returns who pays: the guest if his stay has no agency, else whom the hotel's form begins with. If that is the agency,
+ * null (the user has to choose) for payments and refunds, and while the agency isn't known. {} if the user has chosen
+ * already, or for stored entries.
  */
 function payerOfNewEntry(
   form: Form<FolioEntryValues>,
@@ -144,8 +144,8 @@ function payerOfNewEntry(
 const entryDay = (form: Form<FolioEntryValues>): string => String(form.values.tarih ?? '').slice(0, 10);
 
 /**
- * Returns why the entry can't be saved if its day is later than the hotel's, unless the company allows that. May ask
- * the server for the hotel's day; without it nothing is refused.
+ * Returns why the entry can't be saved if its day is later than the hotel's, unless the company allows that. Undefined
+ * if it can, or if the hotel's day isn't known.
  */
 async function refuseFutureDay(form: Form<FolioEntryValues>, app: AppServices): Promise<SaveBlocker> {
   const hotelDay = await fetchHotelDayOnce(form, app);
@@ -168,8 +168,9 @@ const FIELDS_OF_ACCOUNT: (keyof FolioEntry)[] = [
 ];
 
 /**
- * Asks whether to save although the guest has left and nobody may collect the money. For an entry that was moved, asks
- * about both stays. Returns true without asking if nobody has left, or if no amount has changed.
+ * Asks whether to save although the guest has left and nobody may collect the money; for an entry that was moved, about
+ * both stays. Returns true without asking if nobody has left, if no amount has changed, or without an answer of the
+ * server.
  */
 async function confirmIfCheckedOut(form: Form<FolioEntryValues>, app: AppServices): Promise<boolean> {
   const isStored = form.mode === 'Modify' && !form.isCopy;
@@ -207,17 +208,23 @@ export const FolioEntryForm = defineForm<FolioEntryValues>({
         payer.widgetinit = JSON.stringify([[key, agency], ...others]);
       }
       const own = alanlar.filter(one => !['borc', 'alacak', 'yereltutar'].includes(valueName(one.fieldname)));
-      const number = (name: string, title: string) =>
+      const createAmountField = (name: string, title: string) =>
         field(`ote_folyoislem.${name}`, title, 'numeric', MAIN_CURRENCY_DECIMALS);
-      const after = (name: string) => own.findIndex(one => valueName(one.fieldname) === name) + 1;
+      /** Returns the index behind a field; 0 if the page lacks it. */
+      const indexAfter = (name: string) => own.findIndex(one => valueName(one.fieldname) === name) + 1;
       own.splice(
         8,
         0,
         field('ote_rezervasyonkarti.misafirAciklama', 'Konaklama', 'note', { readonly: true }),
       );
-      own.splice(after('dovizkuru') || own.length, 0, number('yereltutar', 'Yerel Tutar'));
+      own.splice(indexAfter('dovizkuru') || own.length, 0, createAmountField('yereltutar', 'Yerel Tutar'));
       // What is typed each time stands before what is mostly right already.
-      own.splice(after('tarih'), 0, number('borc', 'Tutar'), number('alacak', 'Tutar'));
+      own.splice(
+        indexAfter('tarih'),
+        0,
+        createAmountField('borc', 'Tutar'),
+        createAmountField('alacak', 'Tutar'),
+      );
       alanlar.splice(0, alanlar.length, ...own);
     }
   },

@@ -10,8 +10,8 @@ export const parseKeySet = (text: unknown): string[] =>
     : [];
 
 /**
- * Returns a record with key and name for each key in a set such as "{12,7}", to be shown in a field for several
- * records. `fetchRecord` reads each of them; where that fails the name is the key.
+ * Returns key and name of the records in a set such as "{12,7}", as a field for several records holds them: [{ _key:
+ * "12", odano: "105" }, …]. `fetchRecord` reads each; where that fails the name is the key.
  */
 export const fetchNamedRecords = (
   keySet: unknown,

@@ -53,8 +53,8 @@ function storedContract(form: Form<Reservation>): ContractChoice | undefined {
 }
 
 /**
- * Returns the contracts of the chosen agency: the active ones and, if the agency is still the stored one, the
- * reservation's own.
+ * Returns the contracts of the chosen agency: the active ones, once they are fetched, and the reservation's own if the
+ * agency is still the stored one.
  */
 const knownContracts = (form: Form<Reservation>): ContractChoice[] => {
   const active: ContractChoice[] = form.values.$contracts ?? [];
@@ -70,7 +70,8 @@ export const contractChoices = (form: Form<Reservation>): [string | number, stri
 ];
 
 /**
- * Fetches the active contracts of an agency. [] if none is chosen, undefined without an answer, after telling the user.
+ * Fetches the active contracts of an agency, as the server sorts them: the newest last. [] if no agency is chosen;
+ * undefined without an answer, after telling the user.
  */
 async function fetchContracts(agency: unknown, app: AppServices): Promise<ContractChoice[] | undefined> {
   if (!hasKey(agency)) return [];
@@ -102,14 +103,15 @@ export const contractRules: FieldRule<Reservation>[] = [
   {
     on: '_key_ote_acenta',
     run(form, app, { value }) {
-      const found = async () => {
+      /** Fetches the agency's contracts and takes the newest. */
+      const fetchAndTakeNewest = async () => {
         const $contracts = await fetchContracts(keyOf(value), app);
         // If the user has set a price or currency meanwhile, no contract is taken, because it would replace both.
         const isAgencyNewest = form.lastSetByUser('_key_ote_acenta', ...PRICE_FIELDS) === '_key_ote_acenta';
         const newest = isAgencyNewest ? $contracts?.at(-1) : undefined;
         return { set: { $contracts, ...(newest && { _key_ote_acenta_kontrat: newest.key }) } };
       };
-      return { set: { $contracts: [], _key_ote_acenta_kontrat: 0 }, later: found() };
+      return { set: { $contracts: [], _key_ote_acenta_kontrat: 0 }, later: fetchAndTakeNewest() };
     },
   },
   {

@@ -63,8 +63,8 @@ const FLOOR_CHOICES: [string, string][] = ['', ...Array.from({ length: 20 }, (_,
 );
 
 /**
- * Asks the server whether another reservation has the same number (`rezno`) or voucher. False if the field is empty, or
- * without an answer.
+ * Asks the server whether another reservation has the same number (`rezno`) or voucher. The stored reservation itself
+ * doesn't count. False if the field is empty, or without an answer.
  */
 async function isUsedElsewhere(
   form: Form<ReservationWithPrice>,
@@ -81,8 +81,8 @@ async function isUsedElsewhere(
     offset: 0,
   };
   const rows = resultOf(await app.callServer<ReservationRow[]>('ote_rezervasyonkarti_listele', args));
-  const same = (row: ReservationRow) => String(row[fieldName]) === String(value);
-  return !!rows?.some(row => same(row) && !(isStored(form) && sameKey(row._key, form.record._key)));
+  const hasSameValue = (row: ReservationRow) => String(row[fieldName]) === String(value);
+  return !!rows?.some(row => hasSameValue(row) && !(isStored(form) && sameKey(row._key, form.record._key)));
 }
 /** Returns whether the company wants this check. `parameter`: its key. */
 const isCheckedOnSave = (form: Form<ReservationWithPrice>, parameter: string) =>
@@ -105,8 +105,8 @@ const freeNumberRule: FieldRule<ReservationWithPrice> = {
 };
 
 /**
- * Asks whether to save although another reservation has the same number, if the company wants that check. Stops the
- * save if the user says no.
+ * If another reservation has the same number, and the company wants that check, asks whether to save all the same.
+ * Returns true, which stops the save, if the user says no. Undefined if it can go on, also without an answer.
  */
 async function confirmUsedNumber(form: Form<ReservationWithPrice>, app: AppServices): Promise<SaveBlocker> {
   const asks =
@@ -117,8 +117,8 @@ async function confirmUsedNumber(form: Form<ReservationWithPrice>, app: AppServi
 }
 
 /**
- * Shows a message if another reservation has the same voucher number and the company wants that check. Doesn't stop the
- * save.
+ * Shows a message if another reservation has the same voucher number and the company wants that check. Always returns
+ * undefined: the save goes on.
  */
 async function warnAboutUsedVoucher(
   form: Form<ReservationWithPrice>,
@@ -197,11 +197,12 @@ const guestDaysRule: FieldRule<ReservationWithPrice> = {
     if (!form.values.tarihGuncelle && (await app.askUser('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam')
       return { set: { tarihGuncelle: false } };
     app.showMessage('Misafirlerin geliş ayrılış tarihleri güncellendi.', 'Success');
-    const lines = ({ dogumtarihi }: FormValues<ReservationGuest>) => ({
+    /** Returns the days of the stay and the age on arrival, for one guest. */
+    const daysForGuest = ({ dogumtarihi }: FormValues<ReservationGuest>) => ({
       ...stayDays(form.values),
       ...ageOnArrival(dogumtarihi, form.values.gelistarihi),
     });
-    return { set: { tarihGuncelle: true }, lines: { [GUESTS]: lines } };
+    return { set: { tarihGuncelle: true }, lines: { [GUESTS]: daysForGuest } };
   },
 };
 

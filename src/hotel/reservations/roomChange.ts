@@ -55,7 +55,7 @@ function isFirstReport(stay: ReservationRow, room: RoomRow, begun: number): bool
   return true;
 }
 
-/** Lets the user pick a stay from a list like this one. Undefined if he leaves. */
+/** Tells the user to pick a stay, and opens this kind of list for that. Undefined if he leaves. */
 async function pickStay(list: ListContext): Promise<ReservationRow | undefined> {
   infoPanel.updatePanel('Şimdi Seçim Yapınız !', 'Success');
   return navigation.openScreen<ReservationRow>('Ote1000', {
@@ -66,8 +66,9 @@ async function pickStay(list: ListContext): Promise<ReservationRow | undefined> 
 }
 
 /**
- * Moves a guest to another room: lets the user pick the guest, if none is given, and the room, and stores the move. For
- * a guest who is here it also opens the record of the move. Leaving at any step changes nothing.
+ * Lets the user pick a stay, if none is given, and a room, and stores the guest's move. Asks before it takes a room
+ * that isn't clean, and warns afterwards if it has another type. For a guest who is here it also opens the record of
+ * the move. Leaving a step before that changes nothing.
  */
 async function changeRoom(list: ListContext, givenStay?: ReservationRow): Promise<void> {
   const begun = ++lastEvent;
@@ -91,14 +92,14 @@ async function changeRoom(list: ListContext, givenStay?: ReservationRow): Promis
     rezno: stay.rezno,
     programtarihi,
   };
-  const livesThere = (now: Partial<ReservationRow> | null) => sameKey(now?._key_ote_oda, room._key);
+  const isInNewRoom = (now: Partial<ReservationRow> | null) => sameKey(now?._key_ote_oda, room._key);
   const told = `${stayLabel(stay)}: ${translate._('yeni oda')} ${room.odano}`;
   if (
     !(await list.sendRowChange(
       stay,
       'ote_rezervasyonkarti_guncelle_basit',
       { kart },
-      { isDone: livesThere, successText: told },
+      { isDone: isInNewRoom, successText: told },
     ))
   )
     return;

@@ -22,10 +22,21 @@ import { askForText, askUser } from '@/ui/dialogs/dialogs';
 import { waitWithProgress } from '@/ui/dialogs/waitWithProgress';
 import { shownKind, stateNames, stayLabel } from './reservationStates';
 
+/** The state of a reservation, as its `durum`. */
+type State = Reservation['durum'];
+/** A change of state that the user has chosen from the menu. */
+interface StateChange {
+  /** The state that the list shows, and the one that the reservation gets. */
+  from: State;
+  to: State;
+  /** What the user reads afterwards, behind guest and room. */
+  doneText: string;
+}
+
 /**
  * How a reservation gets from one state into another, with the message afterwards. The check-out is a form of its own.
  */
-const STATE_CHANGES: [key: string, text: string, from: string, to: string, done: string][] = [
+const STATE_CHANGES: [key: string, text: string, from: State, to: State, doneText: string][] = [
   ['rez_cinyap', 'Check-in Yap', 'R', 'K', 'giriş yapıldı'],
   ['rez_iptalet', 'İptale Gönder', 'R', 'İ', 'iptal edildi'],
   ['rez_noshow', 'No Show Uygula', 'R', 'N', 'gelmedi olarak işaretlendi'],
@@ -80,7 +91,7 @@ export async function fetchOpenBalances({ _key }: Pick<ReservationRow, '_key'>):
  * What the question before a change of state says: whose stay it is, and for a check-in whether the room isn't clean or
  * another day was booked. For a cancellation or a guest who hasn't come, also the open balances.
  */
-const confirmationRules: readonly ConfirmationRule<{ row: ReservationRow; to: string }>[] = [
+const confirmationRules: readonly ConfirmationRule<{ row: ReservationRow; to: State }>[] = [
   ({ row }) => large(stayLabel(row)),
   ({ row, to }) => to === STAYING && fetchRoomWarning({ _key: row._key_ote_oda, odano: row.odano }),
   // The stay begins on the booked day, even if the guest comes on another one.
@@ -92,7 +103,7 @@ const confirmationRules: readonly ConfirmationRule<{ row: ReservationRow; to: st
     return day !== now && warning(`${translate._('Geliş tarihi')}: ${formatDay(day)}`);
   },
   async ({ row, to }) =>
-    [CANCELLED, NO_SHOW].includes(to) &&
+    (to === CANCELLED || to === NO_SHOW) &&
     (await fetchOpenBalances(row))
       .split('\n')
       .filter(Boolean)
@@ -106,8 +117,7 @@ const confirmationRules: readonly ConfirmationRule<{ row: ReservationRow; to: st
 async function askForStateChange(
   row: ReservationRow,
   list: ListContext,
-  from: string,
-  to: string,
+  { from, to }: Pick<StateChange, 'from' | 'to'>,
 ): Promise<Params | undefined> {
   const lines = await waitWithProgress(
     stateNames[to]!,
@@ -128,8 +138,8 @@ async function askForStateChange(
 }
 
 /**
- * Fetches the stay after a check-in. If a colleague has given it another room meanwhile, shows that to the user, who
- * hands out the key.
+ * Fetches the stay after a check-in. If a colleague has given it another room meanwhile, shows that until the user
+ * confirms, because he hands out the key. Shows nothing without an answer.
  */
 async function showChangedRoom(row: ReservationRow): Promise<void> {
   const args = { key: row._key };
@@ -149,14 +159,12 @@ async function showChangedRoom(row: ReservationRow): Promise<void> {
 async function changeState(
   row: ReservationRow,
   list: ListContext,
-  from: string,
-  to: string,
-  done: string,
+  { from, to, doneText }: StateChange,
 ): Promise<void> {
-  const more = await askForStateChange(row, list, from, to);
+  const more = await askForStateChange(row, list, { from, to });
   if (!more) return;
   const kart = { _key: row._key, durum: to, ...more };
-  const told = `${stayLabel(row)}: ${translate._(done)}`;
+  const told = `${stayLabel(row)}: ${translate._(doneText)}`;
   const isDone = await list.sendRowChange(
     row,
     'ote_rezervasyonkarti_guncelle',
@@ -175,9 +183,11 @@ async function changeState(
 
 /** Returns the menu entries that change the state of the listed reservations. [] if the list mixes several states. */
 export const stateChangeActions = (list: ListContext): ListAction<ReservationRow>[] =>
-  STATE_CHANGES.filter(([, , from]) => from === shownKind(list).state).map(([key, text, from, to, done]) => ({
-    key,
-    text,
-    right: 'add',
-    run: (row: ReservationRow) => changeState(row, list, from, to, done),
-  }));
+  STATE_CHANGES.filter(([, , from]) => from === shownKind(list).state).map(
+    ([key, text, from, to, doneText]) => ({
+      key,
+      text,
+      right: 'add',
+      run: (row: ReservationRow) => changeState(row, list, { from, to, doneText }),
+    }),
+  );

@@ -26,7 +26,10 @@ const parametersOfStay = (row: ReservationRow): Params => ({
   bitistarihi: row.ayrilistarihi,
 });
 
-/** Returns a menu entry that opens the form for a new record about the stay, such as a note. */
+/**
+ * Returns a menu entry that opens the form for a new record about the stay, such as a note. `states`: in lists of which
+ * states it is shown; `screen`: the form.
+ */
 const newRecordOfStay = (
   states: string,
   key: string,
@@ -60,7 +63,10 @@ const newFolioEntry = (
   type?: string,
 ): StayAction => newRecordOfStay('RK', key, text, right, 'Ote1201', () => ({ selectedMenuItem, type }));
 
-/** Returns a menu entry that opens a cash slip for the stay. The slip finds out itself what is owed. */
+/**
+ * Returns a menu entry that opens a cash slip for the stay. The slip finds out itself what is owed. `fisTuru`: kind of
+ * slip, "OTAH" for money from the guest, "OODM" for money to him.
+ */
 const newCashSlipOfStay = (key: string, text: string, right: Right, fisTuru: string): StayAction => ({
   states: 'RK',
   key,
@@ -80,7 +86,10 @@ const newCashSlipOfStay = (key: string, text: string, right: Right, fisTuru: str
     ),
 });
 
-/** Returns a menu entry that opens the form for a slip that isn't about the stay, such as an exchange of currencies. */
+/**
+ * Returns a menu entry that opens the form (`record`) for a slip that isn't about the stay, such as an exchange of
+ * currencies.
+ */
 const newSlip = (
   key: string,
   text: string,
@@ -97,8 +106,8 @@ const newSlip = (
 });
 
 /**
- * Fetches the other stays and the hotel's day, and opens the screen that moves charges to one of them. Shows why if
- * there is no other stay, or something couldn't be read.
+ * Fetches the other stays of guests who are here, and opens the screen that moves charges to one of them. Moves nothing
+ * itself. Shows why if there is no other stay, or something couldn't be read.
  */
 async function openFolioTransfer(row: ReservationRow, list: ListContext): Promise<void> {
   const living = [{ field: 'durum', operator: '=' as const, value: 'K' }];

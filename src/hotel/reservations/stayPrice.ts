@@ -135,7 +135,10 @@ const addPercent = (total: Big, percent: unknown) => total.plus(total.times(toBi
 /** Returns the amount as text, rounded to two decimals. */
 const roundToCents = (value: Big) => value.round(2, Big.roundHalfUp).toFixed();
 
-/** Returns the price of all nights together, before and after the reservation's discounts. */
+/**
+ * Returns the price of all nights together, before and after the reservation's discounts, in its currency and in the
+ * main one. `values`: the reservation with its discounts and rate.
+ */
 export function computeStayPrice(nights: readonly NightPrice[], values: FormValues<Reservation>): StayPrice {
   const total = sumOf(nights, 'netodafiyati');
   const net = [values.altindirim1, values.altindirim3, values.altindirim4].reduce<Big>(
@@ -152,8 +155,8 @@ export function computeStayPrice(nights: readonly NightPrice[], values: FormValu
 }
 
 /**
- * Returns the totals before discounts of a stored reservation, which has only those after them. They are estimated:
- * each discount is added in percent of the lower total.
+ * Returns the two totals before discounts (`hesaplananToplam…`) of a stored reservation, which has only those after
+ * them. They are estimated: each discount is added in percent of the lower total, so 90 after 10 percent gives 99.
  */
 export function totalsBeforeDiscounts(record: Partial<Reservation>): Partial<StayPrice> {
   const total = [record.altindirim1, record.altindirim3, record.altindirim4].reduce<Big>(
