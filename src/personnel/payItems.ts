@@ -35,7 +35,10 @@ export const itemFieldStates = (form: Form<PaidItem>): FieldStates<PaidItem> => 
     : {};
 };
 
-/** Returns an error if no item of the chosen kind was entered. */
+/**
+ * Returns an error for the field if no item of the chosen kind was entered, also if no kind was chosen. Undefined if
+ * there is one.
+ */
 export const requireItem = (form: Form<PaidItem>): SaveBlocker => {
   const field = itemField(form);
   return field && hasKey(keyOf(form.values[field]))

@@ -13,8 +13,8 @@ export interface EntryOfMonth {
 }
 
 /**
- * Returns a text with the timesheets that exist already for these employees and months, because they don't follow later
- * changes. "" if there are none, or no answer within five seconds.
+ * Returns a text that names the timesheets which these employees have already for these months, because they don't
+ * follow later changes. "" if there are none, or no answer within five seconds. Shows nothing.
  */
 export async function describeTimesheetsToCorrect(
   entries: EntryOfMonth[],

@@ -71,8 +71,8 @@ export const createStateChange = (_key: unknown, durum: string) => ({
 
 /**
  * Creates the rule that runs `stateActions`: it sends the new state by `method` and closes the form. "Completed" opens
- * the completion screen instead. Unsaved changes of the form get lost, so the user is asked before. If the server
- * refuses, he is told, and the form stays open.
+ * the completion screen instead. Before, asks whether unsaved changes may get lost. If the server refuses, the user is
+ * told, and the form stays open; without an answer it also reads the order again.
  */
 export const createStateRule = (method: string, orderKind: 'ISEMRI' | 'URETIMEMRI'): FieldRule => ({
   on: [...new Set(stateActions.map(action => `press:${action.key}`))],
@@ -88,11 +88,11 @@ export const createStateRule = (method: string, orderKind: 'ISEMRI' | 'URETIMEMR
         turu: orderKind,
         _key: form.row._key,
       });
-      // Quantities may have been saved there all the same.
+      // Quantities may have been saved there, even if the order wasn't completed.
       return isCompleted ? { closeForm: true } : { recordToLoad: form.row };
     }
     const outcome = await app.callServer(method, { kart: createStateChange(form.row._key, state) });
-    // Without an answer it may have been done all the same: the list and the form show what is true.
+    // Without an answer the state may have changed all the same, so lists and form are read again.
     savedChanges.reloadLists();
     if (outcome.state !== 'done')
       return mayBeCarriedOut(outcome) ? { recordToLoad: { ...form.row, durum: undefined } } : undefined;

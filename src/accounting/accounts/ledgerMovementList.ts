@@ -14,8 +14,8 @@ const VIEW_RIGHT = 'muh.muh1000.01';
 const SIDES: Record<string, string> = { 1: 'Borç + Alacak', 2: 'Borç', 3: 'Alacak' };
 
 /**
- * Returns the account that the list was opened for. Fetches its name if only its key is known. Undefined if the list
- * was opened for none.
+ * Returns the account that the list was opened for, from the server if only its key is known. Undefined if the list was
+ * opened for none. Throws `ListNotLoaded` without an answer, so that the user can try again.
  */
 async function loadAccount({ screenParams }: ListContext): Promise<AccountName | undefined> {
   const account = screenParams.parameters?.dataScreen ?? { _key: screenParams.props.defaultParams };
@@ -27,7 +27,10 @@ async function loadAccount({ screenParams }: ListContext): Promise<AccountName |
   };
 }
 
-/** Creates an option with a single choice that nobody can change. It only tells something about the account. */
+/**
+ * Creates an option that nobody can change and that restricts nothing: it only tells something about the account.
+ * `describe`: returns that text.
+ */
 const createInfoOption = (
   key: string,
   title: string,

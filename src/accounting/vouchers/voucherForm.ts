@@ -59,8 +59,8 @@ const FIELDS_TO_MATCH = [
 ] as const;
 
 /**
- * Returns a text if lines differ in the field that the company wants to be the same in all. Undefined if they don't, or
- * the company doesn't care.
+ * Returns a text for the user if lines differ in the field that the company wants to be the same in all. Undefined if
+ * they don't, or the company doesn't care. It is only shown: the voucher can be saved all the same.
  */
 function describeDifferences(form: Form<AccountingVoucher>): string | undefined {
   const [, field, what] =

@@ -74,7 +74,10 @@ export function divideAmongCostCenters(
   return { ...line, [COST_SHARES]: parts };
 }
 
-/** Returns a line's description in the company's format: "[turu] [fisno]" gives "S F-100". */
+/**
+ * Returns a line's description in the company's format: "[turu] [fisno]" gives "S F-100". Names that aren't known stay
+ * as they are; missing values leave nothing.
+ */
 export function describeLine(format: string, line: VoucherLine): string {
   const parts: Values = {
     turu: line.mfkturu,
@@ -114,8 +117,8 @@ const isCashLine = (form: LineForm): boolean =>
   form.lineIndex === 0 && [RECEIPT, PAYMENT].includes(voucherKind(form.parentForm ?? form));
 
 /**
- * Returns a patch that sets the line's currency to that of its account. Fetches the account if its row has no currency.
- * Undefined if there is none or no answer; the user isn't told.
+ * Returns a patch that sets the line's currency to that of its account. Asks the server only if the given row has no
+ * currency. Undefined if the account has none, or there is no answer; the user isn't told.
  */
 async function fetchAccountCurrency(
   account: Partial<LedgerAccountRow>,
@@ -157,7 +160,10 @@ const accountRule: FieldRule<AccountingVoucherLine, AccountingVoucher> = {
   },
 };
 
-/** Returns an error unless the line has an account, a rate, and an amount on exactly one side. */
+/**
+ * Returns an error text unless the line has an account, a rate, and an amount on exactly one side. Undefined if all is
+ * right.
+ */
 function checkAmounts(form: LineForm): string | undefined {
   const sides = (['borc', 'alacak'] as const).map(name => toBigOrZero(form.values[name]));
   const one = sides.some(side => side.eq(0)) && sides.some(side => side.gt(0));
@@ -178,8 +184,8 @@ const checkCustomer = (form: LineForm): string | undefined =>
     : undefined;
 
 /**
- * Returns an error if only some of the document's kind, number and date are given, though the company wants all or
- * none.
+ * Returns an error text if only some of the document's kind, number and date are given, though the company wants all or
+ * none. Undefined if all is right.
  */
 function checkDocument(form: LineForm): string | undefined {
   if (!isYes(form.parameter('muh.muhasebefisi.belgetarihnoturzorunlulugu'))) return undefined;

@@ -33,8 +33,8 @@ interface CancelAction {
 }
 
 /**
- * Creates a menu entry that cancels a voucher or takes that back, after the user has confirmed it. If there is nothing
- * to do, only tells him so. A cancelled voucher keeps its number, but doesn't count.
+ * Creates a menu entry that cancels a voucher, or takes that back, on the server after the user has confirmed it. If
+ * the voucher is in that state already, only tells him so. A cancelled voucher keeps its number, but doesn't count.
  */
 const createCancelAction = (
   key: string,

@@ -64,14 +64,17 @@ const FIELDS_OF_ONE_MONTH = ['_key_per_eksikgun', 'argefaaliyetgunsayisi'] as co
 export const withoutOldLeavingDay = (card: Card): Card =>
   card.durum === 'A' ? { ...card, istenayrilmatarihi: null } : card;
 
-/** Returns a new line for an item that the employee has in this month. `$of` has the item's key. */
-function createLine(line: ItemOfMonth, tag: LinesField): NewValues<AnyLine> {
-  const { kindField } = LINE_KINDS[tag];
+/**
+ * Returns a new line for an item that the employee has in this month. `$of` has the item's key. Nothing is deducted
+ * from it until the user changes that.
+ */
+function createLine(line: ItemOfMonth, linesField: LinesField): NewValues<AnyLine> {
+  const { kindField } = LINE_KINDS[linesField];
   const free: NewValues<AnyLine> = { sigortadan: 'H', damgadan: 'H', vergiden: 'H', icradahil: 'H' };
   return {
     ...line,
     ...free,
-    ...(tag !== 'm_ekkazanckalemleri' && { brutucretkesintisi: 'H' }),
+    ...(linesField !== 'm_ekkazanckalemleri' && { brutucretkesintisi: 'H' }),
     [kindField]: { _key: keyOf(line[kindField]), kodu: line.kodu, aciklama: line.aciklama },
     _key: 0,
     $of: line._key,
@@ -86,21 +89,21 @@ const isPaidByTime = (line: TimesheetLine) => TIME_FIELDS.some(name => !toBigOrZ
  * Returns whether a line of a copy has days or hours that were worked in the source's month, while the copy is for
  * another month. False if the user has changed them since.
  */
-const isWorkOfCopiedMonth = (form: TimesheetForm, tag: LinesField, line: TimesheetLine): boolean =>
+const isWorkOfCopiedMonth = (form: TimesheetForm, linesField: LinesField, line: TimesheetLine): boolean =>
   form.isCopy &&
   form.values.duzenlemetarihi !== form.record.duzenlemetarihi &&
-  tag === EARNINGS &&
+  linesField === EARNINGS &&
   isPaidByTime(line) &&
-  (form.record[tag] ?? []).some(
+  (form.record[linesField] ?? []).some(
     one =>
       sameKey(one._key, line._key) &&
       TIME_FIELDS.every(name => toBigOrZero(one[name]).eq(toBigOrZero(line[name]))),
   );
 
 /**
- * Returns all lines for another employee or month. Lines that the user has entered stay. Those that came from an
- * employee's items are replaced by `items` if `addsItems`, else stay only if he still has that item. `itemsOfSource`:
- * the items of a copy's source, by which its lines are recognised.
+ * Returns the lines of all three kinds for another employee or month. Lines that the user has entered stay. Those that
+ * came from an employee's items give way to `items` if `addsItems`; else they only stay if he has that item now, too.
+ * `itemsOfSource`: items of the copied timesheet's employee, by which its lines are recognised.
  */
 function createAllLines(
   form: TimesheetForm,
@@ -113,37 +116,38 @@ function createAllLines(
     form.isCopy &&
     !form.hasRight(EMPLOYEE_CARD_RIGHT) &&
     !sameKey(keyOf(form.values._key_per_personel), keyOf(form.record._key_per_personel));
-  const linesOf = (tag: LinesField): NewValues<AnyLine>[] => {
-    const { monthField, kindField } = LINE_KINDS[tag];
+  const linesOf = (linesField: LinesField): NewValues<AnyLine>[] => {
+    const { monthField, kindField } = LINE_KINDS[linesField];
     const now = items[monthField] ?? [];
     const then = itemsOfSource[monthField] ?? [];
     const isSame = (a: ItemOfMonth, b: TimesheetLine) =>
       sameKey(keyOf(a[kindField]), keyOf(b[kindField])) && toBigOrZero(a.tutar).eq(toBigOrZero(b.tutar));
     const stays = (line: TimesheetLine) => {
-      if (isWorkOfCopiedMonth(form, tag, line)) return false;
+      if (isWorkOfCopiedMonth(form, linesField, line)) return false;
       const of = hasKey(line._key) ? then.find(one => isSame(one, line))?._key : line.$of;
       return of === undefined || (!addsItems && now.some(one => sameKey(one._key, of)));
     };
     return [
       ...form
-        .lines(tag)
+        .lines(linesField)
         .filter(stays)
         .map(line => (hidesAmounts && hasKey(line._key) ? { ...line, tutar: null } : line)),
-      ...(addsItems ? now.map(line => createLine(line, tag)) : []),
+      ...(addsItems ? now.map(line => createLine(line, linesField)) : []),
     ];
   };
-  return Object.fromEntries(LINES_FIELDS.map(tag => [tag, linesOf(tag)]));
+  return Object.fromEntries(LINES_FIELDS.map(linesField => [linesField, linesOf(linesField)]));
 }
 
 /**
- * Returns a warning with the names of all lines that come from a copy's source, because they would be paid twice. False
- * if there are none.
+ * Returns a warning with the names of all lines that come from a copy's source, because they may be paid twice. It is
+ * shown in the question before the save. False if there are none.
  */
 export function warnAboutCopiedLines(form: TimesheetForm): RuleAnswer {
-  const names = LINES_FIELDS.flatMap(tag =>
-    form.lines(tag).flatMap((line: TimesheetLine) => {
-      const name = hasKey(line._key) && line[LINE_KINDS[tag].kindField]?.aciklama;
-      const hours = tag === EARNINGS && toBigOrZero(line.saat).gt(0) && ` ${formatNumber(line.saat)} saat`;
+  const names = LINES_FIELDS.flatMap(linesField =>
+    form.lines(linesField).flatMap((line: TimesheetLine) => {
+      const name = hasKey(line._key) && line[LINE_KINDS[linesField].kindField]?.aciklama;
+      const hours =
+        linesField === EARNINGS && toBigOrZero(line.saat).gt(0) && ` ${formatNumber(line.saat)} saat`;
       return name ? `${name}${hours || ''}` : [];
     }),
   );
@@ -164,7 +168,8 @@ async function confirmItems(
   name: string,
   app: AppServices,
 ): Promise<boolean> {
-  if (!items || !LINES_FIELDS.some(tag => items[LINE_KINDS[tag].monthField]?.length)) return false;
+  if (!items || !LINES_FIELDS.some(linesField => items[LINE_KINDS[linesField].monthField]?.length))
+    return false;
   const text = `Personele ${name} işlenmiş sabit/hareketli ek kazanç, kesinti, sosyal yardımlar bulunmuştur. Puantaja eklensin mi?`;
   return (await app.askUser('Uyarı!', text, ['Evet', 'Hayır'])) === 'Evet';
 }
@@ -222,7 +227,11 @@ async function fetchEmployeeValues(
   if (!hasSet) await app.askUser('Uyarı!', set, ['Tamam']);
   const own = had && present;
   if (isNew && !own) await app.askUser('Uyarı!', NOT_READ, ['Tamam']);
-  if (LINES_FIELDS.some(tag => form.lines(tag).some(line => isWorkOfCopiedMonth(form, tag, line))))
+  if (
+    LINES_FIELDS.some(linesField =>
+      form.lines(linesField).some(line => isWorkOfCopiedMonth(form, linesField, line)),
+    )
+  )
     app.showMessage(NOT_COPIED);
   const isWanted = await confirmItems(
     own,
@@ -231,7 +240,7 @@ async function fetchEmployeeValues(
   );
   const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
   const days = countInsuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
-  // What was typed for him stays.
+  // Values that the user has typed for this employee stay.
   const isOpen = (...names: string[]) =>
     !names.includes(form.lastSetByUser('_key_per_personel', ...names) ?? '');
   const taken = (
@@ -247,7 +256,7 @@ async function fetchEmployeeValues(
         FIELDS_OF_ONE_MONTH.filter(name => form.values[name] && isOpen(name)).map(name => [name, null]),
       ),
       $card: person,
-      // For the question before the save.
+      // `warnAboutUnpaidLeaves` reads them.
       $izinler: leaves,
     },
     ...(isNew && { lines: createAllLines(form, isWanted, own, had) }),

@@ -26,8 +26,8 @@ async function fetchParameters(
 const parametersByForm = new WeakMap<Form<Timesheet>, Map<string, Promise<PayrollParameters | string>>>();
 
 /**
- * Returns a branch's payroll parameters, or a text for the user if there are none or the server doesn't answer. Fetches
- * them once for each open timesheet, but tries again after a failure. `branch`: that of the timesheet if not given.
+ * Returns a branch's payroll parameters, or a text for the user if there are none or no answer. Asks the server once
+ * for each open timesheet and branch, but again after a failure. `branch`: that of the timesheet if not given.
  */
 export async function fetchPayrollParameters(
   form: Form<Timesheet>,

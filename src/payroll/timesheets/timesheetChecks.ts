@@ -39,7 +39,10 @@ const checkInsuredDays = createLimitCheck((form, _, { aygunsayisi }) =>
     : undefined,
 );
 
-/** Shows a warning if the form has no field for the reason of missing days. Refuses nothing. */
+/**
+ * Shows a message that a reason for missing days may be needed, if the company has switched off its own check and the
+ * form has no field for the reason. The timesheet is saved all the same.
+ */
 function warnAboutMissingDays(form: Form<Timesheet>, app: AppServices): SaveBlocker {
   if (isYes(form.parameter('per.personel.eksikgunkontrolu'), true) || '_key_per_eksikgun' in form.values)
     return;
@@ -55,9 +58,9 @@ const createTotalCheck =
     toBigOrZero(computeTotal(form, name)).gt(limit) ? text : undefined;
 
 /**
- * Returns a text for the user if somebody earns less than the minimum wage, because he is insured for that all the
- * same. Undefined if he earns enough, has no such insurance, or the wage isn't known. `day`: a day of the month;
- * without it the minimum wage from August on counts.
+ * Returns a text for the user if somebody earns less than the minimum wage: he is insured for the minimum all the same.
+ * Undefined if he earns enough, isn't insured in this way, or his wage isn't known. `day`: a day of the month; without
+ * it the minimum from August on is taken. Shows nothing.
  */
 export function describeMinimumInsurance(
   sheet: FormValues<Timesheet>,

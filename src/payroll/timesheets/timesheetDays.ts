@@ -19,7 +19,7 @@ export function countInsuredDays(
   const [first, last] = [Date.UTC(year, number - 1, 1), Date.UTC(year, number, 0)];
   const [came, went] = [millisecondsOf(hired), millisecondsOf(left)];
   const from = Math.max(first, came || first);
-  // Whoever came back has the day on which he left before on his card.
+  // Somebody who was hired again still has his old last day of work on his card.
   const to = went < came ? last : Math.min(last, went || last);
   const all = Number(toBigOrZero(daysOfFullMonth)) || 30;
   return from === first && to === last ? all : Math.min(all, Math.max(0, (to - from) / DAY + 1));

@@ -82,6 +82,10 @@ const insuredTime: LinkedFields<Timesheet> = {
       : { toplamsigortasaat: toBigOrZero(values.toplamsigortagun).times(HOURS_OF_DAY).toFixed(2) },
 };
 
+/**
+ * Locks what follows from the employee or from other values, and the month of a stored timesheet. Hides wages from
+ * users who may not see employees' cards.
+ */
 function fieldStates(form: Form<Timesheet>): FieldStates<Timesheet> {
   const isNew = form.mode === 'New';
   const group = INSURANCE_KINDS.filter(([key]) => !isNew && key === String(form.values.sigortagrubu));
@@ -89,7 +93,7 @@ function fieldStates(form: Form<Timesheet>): FieldStates<Timesheet> {
     ...statesFor('per_personel.isebaslamatarihi per_personel.istenayrilmatarihi', { locked: true }),
     ...statesFor('toplambordrogun toplamfazlamesaisaat', { locked: true }),
     toplamsigortagun: { shown: true },
-    // The server works it out, also for a copy.
+    // The server computes it, also for a copy.
     sigortamatrahi: { shown: 'hiddenAndNotSent' },
     'per_personel.sigortagrubu': {
       locked: true,
@@ -101,36 +105,39 @@ function fieldStates(form: Form<Timesheet>): FieldStates<Timesheet> {
     'per_personel_puantaj._key_sis_sube': isNew
       ? { choices: data.subeListIslem.map(row => [row._key, row.subeadi]) }
       : { locked: true },
-    // A stored rate stays; that of a currency chosen since then can be typed where none was found.
+    // A stored rate can't be changed. The rate of a newly chosen currency can be typed if none was found.
     dovizkuru: {
       required: hasKey(keyOf(form.values._key_sis_doviz)),
       locked: isInMainCurrency(form) || (!isNew && form.values.$dovizkuru !== null),
     },
     ...((isNew || form.isCopy) && { argefaaliyetgunsayisi: { shown: true } }),
-    // Nor does a copy take over the wage of its source unseen.
+    // So a copy doesn't take over a wage that the user can't see.
     ...(!form.hasRight(EMPLOYEE_CARD_RIGHT) &&
       statesFor(WAGE_FIELDS.join(' '), { shown: 'hiddenAndNotSent' })),
   };
 }
 
 /** Returns the design of a line's card: kind and amount, for earnings also days and hours. */
-const createLineCard = (tag: LinesField) => {
-  const { kindField } = LINE_KINDS[tag];
+const createLineCard = (linesField: LinesField) => {
+  const { kindField } = LINE_KINDS[linesField];
   const head = [
     `${kindField}.kodu+${kindField}.aciklama #FF6D00 14 bold left 3`,
     'tutar black 14 right 2 para',
   ];
   const side = 'netbrut #1E8CCC 14 right 1';
   const time = ['"Gün:"+gun black 14 left 2', '"Saat:"+saat black 14 left 2', side];
-  return rowDesign<string[]>(head, tag === EARNINGS ? time : [side]);
+  return rowDesign<string[]>(head, linesField === EARNINGS ? time : [side]);
 };
 
-/** Creates the tab for one kind of lines. Stored lines can't be removed, because the server isn't told of removals. */
+/**
+ * Creates the tab for one kind of lines. Lines that are stored can't be removed, because the server isn't told of
+ * removals; new ones can.
+ */
 const createLinesTab = <T extends LinesField>(linesField: T, lineForm: string): LinesTab<Timesheet, T> => ({
   linesField,
   lineForm,
   card: createLineCard(linesField),
-  // Overtime pay and its hours tell the wage.
+  // Overtime pay and hours together would show the wage.
   hiddenWithoutRight: { [EMPLOYEE_CARD_RIGHT]: ['tutar'] },
   removedKeysField: false,
   keepsKeysInCopy: true,
@@ -188,7 +195,8 @@ export const TimesheetForm = defineForm<Timesheet>({
       hasKey(line._key) ? { ...line, anaadres: i ? '0' : '1' } : line;
     return {
       ...body,
-      ...(form.isCopy && Object.fromEntries(LINES_FIELDS.map(tag => [tag, body[tag].map(ofSource)]))),
+      ...(form.isCopy &&
+        Object.fromEntries(LINES_FIELDS.map(linesField => [linesField, body[linesField].map(ofSource)]))),
       ...computeTotals(form),
       __from: 'data',
     };

@@ -18,8 +18,9 @@ import { timesheetDay } from './timesheetDays';
 const { TEXTDARK: DARK, TEXTORANGE: ORANGE, TEXTSUCCESS: GREEN, PERSONELPURPLE: PURPLE } = colors;
 
 /**
- * Returns why a timesheet can't be changed: it is booked in the ledger, a warehouse slip relies on it, or there is one
- * of a later month. Some companies allow the last; then the user is only told.
+ * Returns why a timesheet can't be changed: it is booked in the ledger, a warehouse slip relies on it, or the employee
+ * has one of a later month. If the company allows the last, the user is only told, and can change it. False if nothing
+ * speaks against it.
  */
 export const timesheetLock: RecordLock<TimesheetRow> = row => {
   const accounted = row.muhasebelesme === 'M';

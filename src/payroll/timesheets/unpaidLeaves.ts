@@ -31,8 +31,8 @@ export async function fetchUnpaidLeaves(
 }
 
 /**
- * Returns a warning for each unpaid leave in the timesheet's month, because nobody is paid or insured for these days.
- * One warning if the leaves couldn't be read.
+ * Returns a warning for each unpaid leave that `fetchUnpaidLeaves` has found, because nobody is paid or insured for
+ * these days; [] if there are none. A single warning if they couldn't be read. Shown in the question before the save.
  */
 export const warnAboutUnpaidLeaves = ({ values: { $izinler: leaves = [] } }: Form<Timesheet>): RuleAnswer =>
   leaves

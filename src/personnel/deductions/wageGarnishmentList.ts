@@ -45,7 +45,7 @@ export const WageGarnishmentList = defineList<WageGarnishmentRow>({
     ),
   },
   record: recordForm('Per1091', 'İcra/Nafaka Dosyası'),
-  // A copy is offered to whoever may change.
+  // Copying needs the right to change, not the one to add.
   rowMenu: [removeAction, { ...copyAction, right: 'change' }, viewAction, designAction],
   remove: { method: 'per_icra_nafaka_sil', entityName: 'İcra Dosyası' },
 }).functional;

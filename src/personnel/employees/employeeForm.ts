@@ -37,6 +37,7 @@ const changeCardTitles = changeTitles('per_personel', {
 /** Returns all branches as choices. */
 const branchChoices = () => data.subeler.map((row): [string, string] => [keyText(row._key), row.subeadi]);
 
+/** Locks the fields about leaving while the employee works, and the wage if he earns the minimum. */
 function fieldStates(form: Form<Employee>): FieldStates<Employee> {
   const works = form.values.durum === 'A';
   return {

@@ -22,7 +22,10 @@ import { askUser } from '@/ui/dialogs/dialogs';
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 
-/** Asks whether to remove the entry, as for other records, and then tells the user that it can't be removed. */
+/**
+ * Asks whether to remove the entry, as for other records. If the user agrees, tells him that it can't be removed.
+ * Removes nothing.
+ */
 async function refuseRemoval(row: EmployeeHistoryEntryRow): Promise<void> {
   const subject = `${translate._('sis00833')} Personel Kart <<${row.personeladisoyadi}>>`;
   const answer = await askUser({

@@ -28,8 +28,8 @@ interface Departments {
 }
 
 /**
- * Fetches the departments for the list's option, with a choice for all first. That one includes employees without a
- * department. {} without an answer.
+ * Fetches the departments as choices, "Tüm Departmanlar" first, which includes employees without a department. {} if
+ * the user may not see departments. Throws `ListNotLoaded` without an answer, so that he can try again.
  */
 async function loadDepartments(): Promise<Departments> {
   const rows = await fetchForLoad<Row[]>('sis_departman_listele', listArguments());

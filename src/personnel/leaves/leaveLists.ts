@@ -88,7 +88,7 @@ export const LeaveList = defineList<LeaveRow>({
     ),
   },
   record: leaveRecordForm,
-  // A copy is offered to whoever may change.
+  // Copying needs the right to change, not the one to add.
   rowMenu: [removeAction, { ...copyAction, right: 'change' }, viewAction, yearlyLeaveAction, designAction],
   reports: leaveRequestReports,
   remove: {

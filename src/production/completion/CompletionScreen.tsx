@@ -100,7 +100,7 @@ export function CompletionScreen({ componentId, title, turu, _key }: Props) {
   return (
     <View
       style={styles.screen}
-      // Covered by another screen it has none.
+      // The height is 0 while another screen covers this one.
       onLayout={({ nativeEvent: { layout } }) => layout.height && setAvailableHeight(layout.height)}
     >
       <NuvNavbar title={title} onBack={leave} />

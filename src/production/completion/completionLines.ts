@@ -60,8 +60,8 @@ const withMainQuantity = (line: OrderToCompleteLine, kind: 'plan' | 'gercek'): O
 };
 
 /**
- * Returns the line with another value in a field for a quantity or a dimension. A dimension also changes the quantity
- * if the product has a formula, and a quantity the one in the main unit.
+ * Returns a copy of the line with another value in a field for a quantity or a dimension; "" if it was emptied. If the
+ * product has a formula, a dimension also changes the quantity. A quantity also changes the one in the main unit.
  */
 export function withChangedValue(
   line: OrderToCompleteLine,
@@ -79,7 +79,8 @@ export function withChangedValue(
 }
 
 /**
- * Returns the line with the planned quantity as its real one, in the unit of the real one. `share`: 0.5 for half of it.
+ * Returns a copy of the line that has its planned quantity, or this share of it, as its real one. It is converted to
+ * the real quantity's unit.
  */
 function withPlannedQuantity(line: OrderToCompleteLine, share = new Big(1)): OrderToCompleteLine {
   const anamiktar = toBigOrZero(line.anamiktar_plan).times(share);
@@ -103,7 +104,10 @@ const isZero = (value: unknown) => toBigOrZero(value).eq(0);
 const hasSameQuantity = (a: OrderToCompleteLine, b: OrderToCompleteLine): boolean =>
   toBigOrZero(a.anamiktar_gercek).eq(toBigOrZero(b.anamiktar_gercek));
 
-/** Returns the line with the planned quantity and dimensions where no real ones were entered. All others stay. */
+/**
+ * Returns a copy of the line with the planned quantity and dimensions where the real ones are 0 or missing. Entered
+ * ones stay.
+ */
 export function fillFromPlan(line: OrderToCompleteLine): OrderToCompleteLine {
   const dimensions = DIMENSION_NUMBERS.flatMap(n =>
     isZero(leadingNumber(line[`ozelalan${n}_gercek`]))
@@ -136,9 +140,9 @@ export function scaleToProduced(lines: readonly CompletionLine[]): CompletionLin
 }
 
 /**
- * Returns the materials of which less was used than the plan gives for what was made, and that nobody has counted: each
- * line as it is, and as it would be by the plan. `openLines`: of a production order, the lines that can still be
- * completed; others are left out.
+ * Returns materials that nobody has counted, and of which less was used than the plan gives for what was made: each
+ * line as it is (`now`), and as it would be by the plan. `openLines`: of a production order, the lines that can still
+ * be completed; others are left out.
  */
 export function findTooLittleUsed(
   lines: readonly CompletionLine[],
@@ -228,7 +232,10 @@ export const DIMENSION_FIELDS = DIMENSION_NUMBERS.flatMap(n =>
 const createValues = <F extends Field>(names: readonly F[], value: (name: F) => unknown): Values =>
   Object.fromEntries(names.map(name => [name, value(name)]));
 
-/** Returns a line as it is sent. */
+/**
+ * Returns a line as it is sent: keys as exact numbers (0 for none), quantities as texts ("0" for none). Values that the
+ * server doesn't store are left out.
+ */
 function createSentLine(line: OrderToCompleteLine): Values {
   const canUpdateOrder = [PRODUCT, BY_PRODUCT].includes(lineKind(line));
   return {
@@ -273,8 +280,8 @@ export interface SerialEntry {
 }
 
 /**
- * Returns the lots that lines name themselves, so that nobody has to scan them. `widthField`: the name under which the
- * company wants a lot's width.
+ * Returns the lots that lines name themselves, so that nobody has to scan them; [] if there are none. `widthField`: the
+ * name under which the company wants a lot's width, which is left out without it.
  */
 export const lotsOfLines = (lines: readonly OrderToCompleteLine[], widthField?: string): SerialEntry[] =>
   lines
@@ -293,8 +300,8 @@ export const isTracked = ({ takip }: Pick<OrderToCompleteLine, 'takip'>): boolea
   takip === 'S' || takip === 'L';
 
 /**
- * Returns the lines whose products have serials or lots, one for each product with its total quantity: a scanned number
- * doesn't say which line it is for. A product that was made and used gives two.
+ * Returns the lines whose products have serials or lots, one for each product with its total quantity in the main unit:
+ * a scanned number doesn't say which line it is for. A product that was both made and used gives two.
  */
 export function mergeTrackedLines(lines: readonly OrderToCompleteLine[]): OrderToCompleteLine[] {
   const goodsOf = (line: OrderToCompleteLine) =>
@@ -325,8 +332,8 @@ export const differsFromMovements = (
   );
 
 /**
- * Returns the lines with keys for new ones that a save without an answer has stored. So the next save changes those
- * lines and doesn't add them again.
+ * Returns the lines with keys for new ones that a save without an answer has stored, recognised by kind and product. So
+ * the next save changes those lines and doesn't add them again.
  */
 export function adoptStoredKeys(
   lines: readonly CompletionLine[],
@@ -389,7 +396,10 @@ const REAL_FIELDS: readonly Field[] = [
   ...DIMENSION_NUMBERS.map(n => `ozelalan${n}_gercek` as const),
 ];
 
-/** Returns the stored line with what the user has changed since it was last read. */
+/**
+ * Returns the stored line with the values that the user has changed since it was last read. If he has changed any part
+ * of the real quantity, all of it is his: quantity, unit and dimensions.
+ */
 function mergeUserChanges(
   values: OrderToCompleteLine,
   lastRead: OrderToCompleteLine,

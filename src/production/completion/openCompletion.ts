@@ -182,7 +182,7 @@ export class OpenCompletion {
 
   /**
    * Asks the user whether he wants to go on with what he hasn't saved earlier, and restores it. Returns false if there
-   * is nothing, or he doesn't want it.
+   * is nothing, or he doesn't want it. If he closes the question, the draft stays for the next time.
    */
   private async restoreDraft(): Promise<boolean> {
     const kind = `order ${this.orderKind} ${keyText(this.orderKey)}`;
@@ -211,6 +211,7 @@ export class OpenCompletion {
     if (this.draft) settleDraftOnClose(this.draft, componentId, this.mayBeStored);
   }
 
+  /** Calls the server. The screen is blocked until it answers. Tells the user of a failure. */
   private async call(method: string, args: Values): Promise<CallOutcome> {
     this.isSending.set(true);
     try {
@@ -240,7 +241,7 @@ export class OpenCompletion {
 
   // ---- reading ------------------------------------------------------------------------------------
 
-  /** Reads the order from the server. Undefined if there is no usable answer. */
+  /** Reads the order from the server. Undefined if there is no usable answer; the user has been told of a failure. */
   private async fetchOrder(): Promise<OrderToComplete | undefined> {
     const wsName = methods.tamamlamaGetir;
     const outcome = await this.call(wsName, {
@@ -252,8 +253,8 @@ export class OpenCompletion {
   }
 
   /**
-   * Returns stored lines as the screen needs them. Asks the server for missing units, and for the movements by which it
-   * knows what was counted.
+   * Returns stored lines as the screen needs them, in the same order. Asks the server for missing units, and for the
+   * movements by which it knows what was counted; without an answer it goes on without them.
    */
   private async createLines(stored: readonly OrderToCompleteLine[]): Promise<CompletionLine[]> {
     const lines = await Promise.all(stored.map(line => this.withUnitFactors(line)));
@@ -289,7 +290,10 @@ export class OpenCompletion {
     return true;
   }
 
-  /** Returns the line with units that say how many main units they are. Fetches them if they are missing. */
+  /**
+   * Returns the line with units that say how many main units they are. Fetches them if they are missing. Returns the
+   * line unchanged if there is no product or no answer.
+   */
   async withUnitFactors(line: OrderToCompleteLine): Promise<OrderToCompleteLine> {
     const name = '_key_scf_stokkart_birimleri_gercek';
     if (!hasKey(line._key_scf_stokkart) || selectedEntry(line[name])?.[2]) return line;
@@ -324,7 +328,10 @@ export class OpenCompletion {
     this.hasChangedLines = true;
     this.lines.set(lines);
   }
-  /** Changes the values of one line. A quantity that was typed doesn't follow from the plan any more. */
+  /**
+   * Replaces the values of one line and keeps them as unsaved changes. A quantity that was changed doesn't follow from
+   * the plan any more.
+   */
   private updateLine(id: number, change: (values: OrderToCompleteLine) => OrderToCompleteLine): void {
     this.setLines(
       this.lines.get().map(line => {
@@ -359,7 +366,10 @@ export class OpenCompletion {
 
   // ---- saving and completing ----------------------------------------------------------------------
 
-  /** Runs this work, or does nothing if something else is under way: a button can be pressed twice. */
+  /**
+   * Empties `problem` and runs this work. Does nothing if something else is under way, because a button can be pressed
+   * twice.
+   */
   private async runAlone(work: () => Promise<unknown>): Promise<void> {
     if (this.isBusy.get()) return;
     this.isBusy.set(true);
@@ -375,9 +385,9 @@ export class OpenCompletion {
   save = (): Promise<void> => this.runAlone(() => this.saveQuantities());
 
   /**
-   * Sends a change. If there is no answer, reads the order to see whether it was stored. Returns false after telling
-   * the user why it wasn't, or that nobody knows. `countStored`: returns how often an order that was read has the
-   * change.
+   * Sends a change. If there is no answer, reads the order to see whether it was stored all the same. Returns true if
+   * it is stored, else false after showing why it isn't, or that nobody knows. `countStored`: returns how often an
+   * order that was read has the change, 0 if it hasn't.
    */
   private async sendAndVerify(
     method: string,
@@ -446,8 +456,9 @@ export class OpenCompletion {
         );
 
   /**
-   * Saves the quantities and reads the order again, which gives new lines their keys. Returns true if the order can be
-   * completed now, else false after telling the user why.
+   * Saves the quantities, tells the user so, and reads the order again, which gives new lines their keys. Returns true
+   * if the order can be completed now. False after telling the user why not: not saved, lines stored twice, or lines of
+   * others that he hasn't seen.
    */
   private async saveQuantities(): Promise<boolean> {
     const state = await this.takeOverStoredState();
@@ -500,8 +511,8 @@ export class OpenCompletion {
       ),
   ];
   /**
-   * Asks the user whether to complete the order, but only if there are warnings. True without them, false if he doesn't
-   * agree.
+   * Asks the user whether to complete the order, but only if there are warnings. Returns true without asking if there
+   * are none, false if he doesn't agree.
    */
   private confirmCompletion(): Promise<boolean> {
     const look = async () => ({
@@ -516,7 +527,8 @@ export class OpenCompletion {
 
   /**
    * Saves the quantities, lets the user scan serials and lots if products have any, and completes the order. Closes the
-   * screen then. Stops if he leaves a question, or something fails, after telling him.
+   * screen then. If he leaves a question or something fails, he has been told why, and the order stays open; quantities
+   * that were saved by then stay saved.
    */
   complete = (): Promise<void> =>
     this.runAlone(async () => {
@@ -559,8 +571,9 @@ export class OpenCompletion {
   }
 
   /**
-   * Tells the user that the order is completed, offers to compute its costs again if necessary, deletes the draft and
-   * closes the screen.
+   * Tells the user that the order is completed, deletes the draft and closes the screen. Before, asks whether the costs
+   * of a work order shall be computed again if its quantities aren't those that operators have recorded. If that fails,
+   * he is told, and the screen closes all the same.
    */
   private async closeAsCompleted(): Promise<void> {
     const { name } = ORDER_KINDS[this.orderKind];

@@ -25,7 +25,10 @@ const TIME_FIELDS = ['saat', 'baslangicsaati'] as const;
 const kindOfMovement = (movement: Pick<AnyMovement, 'turu'>): MovementKind | undefined =>
   movementKinds.find(({ turu }) => String(turu) === String(selectedKey(movement.turu)));
 
-/** Returns the line of the work order for which a movement was recorded. Undefined if there is none. */
+/**
+ * Returns the line of the work order that a movement belongs to: the first one of its kind with its product. Undefined
+ * if there is none.
+ */
 export function lineOfMovement<L extends AnyOrderLine>(
   movement: MovementGoods,
   lines: readonly L[],
@@ -40,8 +43,9 @@ export function lineOfMovement<L extends AnyOrderLine>(
 }
 
 /**
- * Returns a movement with texts for its kind, its product and its quantity with unit: `$tur`, `$malzeme` and `$miktar`.
- * `lines`: those of its work order, because the movement itself has only keys.
+ * Returns a copy of a movement with texts for its kind, its product and its quantity with unit, "12 Adet": `$tur`,
+ * `$malzeme` and `$miktar`. Texts that aren't known are "". Its times lose their seconds. `lines`: those of its work
+ * order, because the movement itself has only keys.
  */
 export function withTexts(movement: AnyMovement, lines: readonly WorkOrderLine[]): Values {
   const line = lineOfMovement(movement, lines);

@@ -129,8 +129,9 @@ const formatQuantity = (form: EntryForm, quantity: unknown) =>
   [formatNumber(quantity), chosenMaterial(form)?.birim].filter(Boolean).join(' ');
 
 /**
- * Returns a warning if this and the earlier movements together are more than 1.5 times the planned quantity. False for
- * waste and by-products, whose plan isn't exact, and if nothing was planned.
+ * Returns a warning if this and the earlier movements together are more than 1.5 times the planned quantity. It is
+ * shown in the question before the save, and doesn't prevent it. False for waste and by-products, whose plan isn't
+ * exact, and if nothing was planned.
  */
 function warnIfAbovePlan(form: EntryForm): RuleAnswer {
   const { planlananMiktar: planned, gerceklesenMiktar: before } = chosenMaterial(form) ?? {};
@@ -147,7 +148,8 @@ function warnIfAbovePlan(form: EntryForm): RuleAnswer {
 
 /**
  * Returns a warning if the work took less than 3 minutes or more than 12 hours, or if it can also have begun at another
- * time. That time is offered as a button in the question. Undefined if nothing is unusual.
+ * time, which is offered as a button. It is shown in the question before the save. Undefined if nothing is unusual, and
+ * for anything but products.
  */
 function warnAboutDuration(form: LiveForm<EnteredMovement>): RuleAnswer {
   const { baslangictarihi, baslangicsaati, tarih, saat } = form.values;
@@ -170,8 +172,8 @@ function warnAboutDuration(form: LiveForm<EnteredMovement>): RuleAnswer {
 }
 
 /**
- * Fetches the printout of a stored movement and opens the screen that prints it. If the server has none, does nothing
- * more.
+ * Fetches the printout of a stored movement and opens the screen that prints it. Opens nothing if the server has none;
+ * a failed call has told the user.
  */
 async function printMovement(form: EntryForm, app: AppServices, key: unknown): Promise<void> {
   const tasarim_key = form.values.$tasarim;

@@ -119,7 +119,10 @@ const describeMovement = (movement: OperatorMovementRow): string =>
     .filter(Boolean)
     .join(' · ');
 
-/** Returns a page with the fields that only this company has in the server's template. [] if there are none. */
+/**
+ * Returns a page with the fields that only this company has in the server's template, because the form's own page has
+ * all others. [] if there are none.
+ */
 function createExtraPage(pages: Page[] | undefined): Page[] {
   const fields = (pages ?? [])
     .flatMap(one => one.alanlar)
@@ -132,7 +135,7 @@ function createExtraPage(pages: Page[] | undefined): Page[] {
 
 /**
  * Returns the form's pages. Before, fetches all that can be chosen on them, so that the form is complete when it is
- * shown. What the server doesn't answer is missing.
+ * shown. If the server doesn't answer one of the calls, its choices are missing, and the user has been told.
  */
 export async function fetchPages(
   { screenParams }: { screenParams: Values },

@@ -35,7 +35,7 @@ export function MovementBar({ form }: { form: LiveForm }) {
 const styles = StyleSheet.create({
   bar: { flexDirection: 'row', flexWrap: 'wrap', gap: 6, padding: 8, backgroundColor: colors.TEXTLIGHT },
   button: {
-    // As wide as its word, in large letters too.
+    // The text has to fit, also in large letters.
     flexGrow: 1,
     minHeight: 64,
     paddingHorizontal: 6,

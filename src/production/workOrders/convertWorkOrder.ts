@@ -23,8 +23,8 @@ function withSelectedUnits(line: WorkOrderLine): WorkOrderLine {
 }
 
 /**
- * Returns a work order of the server as its form needs it: with keys of units, and with texts that say what operators
- * have recorded.
+ * Returns a copy of the server's work order as its form needs it: with keys of units, and with texts that say what
+ * operators have recorded. Calls nothing.
  */
 export function convertWorkOrder(record: Partial<WorkOrder>): Values {
   const lines = record[LINES] ?? [];

@@ -31,7 +31,9 @@ function unitWeight({
   return ofUnit ?? netagirlik;
 }
 
-/** Returns what the form of a new movement needs to know of a line. */
+/**
+ * Returns what the form of a new movement needs to know of a line. The planned quantity is in the unit of the real one.
+ */
 export const createMaterial = (line: FormValues<WorkOrderLine>): Material => ({
   stokKey: keyOf(line._key_scf_stokkart),
   kalemturu: String(line.kalemturu),
@@ -45,9 +47,10 @@ export const createMaterial = (line: FormValues<WorkOrderLine>): Material => ({
 });
 
 /**
- * Opens the form for a new movement of this kind and waits. If something was saved, returns a patch that shows the work
- * order as it is stored now; unsaved changes in this form stay. If the work order has no product of this kind, only
- * tells the user so. `previousWorkOrder`: the key of the work order whose movements the user can continue.
+ * Opens the form for a new movement of this kind and waits until it is closed. If something was saved, returns a patch
+ * that shows the work order as it is stored now; unsaved changes in this form stay. Undefined if nothing was saved, or
+ * after telling the user that the work order has no product of this kind. `previousWorkOrder`: the key of the work
+ * order whose movements he can continue.
  */
 async function openNewMovement(
   form: Form<WorkOrder>,
