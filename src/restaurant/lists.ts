@@ -4,13 +4,14 @@ import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 const rights = (code: string) => ({ list: `rst.${code}.00`, view: `rst.${code}.01` });
-/** Two lines of two fields; the first is what the record is called by. */
+/** Returns a design of two lines with two fields each. The first field is the record's name. */
 const designOfFour = (first: string, second: string, third: string, fourth: string) =>
   rowDesign(
     [`${first} #FF6D00 14 left 1`, `${second} black 14 right 1`],
     [`${third} black 14 left 1`, `${fourth} black 14 right 1`],
   );
 
+/** All orders of the restaurant, for looking things up. */
 export const RestaurantOrderList = defineList({
   code: 'Rst1010',
   title: 'Sipariş Listesi',
@@ -37,6 +38,7 @@ export const RestaurantOrderList = defineList({
   rowMenu: [designAction],
 });
 
+/** The halls, for looking things up. */
 export const HallList = defineList({
   code: 'Rst1100',
   title: 'Salon Listesi',
@@ -52,6 +54,7 @@ export const HallList = defineList({
   rowMenu: [designAction],
 });
 
+/** Waiters and couriers, for looking things up. */
 export const WaiterList = defineList({
   code: 'Rst1200',
   title: 'Garson/Kurye Listesi',
@@ -63,6 +66,7 @@ export const WaiterList = defineList({
   rowMenu: [designAction],
 });
 
+/** The menu's headings, for looking things up. */
 export const MenuHeadingList = defineList({
   code: 'Rst1300',
   title: 'Menü Başlığı Listesi',
@@ -74,7 +78,9 @@ export const MenuHeadingList = defineList({
   rowMenu: [designAction],
 });
 
-/** Accounts whose orders nobody pays: staff, owners, promotion. */
+/**
+ * Accounts whose orders nobody pays for: staff, owners, promotion. Only active ones, unless it is opened with a filter.
+ */
 export const UnpayableAccountList = defineList({
   code: 'Rst1700',
   title: 'Ödenmez Listesi',

@@ -27,10 +27,11 @@ import { matchesSearch, tablesToShow } from './tableSearch';
 import { WaiterCountdown } from './WaiterCountdown';
 
 const REFRESH_MS = 15_000;
-/** Sooner than usual, after the board couldn't be read: an order that was just taken isn't shown there yet. */
+/** How often the board is read while its last answer is missing. */
 const RETRY_MS = 3000;
 const GAP = 8;
 
+/** Waiters see all tables of a hall with what they owe, and open them. Menu entry "Masalar". */
 export function TableBoardScreen({
   componentId,
   title = 'Masalar',

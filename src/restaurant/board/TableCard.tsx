@@ -16,8 +16,9 @@ interface Props {
   width: number;
   isMoving: boolean;
   isFound: boolean;
-  /** How an order stands that was typed here and that the kitchen may not have. */
+  /** State of an order that was entered here and that the kitchen may not have. */
   orderState?: PendingState;
+  /** State of a payment that was sent from here and that may not be stored. */
   paymentState?: PaymentState;
   onPress: (table: Table) => void;
   onLongPress: (table: Table) => void;
@@ -35,8 +36,8 @@ export const PAYMENT_LABELS: Record<PaymentState, Label> = {
 };
 
 /**
- * A table at a glance: free or taken, whose it is, what it owes, which bills were taken. Drawn again only when the table
- * has changed: there may be a hundred of them.
+ * Shows a table: free or taken, whose it is, what it owes, and which bills were printed. It is drawn again only if its
+ * props change, as there may be a hundred of them.
  */
 export const TableCard = memo(function TableCard({
   table,

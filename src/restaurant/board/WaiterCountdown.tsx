@@ -5,8 +5,8 @@ import { layers, useOpenLayers } from '@/ui/dialogs/layers';
 const TICK_MS = 960;
 
 /**
- * Counts down while nobody touches the board, and then asks for a waiter's code again. Mount it anew to start again;
- * an answered dialog does so too.
+ * Shows the seconds until the board asks for a waiter's code again. At 0 it closes all dialogs and calls `onEnd`. It
+ * begins anew when it is mounted again or a dialog opens or closes.
  */
 export function WaiterCountdown({ seconds, onEnd }: { seconds: number; onEnd: () => void }) {
   const [secondsLeft, setLeft] = useState(seconds);

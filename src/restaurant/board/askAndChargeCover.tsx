@@ -48,6 +48,11 @@ function CoverKinds({ board, table, typed }: { board: Board; table: Table; typed
   );
 }
 
+/**
+ * Asks the waiter for a cover charge, adds it to a table's bill and tells him the outcome. Does nothing if he leaves or
+ * enters less than 1, or if the table has another order by now, which he is told. Warns him if the table has two
+ * covers.
+ */
 export async function askAndChargeCover(board: Board, table: Table): Promise<void> {
   const typed = await askForNumberOnKeypad({
     text: 'rst00276',

@@ -14,6 +14,10 @@ const WAYS = [
   ['cariunvan', 'Cari Ünvanı'],
 ] as const;
 
+/**
+ * Asks what table to look for: by its number, or by the code or name of its account. Undefined if the waiter leaves or
+ * enters nothing.
+ */
 export const askForTable = (halls: readonly Hall[], first: Hall): Promise<TableSearch | undefined> =>
   openDialog<TableSearch>('Masa Ara', close => <SearchDialog halls={halls} first={first} close={close} />);
 

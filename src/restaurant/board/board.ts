@@ -24,25 +24,27 @@ import type { TableSearch } from './tableSearch';
 const CHANGED = 'Masadaki sipariş bu arada değişti, işlem yapılmadı.';
 const UNREAD = 'Masalar okunamadı, işlem yapılmadı. Tekrar deneyin.';
 
-/** The halls with their tables, as they are now. */
+/** The halls with their tables and open orders, as the server had them last. */
 export class Board {
+  /** "empty": the company has no halls. */
   readonly stage = new Observable<'loading' | 'failed' | 'empty' | 'open'>('loading');
   readonly halls = new Observable<readonly Hall[]>([]);
-  /** The hall that is shown. */
+  /** Index of the hall that is shown. */
   readonly hallIndex = new Observable(0);
-  /** Orders couldn't be read for a while: what is shown may be old. */
+  /** The last try to read the orders has failed: what is shown may be old. */
   readonly isOutdated = new Observable(false);
+  /** Whether the page for a waiter's code is shown in place of the tables. */
   readonly asksForWaiterCode = new Observable(false);
-  /** The table that is being moved. */
+  /** The table whose order the waiter is moving; the next tap chooses where to. */
   readonly tableToMove = new Observable<Table | undefined>(undefined);
   readonly isBusy = new Observable(false);
-  /** The last move from or to each table: who opens one reads what has come of it. */
+  /** The last move from or to each table, by the table's key. It ends when the server has answered. */
   readonly runningMoves = new Map<string, Promise<void>>();
-  /** The table or account that was searched for. */
+  /** What the waiter has searched for; undefined for nothing. */
   readonly search = new Observable<TableSearch | undefined>(undefined);
-  /** Orders that were typed on this device and that the kitchen may not have. */
+  /** Orders that were entered on this device and that the kitchen may not have. */
   readonly orders = userOrders();
-  /** Payments that this device has sent and that may not be booked. */
+  /** Payments that this device has sent and that may not be stored. */
   readonly payments = userPayments();
   restaurantData!: RestaurantData;
   /** Answers can overtake each other: each hall shows the one that was asked for last. */
@@ -51,10 +53,15 @@ export class Board {
 
   constructor(readonly app: AppServices) {}
 
+  /** The hall that is shown. */
   get shownHall(): Hall {
     return this.halls.get()[this.hallIndex.get()]!;
   }
 
+  /**
+   * Fetches menu, halls and open orders, restores orders of an earlier run, and shows the board. `stage` says what came
+   * of it.
+   */
   async load(): Promise<void> {
     this.stage.set('loading');
     const restaurantData = await fetchRestaurantData(this.app);
@@ -73,11 +80,12 @@ export class Board {
     void preloadParts(restaurantData);
   }
 
+  /** Fetches the open orders of the hall that is shown. False without an answer. `emptied`: see `withOrders`. */
   refresh(how: { silent?: boolean; emptied?: Key } = {}): Promise<boolean> {
     return this.fetchHall(this.shownHall._key, how);
   }
 
-  /** Orders that an earlier run of the app has left wait where they were. */
+  /** Restores the orders that an earlier run of the app has left, at their tables and at the counter. */
   private async restoreOrders(): Promise<void> {
     const { restaurantData } = this;
     const halls = this.halls.get();
@@ -94,22 +102,26 @@ export class Board {
     await this.orders.restoreDrafts([...tables, counter], this.app, waiterQuestions);
   }
 
+  /** Fetches the open orders of all halls. */
   async refreshAll(): Promise<void> {
     await Promise.all(this.halls.get().map(hall => this.fetchHall(hall._key, {})));
   }
 
-  /** A table as it was last read. */
+  /** Returns a table as it was read last. */
   findTable({ _key }: Table): Table {
     const tables = this.halls.get().flatMap(hall => hall.__masalar);
     return tables.find(table => sameKey(table._key, _key))!;
   }
 
-  /** A table as it is by now; undefined when nobody answers. */
+  /** Fetches the orders of a table's hall, and returns the table as it is now. Undefined without an answer. */
   async fetchTable(table: Table): Promise<Table | undefined> {
     return (await this.fetchHall(table._key_rst_salon, {})) ? this.findTable(table) : undefined;
   }
 
-  /** False when nobody has answered. */
+  /**
+   * Fetches the open orders of a hall and shows them, unless a later call was answered first. Then also checks in the
+   * background what has become of unanswered orders and payments. False without an answer.
+   */
   private async fetchHall(
     _key: Key,
     { silent = false, emptied }: { silent?: boolean; emptied?: Key },
@@ -133,12 +145,16 @@ export class Board {
     return true;
   }
 
+  /** Shows another hall at once, and fetches its orders. */
   showHall(place: number): void {
     this.hallIndex.set(place);
     void this.refresh();
   }
 
-  /** Lets a waiter in by the code; a wrong one leaves nobody logged in. */
+  /**
+   * Logs a waiter in by his code, and returns undefined. Returns "" after telling him that the code is unknown: then no
+   * waiter is logged in. Without an answer it returns "", too.
+   */
   async enterWaiterCode(code: string): Promise<string | undefined> {
     if (!(await ensurePart(this.restaurantData, 'waiters'))) return '';
     const waiter = this.restaurantData.waiters.find(one => String(one.kodu) === code);
@@ -154,16 +170,16 @@ export class Board {
   }
 
   /**
-   * Waits for an order that is being sent to the table. Arriving after the table was moved or cancelled, it would
-   * open a new bill there.
+   * Waits while an order is being sent to a table. If it arrived after the table was moved or cancelled, it would open
+   * a new bill there.
    */
   private waitForSentOrder(table: Table): Promise<void> {
     return this.orders.pendingTables.until(waiting => waiting[keyText(table._key)] !== 'sending');
   }
 
   /**
-   * These tables as they are by now, if the same guests still sit there; else the waiter is told. The server knows
-   * tables only: it moves and cancels whatever order stands there by then.
+   * Fetches these tables, and returns them as they are now. [] if one can't be read or has another order by now, after
+   * telling the waiter. The server moves and cancels whatever order a table has by then.
    */
   async fetchUnchangedTables(...seen: Table[]): Promise<Table[]> {
     const reads = Promise.all(seen.map(table => this.fetchTable(table)));
@@ -175,6 +191,10 @@ export class Board {
     return [];
   }
 
+  /**
+   * Moves the order of `tableToMove` to a table, without asking. Resolves when the server has answered and the waiter
+   * was told.
+   */
   moveTableTo(to: Table): Promise<void> {
     const from = this.tableToMove.get()!;
     // So that another tap, while the answer is awaited, isn't a second move.
@@ -184,6 +204,7 @@ export class Board {
     return moved;
   }
 
+  /** Sends the move, after checking that both tables have the same orders as on the board. */
   private async sendMove(from: Table, to: Table): Promise<void> {
     await this.waitForSentOrder(from);
     if (!(await this.fetchUnchangedTables(from, to)).length) return;
@@ -197,7 +218,11 @@ export class Board {
     this.app.showMessage(NO_ANSWER_TEXT, 'Warning');
   }
 
-  /** False: its guests have another bill by now than the waiter has read. */
+  /**
+   * Cancels a table's order, without asking, and tells the waiter the outcome. Returns false only if its amounts have
+   * changed since he saw them: then nothing is cancelled, and the caller asks again. True in all other cases, also
+   * after a failure.
+   */
   async cancelTable(table: Table, iptalnedeni: string): Promise<boolean> {
     await this.waitForSentOrder(table);
     const [now] = await this.fetchUnchangedTables(table);

@@ -26,11 +26,14 @@ import type { Board } from './board';
 import { advanceAmount, automaticCover, billsOfPersons, describeBill } from './boardTables';
 import { hallIndexOfMatch, matchesSearch } from './tableSearch';
 
+/** Returns a title such as "Bahçe - Masa: 5". */
 export const tableTitle = (hall: Hall, table: Table): string =>
   `${hall.salonadi} - ${translate._('Masa')}: ${table.masano}`;
+/** Returns the hall that a table stands in. */
 const hallOfTable = (board: Board, table: Table): Hall =>
   board.halls.get().find(hall => sameKey(hall._key, table._key_rst_salon)) ?? board.shownHall;
 
+/** Returns the line that names a table in a question, with what it has to pay. */
 const confirmationLineOf = (board: Board, table: Table) =>
   large(`${tableTitle(hallOfTable(board, table), table)} (${formatWithSymbol(table.order!.siparistutari)})`);
 
@@ -42,7 +45,10 @@ const EMPTY_INFO: TableInfo = {
   kisisayisi: 1,
 };
 
-/** Some houses ask first whom the order is charged to. */
+/**
+ * Opens the screen where an order is taken. Some companies enter first whom it is charged to; that is skipped if dishes
+ * are waiting there already.
+ */
 function openOrderScreen(place: OrderPlace & { title: string }): void {
   const { restaurantData, kind } = place;
   if (restaurantData.parameters.asksForInfoFirst && kind !== 'unpayable' && !userOrders().hasDishes(place))
@@ -50,7 +56,7 @@ function openOrderScreen(place: OrderPlace & { title: string }): void {
   else navigation.push('Rst1000MasaDetay', place);
 }
 
-/** A taken table shows its order; a free one takes one. */
+/** Opens a table: its order if it has one, or else the menu for a new order. */
 function openTableScreen(board: Board, table: Table): void {
   const { restaurantData } = board;
   const hall = hallOfTable(board, table);
@@ -68,6 +74,10 @@ function openTableScreen(board: Board, table: Table): void {
   else openOrderScreen({ restaurantData, hall, table, title, kind: 'table', cover: automaticCover(hall) });
 }
 
+/**
+ * Moves the order that the waiter is moving to this table, after asking him. Orders are joined if the table has one. A
+ * tap on the order's own table ends the moving. Does nothing if the table can't be read, which he is told.
+ */
 export async function confirmAndMoveTable(board: Board, target: Table): Promise<void> {
   const from = board.tableToMove.get()!;
   if (sameKey(from._key, target._key)) return board.tableToMove.set(undefined);
@@ -94,6 +104,7 @@ export async function confirmAndMoveTable(board: Board, target: Table): Promise<
   if (await confirmWithLines(board.app, ['Masa Taşı', text], facts)) await board.moveTableTo(to);
 }
 
+/** Opens the table that was tapped, or moves the order to it that the waiter is moving. */
 export function onTablePressed(board: Board, table: Table): void {
   if (board.tableToMove.get())
     return void runUnlessBusy(board.isBusy, () => confirmAndMoveTable(board, table));
@@ -108,7 +119,10 @@ export function onTablePressed(board: Board, table: Table): void {
   openTableScreen(board, table);
 }
 
-/** `reason`: given already, for the bill as it was before. */
+/**
+ * Cancels a table's order, after asking the waiter and, where the company wants it, for the reason. Asks again if the
+ * bill has changed meanwhile. `reason`: the one that he has given already.
+ */
 export async function confirmAndCancelTable(board: Board, seen: Table, reason?: string): Promise<void> {
   const [table] = await board.fetchUnchangedTables(seen);
   if (!table) return;
@@ -127,10 +141,14 @@ export async function confirmAndCancelTable(board: Board, seen: Table, reason?: 
     await confirmAndCancelTable(board, table, why);
 }
 
+/** Opens the screen with whom a table is charged to. The table must have an order. */
 export const openInfoScreen = (restaurantData: RestaurantData, table: Table): void =>
   navigation.push('Rst1000MasaBilgi', { restaurantData, title: 'Masa Bilgisi', info: table.order, table });
 
-/** What can be done with a table that is held down. */
+/**
+ * Shows what can be done with a table that is held down, and does it. Shows nothing for a free table, or without a
+ * right to any action.
+ */
 export async function showTableMenu(board: Board, table: Table): Promise<void> {
   if (board.tableToMove.get()) return;
   const steps: [key: string, text: string, right: string, run: () => unknown][] = [
@@ -149,12 +167,16 @@ export async function showTableMenu(board: Board, table: Table): Promise<void> {
   await offered.find(([name]) => name === key)?.[3]();
 }
 
+/** Asks where orders are printed, and stores it on the device. Does nothing if the waiter leaves. */
 async function askAndSavePrinter({ restaurantData }: Board): Promise<void> {
   const printer = await pickPrinter(restaurantData.printer.get());
   if (printer) await savePrinter(restaurantData, printer);
 }
 
-/** Looks for a table: a free one is opened, taken ones are marked on the board. */
+/**
+ * Asks which table to look for. Opens it if it is free; taken ones are marked on the board. Tells the waiter if there
+ * is none.
+ */
 export async function askAndShowTable(board: Board): Promise<void> {
   const wanted = await askForTable(board.halls.get(), board.shownHall);
   if (!wanted) return;
@@ -175,14 +197,14 @@ export async function askAndShowTable(board: Board): Promise<void> {
   else openTableScreen(board, table);
 }
 
-/** A sale without a table: over the counter, or for an account that nobody pays. */
+/** Opens the screen for a sale without a table: over the counter, or for an account that nobody pays for. */
 function openSaleScreen(board: Board, kind: 'counter' | 'unpayable'): void {
   const hall = kind === 'counter' ? defaultHall(board.halls.get())! : board.shownHall;
   const title = kind === 'counter' ? 'Self Servis' : 'Ödenmez Fişi';
   openOrderScreen({ restaurantData: board.restaurantData, hall, kind, title });
 }
 
-/** What the board's round button offers. */
+/** Returns what the board's round button offers, by the user's rights. */
 export function boardActions(board: Board, printer = '') {
   const entries: [key: string, value: string, icon: string, onPress: () => unknown, right?: string][] = [
     ['selfservis', 'Self Servis', 'walk', () => openSaleScreen(board, 'counter'), '11'],

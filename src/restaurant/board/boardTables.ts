@@ -5,6 +5,7 @@ import type { OpenOrder } from '@/core/records/restaurant';
 import { formatWithSymbol } from '@/restaurant/shared/amounts';
 import { type CoverCharge, type Hall, PERSON_NUMBERS, type Row, type Table } from '@/restaurant/shared/types';
 
+/** Returns the table as free. */
 export const withoutOrder = (table: Table): Table => ({
   ...table,
   status: 'passive',
@@ -12,7 +13,7 @@ export const withoutOrder = (table: Table): Table => ({
   order: undefined,
 });
 
-/** The menu's halls as the board keeps them: every table knows its hall, and none has an order yet. */
+/** Returns the menu's halls for the board: each table knows its hall, and none has an order yet. */
 export const createBoardHalls = (halls: Hall[]): Hall[] =>
   halls.map(hall => ({
     ...hall,
@@ -21,13 +22,15 @@ export const createBoardHalls = (halls: Hall[]): Hall[] =>
     ),
   }));
 
+/** Returns whether an order is as it was. Fields that the new one lacks are ignored. */
 const isSameOrder = (a: Row | undefined, b: Row | undefined): boolean =>
   a === b ||
   (!!a && !!b && Object.keys(b).every(name => a[name] === b[name] || String(a[name]) === String(b[name])));
 
 /**
- * A hall with the orders that are open there now. A table whose order is as it was stays the same object, so that its
- * card isn't drawn again. `emptied`: the table that was just cancelled or moved away.
+ * Returns a hall with the orders that are open there now. Unchanged tables, and an unchanged hall, stay the same
+ * objects, so that they aren't drawn again. `emptied`: key of a table that was just cancelled or moved; it is free even
+ * if the answer still has its order.
  */
 export function withOrders(hall: Hall, orders: readonly OpenOrder[], emptied?: Key): Hall {
   const byTable = new Map(orders.map(order => [keyText(order._key_rst_masa), order]));
@@ -41,6 +44,7 @@ export function withOrders(hall: Hall, orders: readonly OpenOrder[], emptied?: K
   return changed || !hall.hasLoadedOrders ? { ...hall, __masalar, hasLoadedOrders: true } : hall;
 }
 
+/** Returns the table with its open order. */
 export const withOrder = (table: Table, order: OpenOrder): Table => ({
   ...table,
   status: 'active',
@@ -48,34 +52,41 @@ export const withOrder = (table: Table, order: OpenOrder): Table => ({
   order,
 });
 
+/** Returns whether this person's bill was printed. False without an order. */
 export const isBillPrinted = (order: OpenOrder | undefined, person: number | string): boolean =>
   isYes(order?.[`hesapalindi${person}`]);
 
-/** One mark for each person who has ordered: whether the bill was taken. */
+/**
+ * Returns the persons at a table who have ordered something, and whether each one's bill was printed. [] without an
+ * order.
+ */
 export const billsOfPersons = (order: OpenOrder | undefined): { person: number; isPrinted: boolean }[] =>
   PERSON_NUMBERS.flatMap(person => {
     const mark = order?.[`hesapalindi${person}`];
     return mark ? [{ person, isPrinted: isBillPrinted(order, person) }] : [];
   });
 
-/** Whose table it is, as far as somebody said so. */
+/**
+ * Returns whose order it is: the account, the unpaid account or the hotel room that it is charged to. "" if none is
+ * entered.
+ */
 export const customerName = (order: OpenOrder): string =>
   order.cariunvan || order.odenmezadsoyad || String(order.odano ?? '');
 
-/** The same with its sum: for questions about a bill that the waiter doesn't look at, or that nobody pays. */
+/** Returns whose order it is and what is left to pay, for questions: "Ali Demir · ₺ 385,00". */
 export const describeBill = (order: OpenOrder): string =>
   [customerName(order), formatWithSymbol(order.siparistutari)].filter(Boolean).join(' · ');
 
-/** Whether a question about one order names the sums of the other. */
+/** Returns whether two states of a table show the same order with the same amounts. */
 export const isSameBill = (a: OpenOrder | undefined, b: OpenOrder | undefined): boolean =>
   sameKey(a?._key, b?._key) &&
   toBigOrZero(a?.siparistutari).eq(toBigOrZero(b?.siparistutari)) &&
   toBigOrZero(a?.onodemetutari).eq(toBigOrZero(b?.onodemetutari));
 
-/** The server books money that came in advance as negative. */
+/** Returns what was paid in advance, as a positive amount: "50.00". */
 export const advanceAmount = (order: OpenOrder): string => toBigOrZero(order.onodemetutari).abs().toFixed(2);
 
-/** What a hall charges for every new table. */
+/** Returns the cover that a hall charges each new table. Undefined if it charges none by itself. */
 export const automaticCover = (hall: Hall): CoverCharge | undefined =>
   isYes(hall.kuverotomatikuygula)
     ? {
@@ -85,7 +96,10 @@ export const automaticCover = (hall: Hall): CoverCharge | undefined =>
       }
     : undefined;
 
-/** The cover charge as it will be sent: the server takes whole amounts. */
+/**
+ * Returns what a cover comes to for this table: "120,00". Decimals of the typed value are cut off, because the server
+ * takes whole amounts. `kind`: see `CoverCharge`.
+ */
 export const formatCoverTotal = (kind: string, typed: string, table: Table): string => {
   const each = integerPart(typed);
   const { kisisayisi = 1, siparistutari = 0 } = table.order ?? {};

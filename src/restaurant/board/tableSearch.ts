@@ -1,10 +1,11 @@
 import { normalizeForSearch } from '@/core/text';
 import type { Hall, Table } from '@/restaurant/shared/types';
 
-/** A table by its number, or all tables of an account by its whole code or a part of its title. */
+/** A search for a table by its number, or for all tables of an account by its whole code or a part of its name. */
 export type TableSearch =
   { by: 'table'; hall: string; masano: string } | { by: 'carikartkodu' | 'cariunvan'; text: string };
 
+/** Returns whether a table is searched for. False without a search. */
 export function matchesSearch(wanted: TableSearch | undefined, { order, salonadi, masano }: Table): boolean {
   if (wanted?.by === 'table') return salonadi === wanted.hall && masano === wanted.masano;
   if (!wanted?.text) return false;
@@ -12,11 +13,11 @@ export function matchesSearch(wanted: TableSearch | undefined, { order, salonadi
   return normalizeForSearch(order?.cariunvan ?? '').includes(normalizeForSearch(wanted.text));
 }
 
-/** The hall that has the first match, as its place; -1 for none. */
+/** Returns the index of the first hall with a match, -1 if there is none. */
 export const hallIndexOfMatch = (wanted: TableSearch, halls: readonly Hall[]): number =>
   halls.findIndex(hall => hall.__masalar.some(table => matchesSearch(wanted, table)));
 
-/** A table that was looked for by its number stands alone; an account's tables are marked among the others. */
+/** Returns the tables of a hall to show: only the one that is searched for by its number, or else all. */
 export const tablesToShow = (wanted: TableSearch | undefined, hall: Hall): readonly Table[] =>
   wanted?.by === 'table' && wanted.hall === hall.salonadi
     ? hall.__masalar.filter(table => matchesSearch(wanted, table))

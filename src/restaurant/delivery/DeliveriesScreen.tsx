@@ -37,6 +37,7 @@ const REFRESH_MS = 15_000;
 const NOBODY =
   'Kurye İşlem Ekranının kullanılabilmesi için bu kullanıcıya öntanımlı şube ve kurye tipinde garson tanımlanmalıdır.';
 
+/** Couriers see the orders that wait, take them over, and take the money at the door. */
 export function DeliveriesScreen({
   componentId,
   title = 'Kurye İşlem',

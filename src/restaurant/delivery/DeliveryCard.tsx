@@ -13,7 +13,7 @@ import { formatWithCurrency } from '@/restaurant/shared/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { type Platform, platformOf } from './deliveryOrder';
 
-/** An order as a courier needs it at the lights: who, where, how much. */
+/** Shows a delivery: who gets it, where, and what it costs. */
 export function DeliveryCard({
   order,
   isFinished,
@@ -83,7 +83,7 @@ export function DeliveryCard({
   );
 }
 
-/** What the courier has to hand over in the evening: whoever has ordered with "cash" may have paid by card. */
+/** Returns what was paid in cash and otherwise: "Nakit 100,00 TL, Nakit Dışı 50,00 TL". */
 function describePayment({ nakitodenen, tumsiparistutari }: RestaurantOrderRow): string {
   const cash = toBigOrZero(nakitodenen);
   const parts = [

@@ -20,7 +20,7 @@ import type { Deliveries } from './deliveries';
 import { askAndReturnLine } from './deliveryActions';
 import { MINE } from './deliveryOrder';
 
-/** What is in the bag. At the door a dish can go back. */
+/** Shows the dishes of a delivery. A courier can return some at the customer's door. */
 export function DeliveryLines({
   deliveries,
   order,

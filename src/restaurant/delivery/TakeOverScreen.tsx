@@ -20,7 +20,7 @@ interface Props {
   deliveries: Deliveries;
 }
 
-/** Slips are scanned one after the other, then all of their orders are taken over. The list stays until that is done. */
+/** Couriers scan slips here, and take over all of their orders at once. The list stays until that is done. */
 export function TakeOverScreen({ componentId, title, deliveries }: Props) {
   const [list] = useState(() => new Observable<readonly string[]>([]));
   const numbers = useObservable(list);

@@ -35,22 +35,23 @@ import { Platforms } from './platforms';
 
 const TAKEN = 'Zaten kurye atanmış bir sipariş seçtiniz, işlemi yeniden yapınız.';
 
-/** The orders of a branch that couriers bring, as the courier sees them who works with this device. */
+/** The deliveries of the user's branch, for the courier who works with this device. */
 export class Deliveries {
+  /** "nobody": the user has no branch, or isn't a courier. */
   readonly stage = new Observable<'loading' | 'failed' | 'nobody' | 'open'>('loading');
   readonly tab = new Observable<Tab>(WAITING);
-  /** Undefined until they were read. */
+  /** Orders of the tab that is shown; undefined until they were read. */
   readonly orders = new Observable<readonly RestaurantOrderRow[] | undefined>(undefined);
   /** The last try to read the orders has failed: older ones are shown. */
   readonly isOutdated = new Observable(false);
   readonly isBusy = new Observable(false);
-  /** The order whose lines are shown. */
+  /** The order whose dishes are shown; without `lines` if they couldn't be read. */
   readonly shownOrder = new Observable<
     { order: RestaurantOrderRow; lines?: readonly RestaurantOrderLine[] } | undefined
   >(undefined);
   /** What the kitchen was told about a line, in words. */
   readonly notes = new KitchenNotes();
-  /** Who prints the slips; chosen anew each time. */
+  /** Where slips are printed; picked anew each time. */
   readonly printer = new Observable<PrinterClient | undefined>(undefined);
   readonly parameters = readParameters();
   readonly platforms: Platforms;
@@ -67,7 +68,8 @@ export class Deliveries {
   }
 
   /**
-   * Reads who the courier is, then his orders. If it is called again before the answer, only the last call counts.
+   * Checks that the user is a courier, then fetches his orders. If it is called again meanwhile, only the last call
+   * counts.
    */
   async load(): Promise<void> {
     const loadNumber = ++this.loadCount;
@@ -87,13 +89,17 @@ export class Deliveries {
     ]);
   }
 
-  /** What couldn't be read is read again when it is needed. */
+  /**
+   * Returns the restaurant's data, and fetches it if it isn't there. Undefined without an answer; the next call tries
+   * again.
+   */
   async ensureRestaurantData(): Promise<RestaurantData | undefined> {
     if (this.restaurantData) await refreshRestaurantData(this.app, this.restaurantData);
     this.restaurantData ??= await fetchRestaurantData(this.app);
     return this.restaurantData;
   }
 
+  /** Fetches the orders of a tab. Undefined if the server doesn't answer or refuses. */
   private async fetchOrders(tab: Tab, silent = false): Promise<readonly RestaurantOrderRow[] | undefined> {
     const params = {
       __where: [
@@ -114,6 +120,10 @@ export class Deliveries {
     return orders.filter(order => isOnTab(order, tab, this.courier));
   }
 
+  /**
+   * Fetches the orders of the shown tab. `sought`: only those whose number or customer contains it. `silent`: shows no
+   * failures.
+   */
   async refresh(sought = '', silent = false): Promise<void> {
     const mine = ++this.refreshCount;
     const orders = await this.fetchOrders(this.tab.get(), silent);
@@ -125,6 +135,7 @@ export class Deliveries {
     void this.payments.checkPendingPayments();
   }
 
+  /** Shows another tab and fetches its orders. */
   async showTab(tab: Tab): Promise<void> {
     this.tab.set(tab);
     this.orders.set(undefined);
@@ -132,7 +143,9 @@ export class Deliveries {
     await this.refresh();
   }
 
-  /** Makes a change, and reads the orders again whatever the answer was. True: it was done. */
+  /**
+   * Makes a change after the ones that are running, then fetches the orders again. Returns whether it was carried out.
+   */
   private changeAndRefresh(run: () => Promise<boolean>): Promise<boolean> {
     return runInTurn(this.isBusy, async () => {
       const answer = await run();
@@ -141,7 +154,10 @@ export class Deliveries {
     });
   }
 
-  /** True when all of them wait for a courier. Another one may have been faster. */
+  /**
+   * Checks that these orders still wait for a courier. False after telling the courier that another one was faster, or
+   * that they can't be read.
+   */
   private async ensureWaiting(orders: readonly RestaurantOrderRow[]): Promise<boolean> {
     const waiting = await this.fetchOrders(WAITING);
     if (!waiting) {
@@ -155,6 +171,10 @@ export class Deliveries {
     return false;
   }
 
+  /**
+   * Assigns orders to this courier. True also if that was refused or not answered but they are his. `kayitlar`: one
+   * order, or the keys of several.
+   */
   private async assignToCourier(kayitlar: Row, orders: readonly RestaurantOrderRow[]): Promise<boolean> {
     const outcome = await restaurantCalls(this.app).assignCourier(keyNumber(this.courier), kayitlar);
     if (outcome.state === 'done') return true;
@@ -165,7 +185,7 @@ export class Deliveries {
     return false;
   }
 
-  /** The platform hears of it first: what it refuses isn't carried anywhere. */
+  /** Assigns an order to this courier, after telling its platform. False if either failed; he was told. */
   takeOver(order: RestaurantOrderRow): Promise<boolean> {
     return this.changeAndRefresh(async () => {
       if (!(await this.ensureWaiting([order]))) return false;
@@ -177,7 +197,10 @@ export class Deliveries {
     });
   }
 
-  /** Takes over all orders in the courier's bag in one request, by their slip numbers. */
+  /**
+   * Assigns all orders with these slip numbers to this courier, in one request. False if a number is unknown or an
+   * order has a courier; he was told. Platforms aren't told.
+   */
   takeOverAll(numbers: readonly string[]): Promise<boolean> {
     return this.changeAndRefresh(async () => {
       const { found, missing } = findByNumbers(this.orders.get() ?? [], numbers);
@@ -194,6 +217,7 @@ export class Deliveries {
     });
   }
 
+  /** Marks an order as delivered. Returns whether that was stored; the courier is told in any case. */
   markDelivered(order: RestaurantOrderRow): Promise<boolean> {
     return this.changeAndRefresh(async () => {
       const outcome = await restaurantCalls(this.app).markAsDelivered(order._key);
@@ -203,21 +227,27 @@ export class Deliveries {
     });
   }
 
+  /** Fetches an order with its lines. Undefined if the server doesn't answer or refuses. */
   async fetchOrder(order: RestaurantOrderRow): Promise<RestaurantOrder | undefined> {
     return resultOf(await this.app.callServer('rst_siparis_getir', { key: keyText(order._key) }));
   }
 
+  /** Fetches the dishes of an order, to be shown. */
   private async fetchLines(order: RestaurantOrderRow) {
     const lines = (await this.fetchOrder(order))?.m_kalemler;
     void this.notes.fetchNames(this.app, lines ?? []);
     return { order, lines };
   }
 
+  /** Fetches and shows the dishes of an order. */
   async showLines(order: RestaurantOrderRow): Promise<void> {
     this.shownOrder.set(await runInTurn(this.isBusy, () => this.fetchLines(order)));
   }
 
-  /** Opens the till at the customer's door. */
+  /**
+   * Opens the screen where a delivery is paid, and fetches the orders again when it is closed. Tells the courier if the
+   * order can't be read.
+   */
   async openPaymentScreen(order: RestaurantOrderRow): Promise<void> {
     const here = navigation.currentComponentId();
     await this.isBusy.until(isBusy => !isBusy);
@@ -248,7 +278,10 @@ export class Deliveries {
     await this.refresh();
   }
 
-  /** `local`: the platform doesn't let it go, so it ends here alone. */
+  /**
+   * Cancels an order, without asking, and tells its platform. Returns whether it is cancelled. `onlyHere`: the platform
+   * isn't told.
+   */
   cancelOrder(order: RestaurantOrderRow, { reason = '', local: onlyHere = false } = {}): Promise<boolean> {
     return this.changeAndRefresh(async () => {
       const { _key, fisno, siparisturu } = order;
@@ -270,7 +303,10 @@ export class Deliveries {
     });
   }
 
-  /** The order has left the board by now: this is the only time to tell. */
+  /**
+   * Tells the platform that an order is cancelled, and returns its answer. After a failure the courier can try again;
+   * undefined if he doesn't.
+   */
   private async reportCancelled(order: RestaurantOrderRow, reason: string): Promise<string | undefined> {
     for (;;) {
       const told = await this.platforms.sendProgress(order, 'Cancelled', reason);
@@ -281,6 +317,7 @@ export class Deliveries {
     }
   }
 
+  /** Cancels an order at GetirYemek, without asking. Returns whether that was accepted. */
   cancelAtPlatform(order: RestaurantOrderRow, reason: { id: string; message: string }): Promise<boolean> {
     return this.changeAndRefresh(async () => {
       const told = await this.platforms.cancelOrder(order, reason);
@@ -289,6 +326,10 @@ export class Deliveries {
     });
   }
 
+  /**
+   * Takes some of a dish off an order, without asking. `quantity`: negative if the line is. Warns the courier if fewer
+   * are left than expected. Returns whether the server has confirmed it.
+   */
   returnLine(
     order: RestaurantOrderRow,
     line: RestaurantOrderLine,
@@ -319,6 +360,7 @@ export class Deliveries {
     });
   }
 
+  /** Has the server print an order's slip, and tells the courier the outcome. */
   async print(order: RestaurantOrderRow): Promise<void> {
     const comingprm = { _key: order._key, kisisayisi: 0, printerClient: this.printer.get()?._key };
     const kart = { from: 'kuryeislem', comingprm };

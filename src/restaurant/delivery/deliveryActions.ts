@@ -13,12 +13,19 @@ import type { Option } from '@/ui/fields/options';
 import type { Deliveries } from './deliveries';
 import { MINE, platformOf, type Tab, WAITING } from './deliveryOrder';
 
-/** Asks for one of the house's own reasons. Undefined: the courier has changed his mind. */
+/**
+ * Asks for one of the restaurant's own reasons to cancel. Undefined if the courier leaves, or the reasons can't be
+ * loaded.
+ */
 async function pickReason(deliveries: Deliveries): Promise<string | undefined> {
   const restaurantData = await deliveries.ensureRestaurantData();
   return restaurantData && pickCancelReason(restaurantData);
 }
 
+/**
+ * Cancels an order at GetirYemek for a reason that the courier picks. If it can't be cancelled there, asks whether to
+ * cancel it only here.
+ */
 async function askAndCancelAtGetir(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
   const reasons = await deliveries.platforms.fetchCancelReasons(order);
   if (!reasons) return;
@@ -36,6 +43,7 @@ async function askAndCancelAtGetir(deliveries: Deliveries, order: RestaurantOrde
   if (reason) await deliveries.cancelAtPlatform(order, reason);
 }
 
+/** Cancels an order after asking the courier, also at its platform. */
 async function confirmAndCancel(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
   // A courier knows his orders by their customers.
   const whose = [order.pkadsoyad, formatWithSymbol(order.tumsiparistutari)].filter(Boolean).join(' · ');
@@ -49,7 +57,7 @@ async function confirmAndCancel(deliveries: Deliveries, order: RestaurantOrderRo
   if (reason !== undefined) await deliveries.cancelOrder(order, { reason });
 }
 
-/** What a tap on an order offers. */
+/** Shows what the courier can do with an order, and does it. */
 export async function showOrderMenu(deliveries: Deliveries, order: RestaurantOrderRow): Promise<void> {
   const tab = deliveries.tab.get();
   const printer = deliveries.printer.get();
@@ -79,11 +87,13 @@ export async function showOrderMenu(deliveries: Deliveries, order: RestaurantOrd
   await offered.find(([name]) => name === key)?.[3]();
 }
 
+/** Asks where slips are printed, until the screen is closed. Nothing is stored. */
 async function pickDeliveryPrinter({ printer }: Deliveries): Promise<void> {
   const chosen = await pickPrinter(printer.get());
   if (chosen) printer.set(chosen);
 }
 
+/** Opens the screen where several orders are taken over by their slips. */
 async function openTakeOverScreen(deliveries: Deliveries): Promise<void> {
   await runUnlessBusy(deliveries.isBusy, async () => {
     await deliveries.showTab(WAITING);
@@ -91,7 +101,7 @@ async function openTakeOverScreen(deliveries: Deliveries): Promise<void> {
   });
 }
 
-/** What the board's round button offers. */
+/** Returns what the round button offers. `name`: that of the printer. */
 export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string) {
   const printer = name
     ? `${translate._('Yazıcı İstemcisi Değiştir')} (${name})`
@@ -113,7 +123,10 @@ export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string)
   ];
 }
 
-/** Asks how many of a dish come back: a negative number if the line is negative, undefined for none. */
+/**
+ * Asks how many of a dish come back: "1", negative if the line is. Undefined if the courier leaves, or enters 0 or too
+ * many.
+ */
 async function askForReturnQuantity(line: RestaurantOrderLine): Promise<string | undefined> {
   const count = toBigOrZero(line.miktar);
   const all = count.abs();
@@ -136,6 +149,7 @@ async function askForReturnQuantity(line: RestaurantOrderLine): Promise<string |
   return typed.eq(0) ? undefined : typed.times(count.lt(0) ? -1 : 1).toFixed();
 }
 
+/** Takes a dish, or some of it, off the order, after asking how many and, where the company wants it, why. */
 export async function askAndReturnLine(
   deliveries: Deliveries,
   order: RestaurantOrderRow,

@@ -8,12 +8,16 @@ export const FINISHED = 2;
 export type Tab = typeof WAITING | typeof MINE | typeof FINISHED;
 
 export type Platform = 'yemeksepeti' | 'getiryemek';
+/** Returns the platform that an order came from, undefined if it came by phone. */
 export const platformOf = (order: RestaurantOrderRow): Platform | undefined => {
   if (isYes(order.yemeksepetimi)) return 'yemeksepeti';
   return isYes(order.getiryemekmi) ? 'getiryemek' : undefined;
 };
 
-/** A platform's order is paid there: it can be on its way, and still nobody takes money for it. */
+/**
+ * Returns whether a courier sees an order on this tab. A platform's order is paid there, so it can be on its way
+ * although it is paid.
+ */
 export function isOnTab(order: RestaurantOrderRow, tab: Tab, courier: Key): boolean {
   const { durum, kuryedurum, _key_rst_garson } = order;
   if (tab === WAITING ? hasKey(_key_rst_garson) : !sameKey(_key_rst_garson, courier)) return false;
@@ -23,10 +27,11 @@ export function isOnTab(order: RestaurantOrderRow, tab: Tab, courier: Key): bool
   return isOpen || (isPlatforms && durum === 'P' && kuryedurum === (tab === WAITING ? 'B' : 'Y'));
 }
 
+/** Returns whether the number or customer of an order contains a text. */
 export const matchesSearch = (order: RestaurantOrderRow, text: string): boolean =>
   [order.fisno, order.pkadsoyad].some(value => String(value ?? '').includes(text));
 
-/** The orders with these slip numbers, and the numbers that none of them has. */
+/** Returns the orders with these slip numbers, and the numbers that no order has. */
 export function findByNumbers(orders: readonly RestaurantOrderRow[], numbers: readonly string[]) {
   return {
     found: orders.filter(order => numbers.includes(order.fisno)),
@@ -35,7 +40,8 @@ export function findByNumbers(orders: readonly RestaurantOrderRow[], numbers: re
 }
 
 /**
- * Adds a slip number at the top, unless it is there. A scanned text that begins with a blank has a mark at both ends.
+ * Returns the numbers with a new one at the top. The same list if it is there already, or empty. A scanned text that
+ * begins with a blank has an extra character at both ends.
  */
 export function addSlipNumber(numbers: readonly string[], text: string): readonly string[] {
   const number = text.startsWith(' ') ? text.slice(1, -1) : text;

@@ -5,7 +5,7 @@ import { ALL_ROWS } from '@/restaurant/shared/restaurantData';
 import type { Row } from '@/restaurant/shared/types';
 import { type Platform, platformOf } from './deliveryOrder';
 
-/** What becomes of an order, as the platform that it came from is told. */
+/** How far an order is, as its platform is told. */
 type Progress = 'OnDelivery' | 'Delivered' | 'Cancelled';
 
 const GETIR = { OnDelivery: 'siparisyolda', Delivered: 'siparisteslim', Cancelled: 'siparisiptal' };
@@ -31,15 +31,18 @@ const ACCOUNTS = {
 };
 
 /**
- * The platforms that orders come from; the server speaks to them. It wants the branch's passwords with each message:
- * they are kept here alone, for as long as the board is open.
+ * Tells platforms such as Yemeksepeti how far their orders are. The server wants the branch's passwords with each call;
+ * they are only in memory.
  */
 export class Platforms {
   private readonly accounts: Partial<Record<Platform, Row>> = {};
 
   constructor(private readonly app: AppServices) {}
 
-  /** What couldn't be read is asked for again when it is needed. */
+  /**
+   * Returns the branch's user and password at a platform, and fetches them the first time. {} without a right or an
+   * answer; the next call tries again.
+   */
   private async fetchAccount(platform: Platform): Promise<Row> {
     const { right, read, fields } = ACCOUNTS[platform];
     if (!this.accounts[platform] && this.app.userSettings().hasRight(right)) {
@@ -56,13 +59,14 @@ export class Platforms {
     return this.accounts[platform] ?? {};
   }
 
+  /** Fetches the passwords of all platforms. */
   async fetchAccounts(): Promise<void> {
     await Promise.all([this.fetchAccount('yemeksepeti'), this.fetchAccount('getiryemek')]);
   }
 
   /**
-   * Tells a platform how far its order is, and answers what it says; undefined if it couldn't be told. Orders that
-   * came by phone have no platform.
+   * Tells a platform how far its order is, and returns its answer, to be shown. Undefined if that failed; the courier
+   * was told. Sends nothing for orders that came by phone, and returns a text all the same.
    */
   async sendProgress(
     order: RestaurantOrderRow,
@@ -85,13 +89,17 @@ export class Platforms {
     return this.sendUpdate(platform, { _key: order._key, ...kart });
   }
 
+  /** Sends an update to a platform, and returns its answer. Undefined if that failed, after telling the courier. */
   private async sendUpdate(platform: Platform, kart: Row): Promise<string | undefined> {
     const outcome = await this.app.callServer(ACCOUNTS[platform].update, { kart });
     if (outcome.state === 'unknown') this.app.showMessage('Platformdan yanıt alınamadı.', 'Warning');
     return outcome.state === 'done' ? outcome.reply.msg || 'Durum güncellendi' : undefined;
   }
 
-  /** The reasons for which GetirYemek lets this order be cancelled; 'none' if it doesn't. */
+  /**
+   * Fetches the reasons for which GetirYemek lets this order be cancelled; 'none' if it can't be cancelled there.
+   * Undefined if the server doesn't answer or refuses.
+   */
   async fetchCancelReasons(
     order: RestaurantOrderRow,
   ): Promise<readonly PlatformReason[] | 'none' | undefined> {
@@ -103,6 +111,7 @@ export class Platforms {
     return Array.isArray(result) && result.length ? result : 'none';
   }
 
+  /** Cancels an order at GetirYemek, and returns its answer. Undefined if that failed; the courier was told. */
   cancelOrder(order: RestaurantOrderRow, reason: PlatformReason): Promise<string | undefined> {
     return this.sendUpdate('getiryemek', {
       _key: order._key,

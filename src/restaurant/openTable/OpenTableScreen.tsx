@@ -48,6 +48,7 @@ import { UnsentDishes } from './UnsentDishes';
 
 const REFRESH_MS = 15_000;
 
+/** Waiters see what a table has ordered, add dishes, print its bills and have them paid. */
 export function OpenTableScreen({ componentId, ...screenParams }: OpenTableParams & { componentId: string }) {
   const [open] = useState(() => new OpenTable(screenParams, appServices, () => navigation.pop(componentId)));
   const order = useScreenModel(
@@ -120,7 +121,10 @@ export function OpenTableScreen({ componentId, ...screenParams }: OpenTableParam
   );
 }
 
-/** One bill for each person who has ordered; while lines are moved everybody can get some. */
+/**
+ * Shows a button for each person who has ordered: it shows that bill, or moves the picked lines there. Hidden if there
+ * is only one.
+ */
 function PersonBills({ open }: { open: OpenTable }) {
   const { order } = useObservable(open.table);
   const chosen = useObservable(open.person);
@@ -203,13 +207,15 @@ function TableTotal({ open }: { open: OpenTable }) {
 }
 
 /**
- * `needs`: a bill has to be whole, with what is on its way to the kitchen; an order is as it was left a moment ago.
- * `goesOn`: it asks nothing more, so it is done also for a waiter who is at the next table by then.
+ * An action: its text, whether it is offered, and what it does. `needs` "bill": dishes that aren't sent yet are sent
+ * before, and the table is read; "order": the table is read. `goesOn`: it is done even if the waiter has left the
+ * screen meanwhile, as it asks nothing.
  */
 type Step = [text: string, isShown: boolean, run: () => unknown, needs?: 'bill' | 'order', goesOn?: true];
 
 const MAIN = ['MENÜ', 'Tahsilat'];
 
+/** Returns the actions that this user can choose for the table now. */
 function offeredSteps(
   open: OpenTable,
   table: Table,

@@ -18,7 +18,9 @@ import { amountInLineCurrency, belongsToAnotherLine } from './lineChanges';
 import type { OpenTable } from './openTable';
 import { askAndChangePrice, askAndReturnLine } from './tableActions';
 
-/** What stands on the table. A line that is held down can be moved, and others with it. */
+/**
+ * Shows the unpaid lines of the table. A line that is held down is picked to be moved, and others can be added to it.
+ */
 export function TableLines({ open, order }: { open: OpenTable; order: PendingOrder }) {
   const lines = useObservable(open.shownLines);
   const picked = useObservable(open.pickedLines);

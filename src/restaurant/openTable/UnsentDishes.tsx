@@ -21,7 +21,10 @@ interface Props {
   onOpen: () => void;
 }
 
-/** Dishes that were typed for the table and aren't in the kitchen yet: a button sends them, a tap opens the order. */
+/**
+ * Shows dishes that were entered for the table and aren't in the kitchen yet, with a button that sends them. `onSent`
+ * is called when all of them are there; `onOpen` by a tap on a dish.
+ */
 export function UnsentDishes({ order, onSent, onOpen }: Props) {
   const lines = useObservable(order.lines);
   const state = useObservable(order.state);

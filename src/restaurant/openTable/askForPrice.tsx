@@ -24,7 +24,10 @@ interface NewPrice {
   fiyattipi: string;
 }
 
-/** Another price or discount for a line. The line itself stays as it is until the server has the new one. */
+/**
+ * Asks for another price or discount of a line. Returns the line with both, and the price list that was chosen:
+ * "fiyat2", "0" for a typed price. Undefined if the waiter leaves. Sends and changes nothing.
+ */
 export const askForPrice = (line: TableOrderLine, mayTreat: boolean): Promise<NewPrice | undefined> =>
   openDialog<NewPrice>('Fiyat Değiş', close => <PriceDialog line={line} mayTreat={mayTreat} close={close} />);
 

@@ -14,7 +14,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 
 interface MoveTarget {
-  /** How the waiter calls the table. */
+  /** The table as the waiter calls it: "Bahçe - Masa: 5". */
   title: string;
   to: { _key_rst_masa: Key; _key_rst_salon: Key; _key_sis_sube: Key };
   moves: { eskikalem: { _key: Key }; aktarilanmiktar: string }[];
@@ -27,7 +27,7 @@ interface TargetQuestion {
   first: Hall;
 }
 
-/** Another table for some lines, and how many of each. */
+/** Asks which table lines are moved to, and how much of each. Undefined if the waiter leaves. Moves nothing. */
 export const askForTargetTable = (wanted: TargetQuestion): Promise<MoveTarget | undefined> =>
   openDialog<MoveTarget>('Siparişleri Taşı', close => <TargetDialog {...wanted} close={close} />);
 

@@ -4,7 +4,10 @@ import type { OpenOrder, TableOrderLine } from '@/core/records/restaurant';
 import { amountBeforeDiscount, discountAmount, isTreat, totalAmount } from '@/restaurant/shared/amounts';
 import type { Row } from '@/restaurant/shared/types';
 
-/** The course to be called next for the whole table; undefined when the kitchen has all of them. */
+/**
+ * Returns the course that the kitchen is called for next, for the whole table. Undefined if it was called for all of
+ * them.
+ */
 export function nextCourse(
   order: Pick<OpenOrder, 'sonyazdirilanmars'> | undefined,
   lines: readonly Pick<TableOrderLine, 'kalemturu' | 'mars'>[],
@@ -15,7 +18,10 @@ export function nextCourse(
   return after.length ? Math.min(...after) : undefined;
 }
 
-/** What a line costs in its own currency; money paid in advance is in the main one already. */
+/**
+ * Returns what a line costs in its own currency: "12.50". "0.00" for a treat. Money paid in advance is in the main
+ * currency.
+ */
 export function amountInLineCurrency(line: TableOrderLine): string {
   const { tutari, birimfiyati, dovizkuru, onodemebilgi } = line;
   if (isTreat(line)) return '0.00';
@@ -34,7 +40,7 @@ interface LineReturn {
   printerClient: Key;
 }
 
-/** What the server wants to know to take a line off a table; it depends on what the line is. */
+/** Returns the arguments with which the server takes a line off a table. They depend on the kind of line. */
 export function returnArguments(
   line: TableOrderLine,
   { deletes, quantity, reason, ...print }: LineReturn,
@@ -50,8 +56,8 @@ export function returnArguments(
 }
 
 /**
- * The discount that leaves just this amount to pay, in place of the one that is there. Undefined: there is nothing to discount, or
- * more would be left.
+ * Returns the discount in percent that leaves this amount to pay, in place of the present one. Undefined if there is
+ * nothing to discount, or if more would be left than there is.
  */
 export function discountRateToLeave(rest: string, lines: readonly TableOrderLine[]): number | undefined {
   const all = lines.filter(line => line.kalemturu !== 'İ');
@@ -61,7 +67,7 @@ export function discountRateToLeave(rest: string, lines: readonly TableOrderLine
   return ordered.gt(0) && off.gte(0) ? Number(divideOrZero(off.times(100), ordered).toFixed(10)) : undefined;
 }
 
-/** A line with another price or discount, as it will cost. */
+/** Returns a line with another price and discount, and the amount that follows from them. */
 export function withNewPrice(
   stored: TableOrderLine,
   birimfiyati: string,
@@ -75,12 +81,13 @@ export function withNewPrice(
 
 const STEPS = [0, 1, 2, 3, 4, 5];
 
-/** A line as the server takes it when it moves: with a list of notes, and a time for every step in the kitchen. */
+/** Returns a line as the server takes it when it is moved. `now`: time for the kitchen's steps that have none. */
 export const lineToMove = (line: Row, now: string): Row => ({
   ...line,
   _key_rst_siparisnotu: Array.isArray(line._key_rst_siparisnotu) ? line._key_rst_siparisnotu : [],
   ...Object.fromEntries(STEPS.map(step => [`surec${step}zamani`, line[`surec${step}zamani`] || now])),
 });
 
+/** Returns whether a line is part of another one, such as a dish of a set menu. */
 export const belongsToAnotherLine = (line: TableOrderLine): boolean =>
   keyText(line._key_rst_siparis_kalemi_bagli) !== '';

@@ -18,23 +18,24 @@ export interface OpenTableParams {
   table: Table;
   title: string;
   halls: readonly Hall[];
-  /** Ends when another table's order has come here, or this one has gone. */
+  /** Ends when an order that is being moved from or to this table has arrived. */
   moved?: Promise<void>;
 }
 
-/** A table with its open order. Every change goes to the server first and is read back from there. */
+/** A table with its open order. Changes are sent to the server at once, and the table is read again after each. */
 export class OpenTable {
   readonly stage = new Observable<'loading' | 'failed' | 'ready'>('loading');
-  /** All lines of the table, and those of the bill that is shown. */
+  /** All unpaid lines of the table. */
   readonly allLines = new Observable<readonly TableOrderLine[]>([]);
+  /** Lines of the bill that is shown. */
   readonly shownLines = new Observable<readonly TableOrderLine[]>([]);
   readonly table: Observable<Table>;
-  /** Whose bill is shown; 0 for everybody's. */
+  /** Number of the person whose bill is shown, 0 for all. */
   readonly person = new Observable(0);
   readonly isBusy = new Observable(false);
-  /** Lines that were picked to be moved; undefined while nobody moves any. */
+  /** Lines that were picked to be moved; undefined while none are being moved. */
   readonly pickedLines = new Observable<readonly TableOrderLine[] | undefined>(undefined);
-  /** What the kitchen was told about a line, in words. */
+  /** What the kitchen was told about each line. */
   readonly notes = new KitchenNotes();
   private reloadCount = 0;
   /** The last reading after something was done to the table, and whether it came to something. */
@@ -56,13 +57,13 @@ export class OpenTable {
     return this.table.get().order!;
   }
 
-  /** The first reading waits for a move that is on its way; "Tekrar Dene" does not. */
+  /** Reads the table, once an order that is being moved from or to it has arrived. */
   async loadAfterMove(): Promise<void> {
     await this.screenParams.moved;
     await this.reload();
   }
 
-  /** Reads the table after something was done to it. */
+  /** Reads the table after a change. False without an answer, and if the table has no order any more. */
   reload(): Promise<boolean> {
     this.reloadCount++;
     this.lastReload = this.refresh();
@@ -70,14 +71,17 @@ export class OpenTable {
   }
 
   /**
-   * Waits until the table was read after all that was done to it: the account that was chosen a moment ago has its own
-   * discount. False: nobody answers.
+   * Waits until the table was read after the last change, and reads it once more if that failed. False without an
+   * answer, or if its order has gone.
    */
   ensureReloaded(): Promise<boolean> {
     return showWhileWaiting(this.lastReload.then(isRead => isRead || this.reload()));
   }
 
-  /** `silent`: called every few seconds, and not each failure is worth a message. */
+  /**
+   * Reads the table's order and lines. If the order has gone, calls `onOrderGone` and returns false. Without an answer
+   * returns false and leaves on the screen what is there. `silent`: shows no failures.
+   */
   async refresh(silent = false): Promise<boolean> {
     const mine = this.reloadCount;
     const { hall } = this.screenParams;
@@ -111,6 +115,7 @@ export class OpenTable {
     return true;
   }
 
+  /** Shows the lines of a person's bill, of all if it is 0. */
   private selectPerson(person: number): void {
     const all = this.allLines.get();
     this.person.set(person);
@@ -123,7 +128,11 @@ export class OpenTable {
     void this.reload();
   }
 
-  /** Sends a change, and reads the table again whatever the answer was. True: it was done. */
+  /**
+   * Sends a change, reads the table again and tells the waiter the outcome. Returns whether it was carried out. Does
+   * nothing and returns false while another change is running. `said`: told after a success in place of the server's
+   * message.
+   */
   async sendChange(send: () => Promise<CallOutcome>, said?: string): Promise<boolean> {
     const outcome = await runUnlessBusy(this.isBusy, async () => {
       const answer = await showWhileSending(send());
@@ -136,7 +145,7 @@ export class OpenTable {
     return outcome?.state === 'done';
   }
 
-  /** On the bill of these lines, also when the table has others by now. */
+  /** Gives a discount in percent on the bill that the first of these lines stands on. */
   sendDiscount([line]: readonly TableOrderLine[], indirimorani: string | number): Promise<boolean> {
     const params = {
       indirimorani,
@@ -148,6 +157,7 @@ export class OpenTable {
     return this.sendChange(() => this.app.callServer('rst_indirim_uygula', { params }, CHANGE_OPTIONS));
   }
 
+  /** Picks a line to be moved, or takes it out of the picked ones. */
   togglePicked(line: TableOrderLine): void {
     const picked = this.pickedLines.get() ?? [];
     const others = picked.filter(one => !sameKey(one._key, line._key));

@@ -32,10 +32,14 @@ import {
 } from './lineChanges';
 import type { OpenTable } from './openTable';
 
+/** Asks a yes-or-no question. True only if the waiter presses the `yes` button. */
 const confirm = async (title: string, text: string, yes = 'Tamam') =>
   (await askUser({ type: 'Warning', title, text, choices: [yes, 'Vazgeç'] })) === yes;
 
-/** How many of a dish come back; undefined when none do. What isn't a dish goes as a whole. */
+/**
+ * Asks how much of a line is taken off the bill, and returns it as a positive quantity: "2". Undefined if the waiter
+ * leaves. Discounts, covers and advance payments are taken off as a whole, after a question.
+ */
 async function askForReturnQuantity(open: OpenTable, line: TableOrderLine): Promise<string | undefined> {
   const count = toBigOrZero(line.miktar);
   const dish = ` (${formatQuantity(count)} X ${line.stokadi})`;
@@ -69,7 +73,7 @@ async function askForReturnQuantity(open: OpenTable, line: TableOrderLine): Prom
   return answer === 'Tamam' ? '1' : undefined;
 }
 
-/** How many of a dish stand on a person's bill. */
+/** Returns how many of a dish stand on a person's bill. */
 const quantityOnBill = (lines: readonly TableOrderLine[], { stokadi, kisino }: TableOrderLine) =>
   sumField(
     lines.filter(one => one.stokadi === stokadi && String(one.kisino) === String(kisino)),
@@ -81,7 +85,10 @@ interface LineMove {
   aktarilanmiktar: unknown;
 }
 
-/** Takes dishes off their bill. When more are gone than were meant to, the waiter is told. */
+/**
+ * Sends a change that takes dishes off their bill, and reloads the table. Warns the waiter if the bill has fewer of
+ * them left than expected: the network may have sent the change twice. `moves`: how much of which lines is taken off.
+ */
 async function sendAndCheckQuantities(
   open: OpenTable,
   moves: readonly LineMove[],
@@ -102,6 +109,10 @@ async function sendAndCheckQuantities(
   if (short.size) await showWarningDialog(`${[...short].join(', ')}: ${translate._(TOO_FEW_LEFT_TEXT)}`);
 }
 
+/**
+ * Takes a line, or some of it, off the bill, after asking how much and, where the company wants it, why. Refuses lines
+ * that belong to another one, and tells the waiter.
+ */
 export async function askAndReturnLine(open: OpenTable, line: TableOrderLine): Promise<void> {
   const { restaurantData, screenParams, app } = open;
   if (belongsToAnotherLine(line)) return app.showMessage('rst00179', 'Warning');
@@ -124,6 +135,10 @@ export async function askAndReturnLine(open: OpenTable, line: TableOrderLine): P
   );
 }
 
+/**
+ * Asks for another price or discount of a line, and sends it. Refuses lines whose bill was printed. Asks again if the
+ * price is 0.
+ */
 export async function askAndChangePrice(open: OpenTable, line: TableOrderLine): Promise<void> {
   if (isYes(line.hesapalindi)) return open.app.showMessage('rst00056', 'Warning');
   if (toBigOrZero(line.miktar).eq(0)) return;
@@ -139,8 +154,8 @@ export async function askAndChangePrice(open: OpenTable, line: TableOrderLine): 
 }
 
 /**
- * The lines that a discount is for. Without a chosen person it is written on the first line's bill: the waiter is
- * told so before. Undefined: he doesn't want that.
+ * Returns the lines that a discount is for: those of the person whose bill is shown. If all bills are shown, only those
+ * of the first line's person, after asking the waiter. Undefined if he says no, or if there are none.
  */
 async function confirmLinesToDiscount(open: OpenTable): Promise<readonly TableOrderLine[] | undefined> {
   const all = open.shownLines.get();
@@ -150,6 +165,7 @@ async function confirmLinesToDiscount(open: OpenTable): Promise<readonly TableOr
   return (await confirm('İndirim', text, 'Uygula')) ? own : undefined;
 }
 
+/** Asks for a discount in percent and gives it on the bill that is shown. */
 export async function askAndDiscountByRate(open: OpenTable): Promise<void> {
   const lines = await confirmLinesToDiscount(open);
   if (!lines) return;
@@ -157,6 +173,10 @@ export async function askAndDiscountByRate(open: OpenTable): Promise<void> {
   if (toBigOrZero(rate).gt(0)) await open.sendDiscount(lines, rate!);
 }
 
+/**
+ * Asks how much is to be left to pay, and gives the discount that leaves it. Tells the waiter if more would be left
+ * than there is.
+ */
 export async function askAndDiscountToAmount(open: OpenTable): Promise<void> {
   const lines = await confirmLinesToDiscount(open);
   if (!lines) return;
@@ -187,6 +207,7 @@ export async function bill(open: OpenTable, isTaken: boolean): Promise<void> {
   );
 }
 
+/** Calls the kitchen for the next course. Does nothing if there is none. */
 export async function callNextCourse(open: OpenTable): Promise<void> {
   const course = nextCourse(open.order, open.allLines.get());
   if (course !== undefined)
@@ -195,6 +216,7 @@ export async function callNextCourse(open: OpenTable): Promise<void> {
     );
 }
 
+/** Returns the time as the server writes it: "2026-12-31 17:30:00". */
 const currentDayAndTime = () => {
   const now = currentTime();
   return `${dayOf(now)} ${formatTimeWithSeconds(now)}`;
@@ -203,7 +225,7 @@ const currentDayAndTime = () => {
 const TAKEN = 'Hesabı alınmış kişiye satır taşınamaz. Önce hesabı geri alın.';
 const UNREAD = 'Hedef masa okunamadı, taşınmadı. Tekrar deneyin.';
 
-/** Why lines can't be moved to a person's bill: one that was printed for a guest stays as he has read it. */
+/** Returns why lines can't be moved to a person's bill: one of the two bills was printed. Undefined if they can. */
 function moveRefusal(
   { allLines, order }: OpenTable,
   lines: readonly TableOrderLine[],
@@ -214,7 +236,10 @@ function moveRefusal(
   return isBillPrinted(order, person) ? TAKEN : undefined;
 }
 
-/** The picked lines come on this person's bill; of several dishes in one line some can stay. */
+/**
+ * Moves the picked lines to a person's bill, after asking how much of those with a quantity above 1. Reloads the table
+ * before. Moves nothing if one of the bills was printed, which the waiter is told, or if he leaves a question.
+ */
 export async function movePickedToPerson(open: OpenTable, person: number): Promise<void> {
   if (!open.pickedLines.get()?.length) return;
   // The bill may have been taken while they were being picked, or some of them back. Another tap meanwhile would ask
@@ -243,6 +268,10 @@ export async function movePickedToPerson(open: OpenTable, person: number): Promi
     );
 }
 
+/**
+ * Asks for another table and moves the picked lines there. Asks once more if that table has an order. Moves nothing if
+ * its bill was printed or can't be read, which the waiter is told.
+ */
 export async function movePickedToTable(open: OpenTable): Promise<void> {
   const lines = open.pickedLines.get() ?? [];
   if (!lines.length) return;
@@ -272,7 +301,11 @@ export async function movePickedToTable(open: OpenTable): Promise<void> {
   );
 }
 
-/** `advance`: money for later, without closing anything. `atOnce`: the first tap pays all. */
+/**
+ * Opens the screen where the bill that is shown is paid. `advance`: takes money in advance and closes nothing.
+ * `atOnce`: the first tap on a payment method pays all. Does nothing if the bill can't be fetched, or the waiter has
+ * gone to another screen meanwhile.
+ */
 export async function openPaymentScreen(
   open: OpenTable,
   how: { advance?: true; atOnce?: true } = {},
@@ -304,6 +337,7 @@ export async function openPaymentScreen(
   if (isPaid) open.stage.set('loading');
 }
 
+/** Opens the menu, to add dishes to the table. `closes`: id of the screen that closes once they are sent. */
 export const openOrderScreen = ({ restaurantData, screenParams, table }: OpenTable, closes: string): void =>
   navigation.push('Rst1000MasaDetay', {
     restaurantData,

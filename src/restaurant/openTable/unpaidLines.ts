@@ -4,6 +4,10 @@ import { type CallOptions, rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { ALL_ROWS } from '@/restaurant/shared/restaurantData';
 
+/**
+ * Fetches open, unpaid lines: those whose field has this key, or all. Undefined if the server doesn't answer or
+ * refuses.
+ */
 async function fetchUnpaidLines(
   app: AppServices,
   of: readonly [field: string, key: Key] | undefined,
@@ -15,14 +19,17 @@ async function fetchUnpaidLines(
   );
 }
 
-/** What stands on a table and isn't paid yet. Undefined: nobody answered. */
+/** Fetches the unpaid lines of a table. Undefined if the server doesn't answer or refuses, [] if there are none. */
 export const fetchTableLines = (app: AppServices, table: Key, options?: CallOptions) =>
   fetchUnpaidLines(app, ['_key_rst_masa', table], options);
 
-/** The same of one order, at whatever table it is by now. */
+/**
+ * Fetches the unpaid lines of an order, at whatever table it is by now. Undefined if the server doesn't answer or
+ * refuses.
+ */
 export const fetchOrderLines = (app: AppServices, order: Key, options?: CallOptions) =>
   fetchUnpaidLines(app, ['_key_rst_siparis', order], options);
 
-/** The same of the whole house: what was moved stands on another order. */
+/** Fetches the unpaid lines of all tables. Undefined if the server doesn't answer or refuses. */
 export const fetchAllUnpaidLines = (app: AppServices, options?: CallOptions) =>
   fetchUnpaidLines(app, undefined, options);

@@ -28,7 +28,7 @@ const COUNTS = ['1', '2', '3', '4', '5'];
 /** Room for a heading's longest word. */
 const HEADING = 95;
 
-/** Headings at the left, their dishes beside them: two taps from the menu to the order. */
+/** Shows the menu: headings at the left, their dishes beside them. `onDish` is called by a tap on a dish. */
 export function DishMenu({ order, found, onPlace, onDish }: Props) {
   const { restaurantData, hall } = order.place;
   const { menu, parameters } = restaurantData;
@@ -123,7 +123,7 @@ export function DishMenu({ order, found, onPlace, onDish }: Props) {
   );
 }
 
-/** How many of the next dish. */
+/** Shows how many of the next dish are ordered, and changes it. */
 function NextDishCount({ order }: { order: PendingOrder }) {
   const count = useObservable(order.count);
   const isOther = !COUNTS.includes(count);

@@ -10,7 +10,7 @@ import type { SearchMode } from './OptionsDialog';
 import type { PendingOrder } from './pendingOrder';
 
 export interface SearchHandle {
-  /** The dish is on the order: the next one can be typed at once. */
+  /** Clears the field, so that the next dish can be typed. */
   startNextSearch: () => void;
 }
 
@@ -23,7 +23,7 @@ interface Props {
 
 const MODES = [{ ...BARCODE_MODE, quantity: 'said' }] as const;
 
-/** Dishes by a part of their name while it is typed, or one after the other by their codes. */
+/** Shows a search for dishes by a part of their name, or a field for barcodes, which adds dishes itself. */
 export const DishSearch = ({ mode, order, ...p }: Props) =>
   mode === 'barkod' ? (
     <BarcodeBar

@@ -34,6 +34,7 @@ interface Props extends ChosenNotes {
 const has = (keys: readonly Key[], key: unknown) => keys.some(one => sameKey(one, key));
 const extraPrice = (value: unknown): string => (toBigOrZero(value).gt(0) ? `[+${formatMoney(value)}]` : '');
 
+/** Waiters pick what the kitchen is told about a dish. Hands back `ChosenNotes`, undefined if they leave. */
 export function KitchenNotesScreen({
   componentId,
   title,

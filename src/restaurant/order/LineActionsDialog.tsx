@@ -12,13 +12,16 @@ import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { widestWordWidth } from '@/ui/page/textWidth';
 import type { PendingOrder } from './pendingOrder';
 
-/** How a dish is wanted: portion, treat, when it comes. Open for one tap after the other. */
+/**
+ * Shows how a dish can be ordered: portion, treat, when it comes. Each tap changes the line at once, and the dialog
+ * stays open. `openNotes`: opens its notes to the kitchen.
+ */
 export const showLineActions = (order: PendingOrder, kalemid: number, openNotes: OpenNotes) =>
   openDialog<void>('İşlemler', close => (
     <ActionsDialog order={order} kalemid={kalemid} openNotes={openNotes} close={() => close()} />
   ));
 
-/** True when they are shown. `isWanted`: whether somebody still waits for them. */
+/** Opens a dish's notes, and returns whether they were opened. `isWanted`: whether the dialog is still open. */
 type OpenNotes = (isWanted: () => boolean) => Promise<boolean>;
 
 interface Props {
@@ -121,6 +124,7 @@ function ActionsDialog({ order, kalemid, openNotes, close }: Props) {
   );
 }
 
+/** Shows a button that looks pressed when it is chosen. */
 export const ChoiceButton = ({
   text,
   chosen,

@@ -19,7 +19,10 @@ interface Props {
   onSearch: (mode: SearchMode) => void;
 }
 
-/** What holds for the next lines: waiter, bill, guests, price. */
+/**
+ * Shows what can be chosen for the next dishes and the order: waiter, bill, guests, price, search. Waits until it is
+ * closed. Not shown if the lists can't be loaded, which the waiter is told.
+ */
 export async function showOptions(props: Props): Promise<void> {
   const { restaurantData, kind } = props.order.place;
   const parts = ['waiters', 'currencies', ...(kind === 'unpayable' ? (['unpayable'] as const) : [])] as const;
@@ -27,6 +30,7 @@ export async function showOptions(props: Props): Promise<void> {
     await openSheet<void>('Diğer', close => <OptionsDialog {...props} close={() => close()} />);
 }
 
+/** Returns people to choose from, with "..." for none at the top. */
 const personOptions = (rows: readonly Row[]): Option<string>[] => [
   ['', '...'],
   ...rows.map((one): Option<string> => [keyText(one._key), one.adisoyadi]),

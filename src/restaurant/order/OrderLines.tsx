@@ -16,7 +16,7 @@ interface Props {
   onOpen: (line: OrderLine) => void;
 }
 
-/** What was said so far, the newest first; `children` stand below. */
+/** Shows the lines of an order, the newest first, and `children` below them. A tap on a line calls `onOpen`. */
 export function OrderLines({ order, onOpen, children }: Props & { children?: ReactNode }) {
   const lines = useObservable(order.lines);
   const state = useObservable(order.state);
@@ -37,7 +37,7 @@ export function OrderLines({ order, onOpen, children }: Props & { children?: Rea
   );
 }
 
-/** `waits`: it was sent and can't be changed until it is known what became of it. */
+/** Shows a line. `waits`: state of the order if the line was sent and can't be changed. */
 function OrderLineRow({ line, order, waits, onOpen }: Props & { line: OrderLine; waits?: OrderState }) {
   const { restaurantData } = order.place;
   const details = [

@@ -37,13 +37,17 @@ import { waiterQuestions } from './waiterQuestions';
 interface Props extends OrderPlace {
   componentId: string;
   title: string;
-  /** The screen of the table that it was opened from: after the save the board is wanted, not that one. */
+  /** Id of the screen that closes with this one, once the order is sent. */
   closes?: string;
 }
 
 const LOOK_MS = 5000;
 const FOLLOW_MS = 15_000;
 
+/**
+ * Waiters take an order here, and send it to the kitchen or, at the counter, have it paid. Hands back true after a
+ * sale.
+ */
 export function OrderScreen({ componentId, title, closes, ...place }: Props) {
   const shown = useScreenModel(
     componentId,

@@ -5,7 +5,9 @@ import type { OpenOrder } from '@/core/records/restaurant';
 import { translate } from '@/core/translate';
 import { billsOfPersons } from '@/restaurant/board/boardTables';
 
-/** Said before anybody types: the bill is out, and one more dish changes it. */
+/**
+ * Tells the waiter that bills were printed, and what happens to them with a new dish. Shows nothing if there are none.
+ */
 export function PrintedBillsNotice({ order, mayTakeBack }: { order?: OpenOrder; mayTakeBack: boolean }) {
   const persons = billsOfPersons(order).filter(mark => mark.isPrinted);
   if (!persons.length) return null;

@@ -1,11 +1,14 @@
 import { askUser } from '@/ui/dialogs/dialogs';
 import type { PendingOrder } from './pendingOrder';
 
-/** Whether the order has lines that weren't sent. Those that were sent are looked after without the screen. */
+/** Returns whether an order has lines that weren't sent. False while it is being sent. */
 export const hasUnsentDishes = (order: PendingOrder): boolean =>
   order.state.get() !== 'sending' && order.lines.get().some(line => !order.isLocked(line));
 
-/** Asks whether to keep what wasn't sent. False: the waiter stays. */
+/**
+ * Asks whether dishes that weren't sent are kept on the device or deleted. True without asking if there are none. False
+ * if the waiter stays.
+ */
 export async function confirmLeaving(order: PendingOrder): Promise<boolean> {
   if (!hasUnsentDishes(order)) return true;
   const text = 'Sipariş gönderilmedi. Saklansın mı?';
@@ -15,7 +18,10 @@ export async function confirmLeaving(order: PendingOrder): Promise<boolean> {
   return answer === 'Sakla' || answer === 'Sil';
 }
 
-/** Whether a bill can be made out: dishes that haven't reached the kitchen would be missing on it. */
+/**
+ * Asks whether dishes that aren't in the kitchen are sent first, because they would be missing on the bill. Waits while
+ * the order is being sent. True if the bill can be printed or paid now; true without asking if there are none.
+ */
 export async function confirmCompleteBill(order: PendingOrder): Promise<boolean> {
   await order.state.until(state => state !== 'sending');
   if (!order.lines.get().length) return true;

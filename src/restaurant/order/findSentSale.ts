@@ -9,12 +9,13 @@ import type { SentOrder } from './orderRequests';
 
 export const ORDER_METHODS = { listMethod: 'rst_siparis_listele', read: 'rst_siparis_getir' };
 
-/** Which of several records with the same sum are this sale's. */
+/** Returns which of several records with the same amount belong to this sale. */
 export type PickOwnSales = (records: Row[]) => Row[];
 
 /**
- * Several guests have paid the same sum, and their answers were lost: each has one of these records, the newest first.
- * What is over was stored twice.
+ * Several guests have paid the same amount, and their answers were lost. Returns this sale's records, by the order in
+ * which they were sent; several if it was stored twice. `records`: the newest first. `others`: the other guests'
+ * requests.
  */
 export function pickOwnSales(
   records: Row[],
@@ -26,7 +27,10 @@ export function pickOwnSales(
   return own.length ? own : records.slice(-1);
 }
 
-/** Looks for an order without a table whose answer was lost: it is known by its user, time and total. */
+/**
+ * Looks for an order without a table whose answer was lost, by user, time and total. Undefined without an answer.
+ * `siparisturu` S: sale over the counter, O: for an account that nobody pays for.
+ */
 export function findSentSale(
   app: AppServices,
   siparisturu: 'S' | 'O',

@@ -5,7 +5,10 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 
-/** What the kitchen is told about a dish, as one reads it. */
+/**
+ * Returns what the kitchen is told about a dish: "Az Pişmiş, Soğan yok, acele". "" for nothing. `names`: the notes that
+ * were picked from its list.
+ */
 export const describeNotes = ({
   names = [],
   __cikarilacakurunler,
@@ -21,21 +24,24 @@ export const describeNotes = ({
     .filter(Boolean)
     .join(', ');
 
+/** Returns the keys of a line's notes. */
 const noteKeysOf = ({ _key_rst_siparisnotu: notes }: Row): string[] =>
   (Array.isArray(notes) ? notes : []).map(note => keyText(keyOf(note)));
 
+/** Returns a function that describes a line's notes with these names. A note without a name is "Notlu". */
 const createNotesFormatter =
   (names: ReadonlyMap<string, string>) =>
   (line: Row): string =>
     describeNotes({ ...line, names: noteKeysOf(line).map(key => names.get(key) ?? translate._('Notlu')) });
 
-/** Stored lines name their notes by key only; each dish is asked once for what its notes are called. */
+/** The names of notes to the kitchen. Stored lines only have their keys. */
 export class KitchenNotes {
-  /** Writes out a line's notes, as far as their names are known by now. */
+  /** Describes a line's notes with the names that are known by now. It changes when more are fetched. */
   readonly describeLine = new Observable(createNotesFormatter(new Map()));
   private readonly names = new Map<string, string>();
   private readonly fetchedDishes = new Set<string>();
 
+  /** Fetches the names of these lines' notes, once for each dish. Shows no failures. */
   async fetchNames(app: AppServices, lines: readonly Row[]): Promise<void> {
     const before = this.names.size;
     const unknown = lines.filter(line => noteKeysOf(line).some(key => !this.names.has(key)));

@@ -4,19 +4,21 @@ import type { Dish, MenuHeading } from '@/core/records/restaurant';
 import { normalizeForSearch } from '@/core/text';
 import { listPrice } from '@/restaurant/shared/amounts';
 
-/** Where somebody is in the menu: the kitchen's or the bar's group, and the heading that opens others. */
+/** Where the waiter is in the menu: the group, such as kitchen or bar, and the heading that is open. */
 export interface MenuPosition {
   group?: string;
   main?: MenuHeading;
 }
 
+/** Returns the groups of the menu's headings, each once. */
 export const menuGroups = (menu: readonly MenuHeading[]): string[] => [
   ...new Set(menu.map(heading => heading.ustgrup ?? '')),
 ];
 
+/** Returns the code of the heading above: "10" for "10.2", "" for "10". */
 const parentCode = (kodu: string) => kodu.slice(0, Math.max(0, kodu.lastIndexOf('.')));
 
-/** The headings to choose from. */
+/** Returns the headings to choose from: those of the group, or the open one followed by its own. */
 export function headingsToShow(
   menu: readonly MenuHeading[],
   { group = '', main }: MenuPosition,
@@ -26,7 +28,7 @@ export function headingsToShow(
   return [main, ...own.filter(heading => parentCode(heading.kodu) === main.kodu)];
 }
 
-/** A tap on a main heading opens it; a second one goes back to the heading above. */
+/** Returns the position after a tap on a heading that has others below it: it is opened, or closed if it was open. */
 export function positionAfterTap(
   menu: readonly MenuHeading[],
   place: MenuPosition,
@@ -37,6 +39,7 @@ export function positionAfterTap(
   return { ...place, main: above ? menu.find(one => one.kodu === above) : undefined };
 }
 
+/** Returns the dishes whose name contains a text, each once, without regard to case. */
 export function findDishes(menu: readonly MenuHeading[], text: string): Dish[] {
   const wanted = normalizeForSearch(text.trim());
   const found = menu.flatMap(heading =>
@@ -46,6 +49,6 @@ export function findDishes(menu: readonly MenuHeading[], text: string): Dish[] {
   return [...new Map(found.map(dish => [keyText(dish._key), dish])).values()];
 }
 
-/** Some houses don't show what has no price. */
+/** Returns whether a dish is shown: some companies hide those that cost nothing. `price`: "fiyat2". */
 export const isDishShown = (dish: Dish, price: string, branch: Key, hidesFree: boolean): boolean =>
   !hidesFree || listPrice(dish, price).gt(0) || toBigOrZero(dish[`subefiyat_${keyText(branch)}`]).gt(0);

@@ -29,36 +29,47 @@ import {
   withCampaign,
 } from './orderLine';
 
+/** What an order is for: a table, a guest at the counter, or an account that nobody pays for. */
 export interface OrderPlace {
   restaurantData: RestaurantData;
   hall: Hall;
   /** At a table, over the counter, or for an account that nobody pays. */
   kind: 'table' | 'counter' | 'unpayable';
   table?: Table;
-  /** Whom a new table is charged to. */
+  /** Whom a new table is charged to, if that was entered before. */
   info?: TableInfo;
+  /** Cover that is charged with the first order of a new table. */
   cover?: CoverCharge;
 }
 
-/** What holds for the next lines. */
+/**
+ * What the waiter has chosen on the order's screen. Waiter, price, currency and person are for the next dishes, guests
+ * and unpayable for the whole order. Stored in drafts.
+ */
 export interface Choices {
+  /** Key of the waiter. */
   waiter: Key;
+  /** Price list of the next dishes: "fiyat1" to "fiyat10". */
   price: string;
-  /** Currency of the next line only. */
+  /** Key of the currency of the next dish alone; "" for that of its price. */
   currency: Key;
-  /** Whose bill. */
+  /** Number of the person whose bill the next dishes are on. */
   person: string;
-  /** How many sit there; "-" until somebody says so. */
+  /** How many sit at the table; "-" if nobody has entered it yet. */
   guests: string;
+  /** Key of the account that nobody pays for, "" for none. */
   unpayable: Key;
 }
 
 /** What the waiter is asked before a dish is on the order. */
 export interface DishQuestions {
+  /** Asks for the price of a dish that has none. Undefined if the waiter leaves. */
   askForPrice(dish: string): Promise<string | undefined>;
+  /** Asks how many guests sit at the table. Undefined if the waiter leaves. */
   askForGuestCount(): Promise<string | undefined>;
 }
 
+/** Returns the price list that holds at a place: the hall's own, or else that of the company: "fiyat2". */
 function defaultPrice({ restaurantData: { parameters }, hall, kind }: OrderPlace): string {
   const own = String(hall.uygulanacakfiyat ?? '0');
   const hallPrice = Number(own) ? `fiyat${own}` : undefined;
@@ -67,6 +78,7 @@ function defaultPrice({ restaurantData: { parameters }, hall, kind }: OrderPlace
   return ofHall ?? (usual && usual !== 'yok' ? usual : 'fiyat1');
 }
 
+/** Returns what is chosen when an order begins. */
 export function initialChoices(place: OrderPlace): Choices {
   const { restaurantData, kind, table, info } = place;
   const guests = String(info?.kisisayisi || table?.order?.kisisayisi || '');
@@ -84,13 +96,13 @@ export function initialChoices(place: OrderPlace): Choices {
   };
 }
 
-/** The line of a scanned dish, and how many of it are in one of what was read. */
+/** The line of a scanned dish, and how many main units one scanned unit has: 24 for a case of bottles. */
 interface ScannedDish {
   kalemid: number;
   pieces: Big;
 }
 
-/** What is scanned takes the count that is set for the next dish, as a tapped one does. */
+/** The scanned codes. Each takes the quantity that is set for the next dish, as a tapped dish does. */
 class DishScanQueue extends ScanQueue {
   constructor(
     send: ConstructorParameters<typeof ScanQueue>[0],
@@ -105,16 +117,17 @@ class DishScanQueue extends ScanQueue {
   }
 }
 
-/** What a waiter puts on an order, by hand or with a scanner, until it goes out. */
+/** What a waiter enters of an order, by hand or with a scanner, until it is sent. */
 export abstract class OrderEntry {
-  /** The newest first. */
+  /** The lines, the newest first. */
   readonly lines = new Observable<readonly OrderLine[]>([]);
+  /** Quantity of the next dish. */
   readonly count = new Observable('1');
   readonly choices: Observable<Choices>;
   readonly scans: ScanQueue = new DishScanQueue((_, [entry]) => this.addScannedDish(entry!), this.count);
   /** The place that the order is for, as it was read last. */
   readonly currentPlace: Observable<OrderPlace>;
-  /** Done when the lines that an earlier visit has left are back. */
+  /** Resolves when the draft of an earlier visit was restored. */
   abstract readonly restored: Promise<void>;
   protected lastLineId = -1;
   private readonly pendingPrices = new Set<Promise<unknown>>();
@@ -136,12 +149,16 @@ export abstract class OrderEntry {
     this.currentPlace.set(place);
   }
 
-  /** Whether the line was sent and can't be changed now. */
+  /** Returns whether a line was sent and can't be changed until its answer is known. */
   abstract isLocked: (line: Pick<OrderLine, 'kalemid'>) => boolean;
 
-  /** Called with the first dish of an order. */
+  /** Called before the first dish of an order is added. */
   protected abstract onFirstDish(): void;
 
+  /**
+   * Changes the given choices. A new person also gets the newest line; a new waiter is used in all screens of the
+   * restaurant.
+   */
   setChoices(change: Partial<Choices>): void {
     this.choices.set({ ...this.choices.get(), ...change });
     if (change.waiter !== undefined) this.place.restaurantData.waiter.set(change.waiter);
@@ -150,47 +167,61 @@ export abstract class OrderEntry {
       this.changeLine(newest.kalemid, { kisino: change.person });
   }
 
+  /**
+   * Changes fields of a line, and the amounts that follow from them. Does nothing if the line has gone. Doesn't check
+   * whether it is locked.
+   */
   changeLine(kalemid: number, change: Partial<OrderLine>): void {
     this.lines.set(
       this.lines.get().map(line => (line.kalemid === kalemid ? withAmounts({ ...line, ...change }) : line)),
     );
   }
 
+  /**
+   * Adds `by` to a line's quantity; it may be negative. Does nothing if the line is locked or less than 0 would be
+   * left. A line with quantity 0 stays, and isn't sent.
+   */
   changeQuantity(line: OrderLine, by: unknown): void {
     if (this.isLocked(line)) return;
     const count = toBigOrZero(line.miktar).plus(toBigOrZero(by));
     if (count.gte(0)) this.changeLine(line.kalemid, { miktar: count.toFixed() });
   }
 
-  /** Takes one away; with the last one the line goes. */
+  /** Takes one away from a line, and removes the line with the last one. */
   removeOne(line: OrderLine): void {
     if (toBigOrZero(line.miktar).gt(quantityOfOne(line.miktar))) this.changeQuantity(line, -1);
     else this.removeLine(line.kalemid);
   }
 
+  /** Removes a line, unless it is locked. */
   removeLine(kalemid: number): void {
     if (!this.isLocked({ kalemid }))
       this.lines.set(this.lines.get().filter(line => line.kalemid !== kalemid));
   }
 
-  /** Waits until all dishes are on the order with their final prices. */
+  /** Waits until all codes are looked up and all lines have their final prices. */
   protected async waitForPrices(): Promise<void> {
     await this.app.waitForLookups();
     await this.scans.waitUntilSent();
     while (this.pendingPrices.size) await Promise.allSettled(this.pendingPrices);
   }
 
-  /** The order isn't sent before this work is done. */
+  /** Has `waitForPrices` wait for this work. Returns the same promise. */
   private trackPrice<T>(work: Promise<T>): Promise<T> {
     this.pendingPrices.add(work);
     void work.finally(() => this.pendingPrices.delete(work));
     return work;
   }
 
-  /** Puts a dish on the order, as many as are set if not given. Answers its line; undefined when there is none. */
+  /**
+   * Adds a dish and returns its line. `many`: its quantity, in place of the one that is set. May ask for the number of
+   * guests, or for a price. Undefined if the waiter leaves such a question, or if the currency has no rate, which he is
+   * told.
+   */
   addDish = (dish: Dish, many?: string): Promise<OrderLine | undefined> =>
     this.trackPrice(this.createLine(dish, many));
 
+  /** Does the work of `addDish`. */
   private async createLine(dish: Dish, many?: string): Promise<OrderLine | undefined> {
     await this.restored;
     const { restaurantData, hall, table } = this.place;
@@ -228,16 +259,20 @@ export abstract class OrderEntry {
     return typed === undefined ? undefined : this.insertLine(withAmounts({ ...offered, birimfiyati: typed }));
   }
 
-  /** The dish as it stands on the menu. */
+  /** Returns the menu's dish with this product, given by key or record. Undefined if it isn't on the menu. */
   private findOnMenu = (stock: unknown): Dish | undefined =>
     this.place.restaurantData.menu
       .flatMap(heading => heading.__urunler)
       .find(dish => sameKey(dish._key, keyOf(stock)));
 
+  /** Returns whether `orderAgain` can order this line once more: it is a dish that is still on the menu. */
   canRepeat = (line: TableOrderLine): boolean =>
     line.kalemturu === 'S' && !!this.findOnMenu(line._key_scf_stokkart);
 
-  /** One more of what stands on the table, as it was wanted there. */
+  /**
+   * Adds one more of a dish that the table has, for the same person and with the same notes. Raises the quantity if
+   * such a line was added already. `notlar`: its notes in words.
+   */
   async orderAgain(line: TableOrderLine, notlar: string): Promise<void> {
     const many = quantityOfOne(line.miktar);
     const wanted = {
@@ -256,7 +291,10 @@ export abstract class OrderEntry {
     if (own) this.changeLine(own.kalemid, { ...wanted, notlar });
   }
 
-  /** Some houses want to know how many sit there before the first dish. Two quick taps ask once. */
+  /**
+   * Asks for the number of guests if the company wants it and nobody has entered it. False if the waiter leaves. Two
+   * quick taps ask once.
+   */
   protected async ensureGuestCount(): Promise<boolean> {
     if (this.choices.get().guests !== '-') return true;
     if (!this.guestCountQuestion) {
@@ -269,6 +307,7 @@ export abstract class OrderEntry {
     return !!guests;
   }
 
+  /** Adds a line at the top, and returns it with its number. */
   private insertLine(line: OrderLine): OrderLine {
     if (!this.lines.get().length) this.onFirstDish();
     const own = { ...line, kalemid: ++this.lastLineId };
@@ -276,6 +315,7 @@ export abstract class OrderEntry {
     return own;
   }
 
+  /** Fetches the campaign that holds for a dish here and now. Undefined if there is none, or without an answer. */
   private async fetchCampaign(dish: Dish): Promise<DishCampaign | undefined> {
     const { info, table, hall, kind } = this.place;
     const account = info ?? table?.order;
@@ -294,6 +334,10 @@ export abstract class OrderEntry {
     return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
   }
 
+  /**
+   * Gives a line the price of its campaign once the server has answered. A treat stays one. Asks for a price if the
+   * campaign's is 0; the line keeps its own if the waiter leaves.
+   */
   private applyCampaign({ kalemid }: OrderLine, dish: Dish): void {
     /** Undefined when the waiter has taken it away meanwhile. */
     const offered = (campaign: DishCampaign) => {
@@ -313,7 +357,10 @@ export abstract class OrderEntry {
     void this.trackPrice(found);
   }
 
-  /** A scanned dish: more of it if it stands there, else a new line. Why not, where there is none. */
+  /**
+   * Adds a scanned dish: to its line if there is a usual one, or else as a new line. Returns true, or why it wasn't
+   * added.
+   */
   private async addScannedDish({ no, miktar, corrects }: ScanEntry): Promise<true | string | ScanFailure> {
     if (corrects) return this.correctScannedDish(corrects, miktar!);
     const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
@@ -343,7 +390,7 @@ export abstract class OrderEntry {
     return true;
   }
 
-  /** Corrects how many of a scanned dish are wanted. */
+  /** Changes how many of a scanned dish are ordered. Returns true, or why that isn't possible any more. */
   private correctScannedDish({ id, of, amount: before }: ScanLogEntry, meant: string): true | string {
     const { kalemid, pieces } = of as ScannedDish;
     const line = this.lines.get().find(one => one.kalemid === kalemid);

@@ -23,9 +23,9 @@ import {
 } from '@/restaurant/shared/amounts';
 import type { CurrencyWithRate, Row } from '@/restaurant/shared/types';
 
-/** A line that the kitchen doesn't know yet. Amounts are texts, exact to the kuruş. */
+/** A line that the server hasn't stored yet. Amounts are texts. Stored in drafts: its field names stay. */
 export interface OrderLine {
-  /** Tells it apart within its order. */
+  /** Number of the line within its order. */
   kalemid: number;
   _key_scf_stokkart: Key;
   stokaciklamasi: string;
@@ -35,18 +35,18 @@ export interface OrderLine {
 
   miktar: string;
   porsiyon: string;
-  /** In the line's own currency; the amounts below are in the company's main one. */
+  /** Price of a portion in the line's own currency. The amounts below are in the main one. */
   birimfiyati: string;
   _key_sis_doviz: Key;
   dovizkuru: string;
-  /** Percent; 100 is a treat. */
+  /** Discount in percent; 100 for a treat. */
   indirimorani: string;
   indirimtutari: string;
   tutari: string;
   kdvtutari: string;
 
   _key_rst_garson: Key;
-  /** Whose bill it comes on. */
+  /** Number of the person on whose bill it stands. */
   kisino: string;
   /** Ö: before the others, S: after them, N: as it comes. */
   siparisgeliszamani: string;
@@ -56,7 +56,7 @@ export interface OrderLine {
   _key_rst_siparisnotu: Key[];
   __cikarilacakurunler: LeftOutIngredient[];
   digersiparisnotlari: string;
-  /** What the kitchen is told, in words. */
+  /** The notes to the kitchen, in words. */
   notlar?: string;
 }
 
@@ -76,7 +76,7 @@ export interface StoredLine {
   kisino?: string;
 }
 
-/** The amounts that follow from price, quantity, portion, rate and discount. */
+/** Returns the line with the amounts that follow from its price, quantity, portion, exchange rate and discount. */
 export function withAmounts(line: OrderLine): OrderLine {
   const base = amountBeforeDiscount(line);
   const discount = discountAmount(base, line.indirimorani);
@@ -90,22 +90,27 @@ export function withAmounts(line: OrderLine): OrderLine {
   };
 }
 
+/** Returns the total of the lines' amounts in the main currency: "385.00". */
 export const totalText = (lines: readonly { tutari: string }[]): string =>
   withTwoDecimals(totalAmount(lines));
 
-/** A line can be brought down to nothing; the kitchen needn't hear of that. */
+/** Returns the lines with a quantity above 0. */
 export const linesToSend = (lines: readonly OrderLine[]): OrderLine[] =>
   lines.filter(line => toBigOrZero(line.miktar).gt(0));
 
-/** "fiyat3" is the third price. */
+/** Returns 3 for "fiyat3". */
 const priceNumber = (price: string) => Number(price.replace('fiyat', '')) || 1;
 
+/** A price and its currency. */
 export interface DishPrice {
   birimfiyati: string;
   _key_sis_doviz: Key;
 }
 
-/** What a dish costs: in this branch if it has a price of its own there, else by the kind of price that holds. */
+/**
+ * Returns the price of a dish: that of the branch if it has one of its own, or else the given one: "fiyat2". "0" if it
+ * has none.
+ */
 export function dishPrice(dish: Dish, price: string, branch: Key): DishPrice {
   const own = toBigOrZero(dish[`subefiyat_${keyText(branch)}`]);
   return {
@@ -114,6 +119,7 @@ export function dishPrice(dish: Dish, price: string, branch: Key): DishPrice {
   };
 }
 
+/** Returns the exchange rate of a currency, "0" if it has none. */
 export const currencyRate = (currencies: readonly CurrencyWithRate[], key: Key): string =>
   currencies.find(one => sameKey(one._key, key))?.kur ?? '0';
 
@@ -126,6 +132,7 @@ interface NewLine extends DishPrice {
   person: string;
 }
 
+/** Returns a new line for a dish, with its amounts but without a number. */
 export const createOrderLine = (dish: Dish, wanted: NewLine): OrderLine =>
   withAmounts({
     kalemid: 0,
@@ -154,7 +161,7 @@ export const createOrderLine = (dish: Dish, wanted: NewLine): OrderLine =>
     digersiparisnotlari: '',
   });
 
-/** A stock card that stands on no menu, with the prices of its main unit. */
+/** Returns a product that isn't on the menu as a dish, with the prices of its main unit. */
 export function createDish(card: Row): Dish {
   const units: Row[] = card.m_birimler ?? [];
   const unit = units.find(one => String(one.anabirim) === '1') ?? units[0];
@@ -166,8 +173,8 @@ export function createDish(card: Row): Dish {
 }
 
 /**
- * The price that a campaign gives, and its discount; without a currency it is in the main one. A dish without a campaign keeps the line
- * as it is, and so does one whose campaign has no rate today: it would cost nothing.
+ * Returns the line with the price and discount of a campaign. The line stays as it is without a campaign, or if the
+ * campaign's currency has no exchange rate.
  */
 export function withCampaign(
   line: OrderLine,
@@ -195,7 +202,7 @@ export function withCampaign(
   });
 }
 
-/** A line as the server takes it. */
+/** Returns a line as the server takes it. */
 export const lineArguments = (line: OrderLine): Row => ({
   __cikarilacakurunler: line.__cikarilacakurunler,
   _key: 0,
@@ -225,18 +232,19 @@ export const lineArguments = (line: OrderLine): Row => ({
   tutari: Number(line.tutari),
 });
 
+/** Returns the name of a linked product, "" if there is only its key. */
 const dishNameOf = (dish: StoredLine['_key_scf_stokkart']): string =>
   (typeof dish === 'object' && dish?.aciklama) || '';
 
+/** Returns whether a stored line has the same quantity, portion and person. */
 const hasSameQuantity = (line: OrderLine, one: StoredLine): boolean =>
   toBigOrZero(one.miktar).eq(toBigOrZero(line.miktar)) &&
   toBigOrZero(one.porsiyon ?? 1).eq(toBigOrZero(line.porsiyon)) &&
   String(one.kisino ?? line.kisino) === line.kisino;
 
 /**
- * Looks for an order whose answer was lost among the lines of its table. It is there if each of its dishes is there,
- * by the same waiter, on a line that wasn't there before. Orders are stored whole or not at all: if only some dishes
- * are there, a colleague may have changed it, and the waiter has to tell. `joined`: the lines are of another table,
+ * Looks for a sent order among stored lines. `matches`: it is surely there, once for each match. `candidates`: some of
+ * it is there, or a colleague may have ordered the same; the waiter has to tell. `joined`: the lines are of a table
  * with which this one may have been joined.
  */
 export function findSentLines(

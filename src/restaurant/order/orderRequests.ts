@@ -19,16 +19,14 @@ import { findSentSale, ORDER_METHODS, type PickOwnSales } from './findSentSale';
 import type { Choices, OrderPlace } from './orderEntry';
 import { findSentLines, lineArguments, type OrderLine, type StoredLine } from './orderLine';
 
-/** An order that went out, as the device remembers it. */
+/** An order that was sent, as the device stores it. Its field names stay. */
 export interface SentOrder extends PendingRequest {
   lines: readonly OrderLine[];
-  /**
-   * Keys of the lines that stood on the table before, or of other guests' sales: only other ones can be this order's.
-   */
+  /** Keys of the lines that the table had before, or of other guests' sales: none of them is this order's. */
   known: readonly Key[];
-  /** Key of the table's open order at that time. */
+  /** Key of the table's open order at that time, "" for none. */
   order: Key;
-  /** When that was read. The lines can also be in an order that was opened on the table since then. */
+  /** When that was read, in milliseconds. Its lines can also be in an order that was opened on the table since then. */
   knownAt?: number;
 }
 
@@ -38,6 +36,10 @@ export interface SentOrder extends PendingRequest {
  */
 const sentLinesByKey = new WeakMap<AppServices, Map<string, SentOrder['lines']>>();
 
+/**
+ * Finds the lines of a sent order among stored lines. Lines that are known to be another order's are left out, even if
+ * they were moved to another table. `isJoined`: see `findSentLines`.
+ */
 function findArrived(
   app: AppServices,
   order: SentOrder,
@@ -57,20 +59,22 @@ function findArrived(
  * a dish was only added to can be the one that we look for.
  */
 const answeredOrders = new WeakMap<AppServices, unknown[]>();
+/**
+ * Returns whether this app has opened the order, and the server has answered. Then it isn't one that is still being
+ * looked for.
+ */
 const isAnsweredOrder = (app: AppServices, order: Key | undefined): boolean =>
   !!answeredOrders.get(app)?.some(key => sameKey(key, order));
 
 const TWO_COVERS = 'Küver masada iki kez görünüyor: ağ iki kez iletmiş olabilir. Fazlaysa iade edin.';
 
+/** Warns the waiter that a table has two covers. Doesn't wait. */
 export function warnOfTwoCovers(app: AppServices, { masano }: Table): void {
   const text = `${translate._('Masa')} ${masano}: ${translate._(TWO_COVERS)}`;
   void app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
 }
 
-/**
- * Counts the cover charges on a table, and warns the waiter if there are two. There can be one although its answer was
- * lost.
- */
+/** Fetches how many covers are on a table's bill, and warns the waiter if there are several. 0 without an answer. */
 export async function fetchCoverCount(app: AppServices, table: Table): Promise<number> {
   const { length } = ((await fetchTableLines(app, table._key)) ?? []).filter(line => line.kalemturu === 'K');
   if (length > 1) warnOfTwoCovers(app, table);
@@ -81,7 +85,7 @@ const BACKGROUND_OPTIONS: CallOptions = { silent: true, ms: 20_000 };
 /** How old the board can be when it shows a table as free. */
 const BOARD_AGE_MS = 20_000;
 
-/** The way of an order to the server, and what became of it when its answer was lost. */
+/** Sends an order to the server, and finds it there if the answer was lost. */
 export class OrderRequests {
   private knownLines?: readonly Key[];
   private knownAt = 0;
@@ -91,11 +95,12 @@ export class OrderRequests {
     private readonly app: AppServices,
   ) {}
 
+  /** Key of the table's open order, "" for none. */
   private get order(): Key {
     return this.place().table?.order?._key ?? '';
   }
 
-  /** All lines of an order, paid or not. */
+  /** Fetches all lines of an order, paid or not. Returns the outcome if the call failed. */
   private async fetchAllLines(key: Key): Promise<StoredLine[] | CallOutcome> {
     const outcome = await this.app.callServer<RestaurantOrder>(
       'rst_siparis_getir',
@@ -107,10 +112,14 @@ export class OrderRequests {
     return lines.map(line => ({ ...line, _key_rst_siparis: key }));
   }
 
+  /** Fetches the unpaid lines of the table. Undefined without an answer. */
   private fetchUnpaidLines = (): Promise<TableOrderLine[] | undefined> =>
     fetchTableLines(this.app, this.place().table!._key);
 
-  /** All that an order has, by its lines' keys. */
+  /**
+   * Fetches the keys of an order's lines; only of the unpaid ones if the user may not read orders. Undefined without an
+   * answer.
+   */
   private async fetchLineKeys(order: Key): Promise<Key[] | undefined> {
     const all = await this.fetchAllLines(order);
     // Who may not read orders sees at least what isn't paid yet.
@@ -119,8 +128,8 @@ export class OrderRequests {
   }
 
   /**
-   * Reads what stands on the table before anything is sent. Without that we couldn't tell after a lost answer whether
-   * the order has arrived. False: it can't be read.
+   * Fetches which lines the table has before anything is sent, unless that is known. Without them nobody could tell
+   * after a lost answer whether the order has arrived. False without an answer.
    */
   async ensureKnownLines(): Promise<boolean> {
     if (this.knownLines) return true;
@@ -129,11 +138,12 @@ export class OrderRequests {
     return !!this.knownLines;
   }
 
-  /** To be called at each new visit: colleagues may have added to the table, so it is read again. */
+  /** Has the table's lines fetched again before the next order, because colleagues may have added some. */
   forgetKnownLines(): void {
     this.knownLines = undefined;
   }
 
+  /** Returns what the device stores of a request with these lines. */
   describeRequest = (lines: readonly OrderLine[]): Omit<SentOrder, 'at'> => ({
     lines,
     known: this.knownLines ?? [],
@@ -141,6 +151,9 @@ export class OrderRequests {
     knownAt: this.knownAt,
   });
 
+  /**
+   * Sends lines to the kitchen at once. Shows no refusal: the caller does. Doesn't look whether they are there already.
+   */
   async sendOrder(lines: readonly OrderLine[], { guests, unpayable }: Choices): Promise<CallOutcome> {
     const { restaurantData, hall, table, kind } = this.place();
     const isUnpayable = kind === 'unpayable';
@@ -166,7 +179,10 @@ export class OrderRequests {
     return outcome;
   }
 
-  /** What the server has of an order: on its table, or among what was paid there since. `share`: for sales. */
+  /**
+   * Looks for a sent order: among the table's unpaid lines, among what was paid since, and at other tables. Undefined
+   * without an answer. `share`: picks this sale out of several with the same amount.
+   */
   async findSentOrder(
     order: SentOrder,
     isStored: boolean,
@@ -182,6 +198,7 @@ export class OrderRequests {
     return found && withTimeSearchCheck(this.app.callServer, ORDER_METHODS.listMethod, found);
   }
 
+  /** Looks for a sent order among what was paid since, and at tables with which this one was joined. */
   private async findPaidOrMoved(
     order: SentOrder,
     there: readonly StoredLine[],
@@ -231,7 +248,7 @@ export class OrderRequests {
     return isEmptied ? { candidates: [], ...joined } : joined;
   }
 
-  /** Whether this user has begun the order. False if it doesn't say who did. */
+  /** Fetches an order and returns whether this user has begun it. False without an answer. */
   private async isBegunByUser(order: Key): Promise<boolean> {
     const read = resultOf<RestaurantOrder>(
       await this.app.callServer('rst_siparis_getir', { key: order }, BACKGROUND_OPTIONS),
@@ -240,9 +257,9 @@ export class OrderRequests {
   }
 
   /**
-   * After the first order of a new table: stores the table's information and charges the cover. Answers what failed.
-   * `count`: how many lines this order has. If the table has more, a colleague was there too, and only the one who
-   * began the order does this.
+   * After the first order of a new table: stores whom the table is charged to, and charges its cover. Returns what
+   * failed: "masa bilgisi ve küver", "" for nothing. `count`: lines of this order. If the table has others too, only
+   * the user who has begun the order does this.
    */
   async saveInfoAndCover(order: Key, count: number, { guests, waiter }: Choices): Promise<string> {
     const { info, cover, table, kind } = this.place();

@@ -6,27 +6,36 @@ import { nameLocks } from '@/platform/nameLocks';
 import type { OrderPlace } from './orderEntry';
 import { type OrderDependencies, type OrderDraft, PendingOrder } from './pendingOrder';
 
-/** An order that the kitchen may not have: never sent, on its way, or sent without an answer. */
+/** State of an order that the kitchen may not have: never sent, being sent, or sent without an answer. */
 export type PendingState = 'unsent' | 'sending' | 'unknown';
 
 type WaiterQuestions = Omit<OrderDependencies, 'saveDraft' | 'loadDraft' | 'otherSales'>;
 
 const TABLE = 'table.';
+/** Returns the name under which a place's draft is stored: "table.123". It must not change. */
 const draftNameOf = ({ kind, table }: Pick<OrderPlace, 'kind' | 'table'>) =>
   `${kind}.${keyText(table?._key)}`;
 
+/** Returns the state of an order with lines, undefined without lines. */
 function pendingStateOf(order: PendingOrder): PendingState | undefined {
   if (!order.lines.get().length) return undefined;
   const state = order.state.get();
   return state === 'typing' ? 'unsent' : state;
 }
 
+/** Returns whether an order is empty, so that another guest can have it. */
 const isUnused = (order: PendingOrder) => order.state.get() === 'typing' && !order.lines.get().length;
-/** Its guest stands at the counter. One that has come back from the till is an earlier guest's: nobody else pays for it. */
+/**
+ * Returns whether an order's guest still stands at the counter: it has lines, was never sent, and has come back from no
+ * failed payment.
+ */
 export const isBeingEntered = (order: PendingOrder): boolean =>
   pendingStateOf(order) === 'unsent' && !order.problem.get();
 
-/** An order's copy on the device. Another tab can have one of its own for the same place: neither sends the other's. */
+/**
+ * An order's draft on the device. Another browser tab has a draft of its own for the same place, so that neither sends
+ * the other's order.
+ */
 class DraftFile {
   private readonly name: Promise<string>;
 
@@ -37,6 +46,7 @@ class DraftFile {
     this.name = this.lockFreeName(place);
   }
 
+  /** Returns the name of a draft that no other tab uses, and locks it. Prefers one that an earlier run has left. */
   private async lockFreeName(place: string): Promise<string> {
     const left = (await this.folder.names()).filter(name => name === place || name.startsWith(`${place}.`));
     for (const name of [...left, place])
@@ -47,49 +57,54 @@ class DraftFile {
     }
   }
 
+  /** Returns the stored draft, undefined if there is none. */
   load = async (): Promise<OrderDraft | undefined> => this.folder.read<OrderDraft>(await this.name);
 
+  /** Stores the draft; deletes it if it is undefined. */
   save = async (typed?: OrderDraft): Promise<void> => {
     const name = await this.name;
     await (typed ? this.folder.write(name, typed) : this.folder.remove(name));
   };
 
+  /** Unlocks the draft, so that another tab can go on with it. */
   release = async (): Promise<void> => nameLocks.unlock(this.folder.namePrefix + (await this.name));
 }
 
-/** The orders of one login, one for each place. They outlive their screens, and what is typed outlives the app. */
+/**
+ * The orders of one login, one for each place. They stay when their screens are closed, and on the device when the app
+ * is.
+ */
 class OrderStore {
-  /** Orders that wait, by their tables' keys. */
+  /** State of each order that the kitchen may not have, by its table's key. */
   readonly pendingTables = new Observable<Readonly<Record<string, PendingState>>>({});
   private readonly ordersByPlace = new Map<string, PendingOrder>();
-  /**
-   * Over the counter each guest has an order of his own until his money is booked: the next one is served meanwhile.
-   * One that was paid is used again.
-   */
+  /** The sales over the counter: each guest has one until his payment is stored. An empty one is used again. */
   readonly counterSales = new Observable<readonly PendingOrder[]>([]);
   private readonly draftFiles: DraftFile[] = [];
 
   constructor(readonly folder: EncryptedFolder) {}
 
-  /** The order that can be typed at a place now. */
+  /** Returns the order that can be changed at a place now, undefined if there is none. */
   private findOrder(place: Pick<OrderPlace, 'kind' | 'table'>): PendingOrder | undefined {
     if (place.kind !== 'counter') return this.ordersByPlace.get(draftNameOf(place));
     return this.counterSales.get().find(isBeingEntered) ?? this.counterSales.get().find(isUnused);
   }
 
-  /** An empty order for the next guest at the counter. */
+  /** Returns an empty order for the next guest at the counter. */
   startNextSale(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder {
     const free = this.counterSales.get().find(isUnused);
     free?.reopen(place);
     return free ?? this.createOrder(place, app, questions);
   }
 
+  /** Returns the order of a place, with the dishes that wait there, or a new one. */
   openOrder(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder {
     const there = this.findOrder(place);
     there?.reopen(place);
     return there ?? this.createOrder(place, app, questions);
   }
 
+  /** Creates the order of a place. It begins to restore its draft. */
   private createOrder(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder {
     const name = draftNameOf(place);
     const copy = new DraftFile(this.folder, name);
@@ -112,22 +127,21 @@ class OrderStore {
     return order;
   }
 
-  /**
-   * Whether dishes are waiting for this place: then the order opens at once, without first asking for anything else.
-   */
+  /** Returns whether dishes are waiting at a place. */
   hasDishes = (place: Pick<OrderPlace, 'kind' | 'table'>): boolean =>
     !!this.findOrder(place)?.lines.get().length;
 
-  /** Tables whose order the kitchen has got from here, until a board shows it. */
+  /** Keys of tables whose order the kitchen has got from here, until a board shows it. */
   readonly justServedTables = new Set<string>();
 
+  /** Notes the state of a table's order. */
   private notePendingState(table: string, now: PendingState | undefined): void {
     const { [table]: before, ...others } = this.pendingTables.get();
     if (before === 'sending' && !now) this.justServedTables.add(table);
     if (now !== before) this.pendingTables.set(now ? { ...others, [table]: now } : others);
   }
 
-  /** Brings back what an earlier run of the app has left at these places, where nobody has opened it yet. */
+  /** Restores what an earlier run of the app has left at these places, where no order is open yet. */
   async restoreDrafts(
     places: readonly OrderPlace[],
     app: AppServices,
@@ -142,15 +156,12 @@ class OrderStore {
     }
   }
 
-  /**
-   * To be called when somebody else has logged in: lets go of the copies, so that another tab of their user can go on
-   * with them.
-   */
+  /** Unlocks all drafts, to be called when another user has logged in. */
   release(): void {
     for (const copy of this.draftFiles) void copy.release();
   }
 
-  /** Looks what has become of orders that got no answer. */
+  /** Looks what has become of orders without an answer, without asking the waiter. */
   async checkSentOrders(): Promise<void> {
     await Promise.all(
       [...this.ordersByPlace.values(), ...this.counterSales.get()].map(order => order.checkSentOrder()),
@@ -160,7 +171,7 @@ class OrderStore {
 
 let current: OrderStore | undefined;
 
-/** The orders of the user who is logged in now. */
+/** Returns the orders of the user who is logged in now. */
 export function userOrders(): OrderStore {
   const folder = new EncryptedFolder('order', 'Sipariş');
   if (current?.folder.namePrefix === folder.namePrefix) return current;

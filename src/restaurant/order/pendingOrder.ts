@@ -26,7 +26,10 @@ import { type Choices, type DishQuestions, initialChoices, OrderEntry, type Orde
 import { linesToSend, type OrderLine, totalText, withAmounts } from './orderLine';
 import { OrderRequests, type SentOrder } from './orderRequests';
 
-/** `unknown`: it was sent, and we don't know whether the kitchen has it. Its lines can't be changed until we do. */
+/**
+ * "typing": it can be changed. "unknown": it was sent, and nobody knows whether the kitchen has it; the lines that were
+ * sent can't be changed until that is known.
+ */
 export type OrderState = 'typing' | 'sending' | 'unknown';
 
 const UNKNOWN = 'Sipariş ulaştı mı bilinmiyor, kendiliğinden bakılıyor.';
@@ -34,7 +37,7 @@ const UNSENT = 'Bağlantı yok, sipariş gönderilmedi.';
 const UNREAD = 'Masa okunamadı, sipariş gönderilmedi. Tekrar deneyin.';
 const MISSING = 'Sipariş mutfağa ulaşmadı, tekrar gönderin.';
 
-/** What the device keeps of an order: all that was chosen for it. */
+/** What the device stores of an order. Its field names stay: older releases have written them. */
 export interface OrderDraft {
   lines: readonly OrderLine[];
   choices: Choices;
@@ -47,73 +50,86 @@ export interface OrderDraft {
   isUnknown: boolean;
 }
 
-/** Lines that are stored together with their money. */
+/**
+ * Lines of a sale over the counter, which are stored together with their payment. The payment screen calls these
+ * functions.
+ */
 export interface SaleToPay {
   lines: readonly OrderLine[];
-  /** The till begins to take the money: until `end` these lines can't be sold a second time. */
+  /** Locks the lines while the payment is sent: until `finishPaying` they can't be sold again. */
   startPaying(): void;
-  /** Notes what is being sent, before it goes; without `sent`: nothing went out. */
+  /** Stores on the device what is being sent, before it is sent. Without an argument: nothing is pending any more. */
   notePending(sent?: PendingRequest): Promise<void>;
-  /** Looks for the sale on the server. `isStored`: we know that it is there, and look whether it is there twice. */
+  /**
+   * Looks for the sale on the server. `isStored`: it is there, and the question is whether it is there twice. Undefined
+   * if nobody can tell.
+   */
   findStored(isStored?: boolean): Promise<SearchResult | undefined>;
-  /** The server has stored it under this key. */
+  /** Called when the server has stored the sale under this key. */
   noteStored(key?: Key): void;
   /**
-   * The till is done. `isPaid`: the sale is stored with its money; else `problem` says why not, or that we don't
-   * know.
+   * Called when the payment has ended. `isPaid`: sale and payment are stored. Else `problem` says why not, or that
+   * nobody knows.
    */
   finishPaying(isPaid: boolean, problem: string): void;
 }
 
 /** What an order asks the waiter. */
 export interface OrderDependencies extends DishQuestions {
-  /** Has the device keep what was typed; nothing when all of it is stored. */
+  /** Stores the draft on the device; deletes it if it is undefined. */
   saveDraft(typed: OrderDraft | undefined): Promise<void>;
-  /** What it has kept from an earlier visit. */
+  /** Returns the draft of an earlier visit, undefined if there is none. */
   loadDraft(): Promise<OrderDraft | undefined>;
-  /** The orders of the other guests at the counter. */
+  /** Returns the other sales at this counter. */
   otherSales?(): readonly PendingOrder[];
-  /** Asks the waiter whether one of these is the order that was sent. Without any, he has to look himself. */
+  /** Asks the waiter which of these records is the order that was sent; see `askWhichRecord`. */
   askWhichRecord(like: readonly Row[], of: string): Promise<Row | 'missing' | undefined>;
 }
 
-/** Guests who have their bill already, although these lines are for them: the bills have to be taken back. */
+/**
+ * Returns the persons whose bill was printed although these lines are for them: ["1", "3"]. Those bills have to be
+ * cancelled before the lines can be sent.
+ */
 export const printedBillsOf = (order: OpenOrder | undefined, lines: readonly OrderLine[]): string[] =>
   [...new Set(linesToSend(lines).map(line => line.kisino))]
     .filter(person => isYes(order?.[`hesapalindi${person}`]))
     .sort();
 
+/** Returns why nothing can be ordered for a person whose bill was printed. */
 const billPrintedText = (person: string): string =>
   `Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: ${person})`;
 
-/** The order of one place, on its whole way. Its lines live here until the server has said that it has them. */
+/**
+ * An order of one table, one sale over the counter, or one for an account that nobody pays for. Its lines stay here,
+ * and on the device, until the server has stored them.
+ */
 export class PendingOrder extends OrderEntry {
   readonly state = new Observable<OrderState>('typing');
-  /** Why it wasn't sent. */
+  /** Why it wasn't sent, "" for nothing. */
   readonly problem = new Observable('');
-  /** Counts the sales that were stored here: when it grows, the next guest's order begins. */
+  /** Counts the sales that were stored from here. When it grows, the next guest's sale begins. */
   readonly storedSales = new Observable(0);
-  /** Key of the last sale that was stored here: the next one of the same sum isn't that one. */
+  /** Key of the last sale that was stored from here, so that the next one of the same amount isn't taken for it. */
   private lastSaleKey: Key = '';
-  /** It is being paid: a second tap doesn't open the till again. */
+  /** Whether the payment screen is open, or is being opened. */
   readonly isBeingPaid = new Observable(false);
   /**
-   * The order that was sent and not answered. It stays even if it wasn't found on the server, since it can still
+   * The request that was sent and not answered. It stays even if it wasn't found on the server, since it can still
    * arrive.
    */
   private sentOrder?: SentOrder;
-  /** Orders that the network may have sent twice: we still have to look whether the kitchen has two of them. */
+  /** Orders that the network may have sent twice, and that are still to be checked. */
   private possibleDuplicates: readonly SentOrder[] = [];
-  /** The order was sent at an earlier visit and isn't in the kitchen. Other guests may sit at the table by now. */
+  /** Whether it was sent at an earlier visit and isn't in the kitchen. Other guests may sit at the table by now. */
   private isFromEarlierVisit = false;
-  /** Key of the open order that the table had when this one was begun. */
+  /** Key of the open order that the table had when the first dish was entered, "" for none. */
   private initialTableOrder: Key = '';
-  /** How many lines the kitchen has. */
+  /** How many lines of it the kitchen has. */
   private storedLineCount = 0;
   private readonly requests: OrderRequests;
-  /** What an earlier visit has left is back. */
+  /** Resolves when the draft of an earlier visit was restored. */
   readonly restored: Promise<void>;
-  /** What stands on the table is read while the first dishes are typed. */
+  /** Resolves when the lines of the table were read, which begins with the first dish. False if that failed. */
   private isTableRead?: Promise<boolean>;
   private runningCheck?: Promise<void>;
 
@@ -133,7 +149,10 @@ export class PendingOrder extends OrderEntry {
     this.choices.watch(keep);
   }
 
-  /** The same place is visited again: what waits there goes on as it was. */
+  /**
+   * Called when the same place is opened again. Dishes that wait there stay, with the payer and cover that were
+   * entered; then the waiter is asked before a late order is sent. Does nothing while the order is being sent.
+   */
   reopen(place: OrderPlace): void {
     // While it is being sent, the order stays with the table that it was meant for: the board may show an older
     // state.
@@ -146,7 +165,10 @@ export class PendingOrder extends OrderEntry {
     this.requests.forgetKnownLines();
   }
 
-  /** Its screen is there. Where nothing waits, an order begins anew. */
+  /**
+   * Called when the screen opens. Resets quantity, price and person to the defaults if no dishes are waiting. A waiter
+   * who has typed his code becomes the order's waiter in any case.
+   */
   startIfEmpty = (): void => {
     const first = initialChoices(this.place);
     // Whoever has typed his code may add to what a colleague has left here.
@@ -157,12 +179,15 @@ export class PendingOrder extends OrderEntry {
     this.choices.set(first);
   };
 
-  /** The table was read again. */
+  /** Takes over the table as it was just read. Does nothing while the order is being sent. */
   setTable(table: Table): void {
     if (this.state.get() !== 'sending') this.place = { ...this.place, table };
   }
 
-  /** Reads what is open on the table now. Answers why that failed, or "". */
+  /**
+   * Fetches the table's open order. Returns "", or why that failed, as a text for the waiter; shows nothing. Does
+   * nothing for sales without a table.
+   */
   private async refreshTable(): Promise<string> {
     const { place } = this;
     const { hall, table, kind } = place;
@@ -183,18 +208,21 @@ export class PendingOrder extends OrderEntry {
     return '';
   }
 
-  /** To be called now and then while the waiter types: colleagues may take the table's money, or move it. */
+  /**
+   * Fetches the table's open order, to be called now and then while the waiter types: colleagues may move the table or
+   * have it paid. Shows no failures.
+   */
   async followTable(): Promise<void> {
     if (this.state.get() === 'typing') await this.refreshTable();
   }
 
-  /** The table has another open order than when this one was begun: the guests may have changed. */
+  /** Whether the table has another open order than when the first dish was entered: the guests may have changed. */
   private get hasTableOtherOrder(): boolean {
     const { table, kind } = this.place;
     return kind === 'table' && !sameKey(this.initialTableOrder, table?.order?._key);
   }
 
-  /** Notes what this order has changed about the table, without reading it again. */
+  /** Changes fields of the table's open order here, after the server has changed them. */
   private noteTableOrder(change: Partial<OpenOrder>): void {
     const { table } = this.place;
     if (table)
@@ -204,22 +232,24 @@ export class PendingOrder extends OrderEntry {
       };
   }
 
-  /** How the waiter calls it. */
+  /** What the waiter calls the place: "Masa 5", "Self Servis". */
   private get placeName(): string {
     const { kind, table } = this.place;
     if (kind === 'table') return `${translate._('Masa')} ${table!.masano}`;
     return translate._(kind === 'counter' ? 'Self Servis' : 'Ödenmez Fişi');
   }
 
+  /** Shows a message that begins with the place. Doesn't wait. */
   private showMessage(text: string, type: 'Success' | 'Warning' | 'Error'): void {
     this.app.showMessage(`${this.placeName}: ${translate._(text)}`, type);
   }
 
-  /** Stays until somebody has read it. */
+  /** Shows a warning that stays until somebody confirms it. Doesn't wait. */
   private showWarning(text: string): void {
     void this.app.askUser('Uyarı!', `${this.placeName}: ${translate._(text)}`, ['Tamam'], 'Warning');
   }
 
+  /** Returns whether a line was sent and can't be changed until its answer is known. */
   isLocked = (line: Pick<OrderLine, 'kalemid'>): boolean =>
     this.state.get() !== 'typing' && !!this.sentOrder?.lines.some(one => one.kalemid === line.kalemid);
 
@@ -228,15 +258,20 @@ export class PendingOrder extends OrderEntry {
     if (this.place.kind === 'table') this.isTableRead = this.requests.ensureKnownLines();
   }
 
+  /** Persons whose bill was printed although lines of this order are for them. */
   private get printedBills(): string[] {
     return printedBillsOf(this.place.table?.order, this.lines.get());
   }
 
+  /** Whether the user may cancel printed bills. */
   get mayCancelBills(): boolean {
     return this.app.userSettings().hasRight('rst.rst1000.06');
   }
 
-  /** Why this order can't be sent as it is. */
+  /**
+   * Returns why these lines can't be sent: there are none, the unpaid account isn't chosen, or a bill was printed that
+   * the user may not cancel. Undefined if they can.
+   */
   private refusal(lines: readonly OrderLine[]): string | undefined {
     if (!lines.length) return 'rst00023';
     if (this.place.kind === 'unpayable' && !hasKey(this.choices.get().unpayable)) return 'Ödenmez Seçilmeli!';
@@ -244,7 +279,10 @@ export class PendingOrder extends OrderEntry {
     return billed && !this.mayCancelBills ? billPrintedText(billed) : undefined;
   }
 
-  /** Lines that can be sent or paid, with their final prices; undefined when something is in the way. */
+  /**
+   * Waits for all prices, and returns the lines that can be sent or paid. Undefined after telling the waiter what is
+   * missing. May ask him for the number of guests.
+   */
   private async ensureSendable(): Promise<OrderLine[] | undefined> {
     await this.waitForPrices();
     const lines = linesToSend(this.lines.get());
@@ -253,7 +291,7 @@ export class PendingOrder extends OrderEntry {
     return refusal || !(await this.ensureGuestCount()) ? undefined : lines;
   }
 
-  /** Asks the waiter before an old order is sent: its guests may have left. */
+  /** Asks the waiter before an order is sent whose guests may have left. True without asking if they can't have. */
   private async confirmOldOrder(): Promise<boolean> {
     if (!this.isFromEarlierVisit && !this.hasTableOtherOrder) return true;
     const why =
@@ -266,7 +304,7 @@ export class PendingOrder extends OrderEntry {
     return answer === 'Gönder';
   }
 
-  /** Bills that were taken are taken back: the guest has ordered once more. */
+  /** Cancels the printed bills of the persons who have ordered again. False if one couldn't be cancelled. */
   private async cancelPrintedBills(): Promise<boolean> {
     const order = this.place.table?.order;
     for (const person of this.printedBills) {
@@ -277,6 +315,10 @@ export class PendingOrder extends OrderEntry {
     return true;
   }
 
+  /**
+   * Checks everything that could prevent sending, and returns the request. Cancels printed bills on the way. Undefined
+   * after telling the waiter why the order can't be sent, or after his no.
+   */
   private async prepareRequest(): Promise<Omit<SentOrder, 'at'> | undefined> {
     if (!(await this.ensureSendable())) return undefined;
     const seen = this.printedBills;
@@ -296,6 +338,10 @@ export class PendingOrder extends OrderEntry {
     return lines && this.requests.describeRequest(lines);
   }
 
+  /**
+   * Sends the request that `prepare` returns, after noting it on the device. Looks before for an earlier one without an
+   * answer: if that has arrived, nothing is sent. `mayAskUser`: whether the waiter is asked if the search can't tell.
+   */
   private sendOrFind(
     prepare: () => Promise<Omit<SentOrder, 'at'> | undefined>,
     mayAskUser: boolean,
@@ -323,6 +369,7 @@ export class PendingOrder extends OrderEntry {
     });
   }
 
+  /** Warns the waiter that the server has the order, or the sale with its payment, twice. */
   private warnOfDuplicates = (): void =>
     this.showWarning(
       this.place.kind === 'counter'
@@ -331,8 +378,8 @@ export class PendingOrder extends OrderEntry {
     );
 
   /**
-   * Looks for an order on the server. Undefined also while another one waits for its answer that what is found could
-   * belong to, such as that of a guest who has paid as much.
+   * Looks for a request on the server. Undefined if nobody answers, or if a record could also belong to another sale of
+   * the same amount that waits for its answer.
    */
   private async findUnambiguous(sent: SentOrder, isStored: boolean): Promise<SearchResult | undefined> {
     const awaited = () => this.salesOfSameAmount(sent).filter(other => other.state.get() !== 'typing');
@@ -349,7 +396,10 @@ export class PendingOrder extends OrderEntry {
     return isVague() ? undefined : traces;
   }
 
-  /** The same. Only one look answers whether it is there twice, so that the waiter is told once. */
+  /**
+   * Looks for a request on the server. `isStored`: it is there, and the question is whether it is there twice; only the
+   * first such look gets an answer, so that the waiter is warned once.
+   */
   private async findSent(sent: SentOrder, isStored = false): Promise<SearchResult | undefined> {
     const before = this.possibleDuplicates;
     const others = () => this.possibleDuplicates.filter(({ at }) => at !== sent.at);
@@ -362,14 +412,14 @@ export class PendingOrder extends OrderEntry {
     return traces;
   }
 
-  /** Other guests' sales of the same sum that were sent, and for which there was no answer yet. */
+  /** Returns the other sales of the same amount that were sent and not answered. */
   private salesOfSameAmount({ lines }: Pick<SentOrder, 'lines'>): readonly PendingOrder[] {
     const isEqual = ({ sentOrder }: PendingOrder) =>
       sentOrder && totalText(sentOrder.lines) === totalText(lines);
     return this.questions.otherSales?.().filter(isEqual) ?? [];
   }
 
-  /** This guest's sale is stored under that key: it can't be another one's, even if he has paid as much. */
+  /** Notes under which key this sale is stored, so that no other sale of the same amount is taken for it. */
   private noteSaleStored = (key: Key = ''): void => {
     this.lastSaleKey = key;
     for (const other of this.sentOrder ? this.salesOfSameAmount(this.sentOrder) : []) {
@@ -379,7 +429,8 @@ export class PendingOrder extends OrderEntry {
   };
 
   /**
-   * Looks for orders that the kitchen has twice. Repeated later, as the first look can fail or the app can be closed.
+   * Looks whether the server has one of the `possibleDuplicates` twice, and warns the waiter. Those that can't be
+   * checked now stay for the next call.
    */
   private async checkForDuplicates(): Promise<void> {
     for (const doubt of this.possibleDuplicates) {
@@ -388,9 +439,13 @@ export class PendingOrder extends OrderEntry {
     }
   }
 
+  /** Shows "Masa 5: Gönderiliyor ..." until the promise ends, and returns its result. */
   private showWhileSending = <T>(answer: Promise<T>): Promise<T> =>
     showWhileSending(answer, `${this.placeName}: ${translate._('Gönderiliyor ...')}`);
 
+  /**
+   * Stores on the device which request is being sent, before it is sent. Without an argument: none is pending any more.
+   */
   private async notePending(sent?: SentOrder): Promise<void> {
     const ats = [sent?.at, this.sentOrder?.at];
     const others = this.possibleDuplicates.filter(({ at }) => !ats.includes(at));
@@ -403,7 +458,10 @@ export class PendingOrder extends OrderEntry {
     await this.saveDraft();
   }
 
-  /** Sends the order to the kitchen, once. True when all of it is there. */
+  /**
+   * Sends the order to the kitchen, once, and tells the waiter the outcome. May ask him questions before. True if the
+   * kitchen has all of its lines; false also while it is being sent already.
+   */
   async send(): Promise<boolean> {
     if (this.state.get() === 'sending') return false;
     const before = this.state.get();
@@ -447,7 +505,10 @@ export class PendingOrder extends OrderEntry {
     }
   }
 
-  /** Looks whether an order without an answer has arrived, without asking the waiter. */
+  /**
+   * Looks whether an order without an answer has arrived, and tells the waiter if that is known now. Never asks him. A
+   * running check is joined.
+   */
   checkSentOrder(): Promise<void> {
     this.runningCheck ??= this.checkSentOrderOnce().finally(() => {
       this.runningCheck = undefined;
@@ -477,7 +538,10 @@ export class PendingOrder extends OrderEntry {
     }
   }
 
-  /** What was sent is stored: only what has been added since is left. */
+  /**
+   * Removes what the server has stored. Of a line whose quantity was raised since it was sent, the difference stays as
+   * a new line.
+   */
   private removeStoredLines(): void {
     const there = this.sentOrder?.lines ?? [];
     this.storedLineCount += there.length;
@@ -495,6 +559,10 @@ export class PendingOrder extends OrderEntry {
     if (!this.lines.get().length) this.scans.log.set([]);
   }
 
+  /**
+   * Removes what was stored and tells the waiter `said`. For a new table also stores whom it is charged to, and its
+   * cover. Warns him if the lines went to another bill than meant.
+   */
   private async finishSending({ reply }: StoredResult, said: string): Promise<void> {
     const before = this.sentOrder?.order;
     const isNew = !hasKey(before);
@@ -520,7 +588,11 @@ export class PendingOrder extends OrderEntry {
     else this.showMessage(said, 'Success');
   }
 
-  /** A sale over the counter, for the till; first comes what an earlier one without an answer has become. */
+  /**
+   * Returns a sale over the counter, ready to be paid. Finds out before what has become of an earlier payment without
+   * an answer. Undefined if that isn't known, if the sale is being paid already, or if nothing can be sold; the waiter
+   * was told.
+   */
   async prepareSale(): Promise<SaleToPay | undefined> {
     await this.restored;
     // Only wait for the look at the last sale if we don't know whether it is stored: else the next guest would wait
@@ -570,12 +642,17 @@ export class PendingOrder extends OrderEntry {
     );
   }
 
+  /** Called when a sale without an answer was found on the server: tells the waiter and begins the next sale. */
   private finishFoundSale({ reply }: StoredResult): void {
     this.noteSaleStored(reply.key);
     this.showMessage('Önceki satış kaydedilmiş.', 'Success');
     this.finishSale(true);
   }
 
+  /**
+   * Called when the payment has ended. `isPaid`: removes what was sold, and `storedSales` grows. Else the lines stay,
+   * with the problem.
+   */
   private finishSale = (isPaid: boolean, problem = ''): void => {
     if (isPaid) this.removeStoredLines();
     else this.problem.set(problem);
@@ -583,18 +660,23 @@ export class PendingOrder extends OrderEntry {
     if (isPaid) this.storedSales.set(this.storedSales.get() + 1);
   };
 
-  /** Drops the lines that weren't sent. Those that may be in the kitchen stay, and are still looked for. */
+  /**
+   * Deletes the lines that weren't sent, without asking. Those that the kitchen may have stay, and are still looked
+   * for.
+   */
   deleteUnsentLines(): void {
     this.lines.set(this.lines.get().filter(this.isLocked));
     if (this.state.get() === 'typing') this.sentOrder = undefined;
   }
 
+  /** Shows why the order wasn't sent: as a message, and on its screen until the next try. Returns undefined. */
   private reportProblem(problem: string): undefined {
     this.problem.set(problem);
     this.showMessage(problem, 'Warning');
     return undefined;
   }
 
+  /** Stores the order on the device. Deletes the draft if there is nothing left to send or check. */
   private saveDraft(): Promise<void> {
     const lines = this.lines.get();
     const { info, cover } = this.place;
@@ -615,6 +697,7 @@ export class PendingOrder extends OrderEntry {
     );
   }
 
+  /** Takes over the draft of an earlier visit. */
   private restore({ lines, choices, info, cover, order, sent, isUnknown }: OrderDraft): void {
     this.lastLineId = Math.max(...lines.map(line => line.kalemid));
     this.sentOrder = sent;
@@ -628,5 +711,6 @@ export class PendingOrder extends OrderEntry {
   }
 }
 
+/** Returns the name of a currency, that of the main one if it is unknown. */
 export const currencyName = (restaurantData: RestaurantData, key: Key): string =>
   restaurantData.currencies.find(one => keyText(one._key) === keyText(key))?.adi ?? data.anadovizadi;

@@ -7,8 +7,9 @@ import { askForNumberOnKeypad } from '@/ui/dialogs/numberKeypad';
 import { MONEY_RULES } from '@/ui/fields/numberTyping';
 
 /**
- * Asks whether this is the order whose answer was lost; without one, whether the waiter knows that it has arrived.
- * Undefined: he doesn't know. `of` names the order's table, "Masa 5: ", as he may be at another one by now.
+ * Asks the waiter whether the first of these records is the order or payment whose answer was lost; without records,
+ * whether he knows that it has arrived. Returns the record ({} without one), 'missing' for a no, undefined if he
+ * leaves. `of`: begins the question, "Masa 5: ".
  */
 export async function askWhichRecord([like]: readonly Row[], of = ''): Promise<Row | 'missing' | undefined> {
   const what = like?.urunler
@@ -25,6 +26,7 @@ export async function askWhichRecord([like]: readonly Row[], of = ''): Promise<R
 }
 
 export const waiterQuestions = {
+  /** Asks for the price of a dish, and once more if it is 0. Undefined if the waiter leaves. */
   async askForPrice(dish: string): Promise<string | undefined> {
     const typed = await askForNumberOnKeypad({ title: 'Fiyat Gir', text: dish, ...MONEY_RULES });
     if (typed === undefined || Number(typed)) return typed;
@@ -32,6 +34,7 @@ export const waiterQuestions = {
     const answer = await askUser({ type: 'Warning', title: 'Fiyat Gir', text, choices: ['Tamam', 'Vazgeç'] });
     return answer === 'Tamam' ? typed : undefined;
   },
+  /** Asks for the number of guests: "1" to "30". Undefined if the waiter leaves. */
   askForGuestCount: () => pickOption({ title: 'Kişi Sayısı', options: GUEST_COUNTS }),
   askWhichRecord,
 };

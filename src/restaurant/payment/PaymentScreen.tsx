@@ -53,7 +53,7 @@ interface Props extends PaymentParams {
   title?: string;
 }
 
-/** Answers true when the bill was paid. */
+/** Waiters and couriers take the money for a bill here. Hands back true when it is paid. */
 export function PaymentScreen({ componentId, title = 'Tahsilat', ...screenParams }: Props) {
   const collection = useScreenModel(
     componentId,

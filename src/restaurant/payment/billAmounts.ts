@@ -6,11 +6,12 @@ import { isPaidLater } from '@/framework/payment/paymentPlans';
 import { discountAmount, mainCurrencyKey } from '@/restaurant/shared/amounts';
 import type { RestaurantData } from '@/restaurant/shared/restaurantData';
 
-/** P: cash, X: a payment plan, A: on account, İ: discount, O: on the room, B: tip. */
+/** P: cash, X: a payment plan, A: on account, İ: a discount, O: on the hotel room, B: a tip. */
 export type PaymentKind = 'P' | 'X' | 'A' | 'İ' | 'O' | 'B';
 
-/** One way to pay a bill, and what goes this way so far, in its own currency. */
+/** A way to pay a bill, and what was entered for it (`tutar`), in its own currency. */
 export interface PaymentMethod {
+  /** Tells the method apart: kind, then the key of its plan or currency. */
   id: string;
   _key: Key;
   aciklama: string;
@@ -22,22 +23,24 @@ export interface PaymentMethod {
   ilksatirodemetipi?: string;
 }
 
-/** A bill that is being paid. All in the main currency. */
+/** A bill with the payments that were entered. Amounts are texts in the main currency. */
 export interface Bill {
+  /** What is to be paid, without what was paid in advance. */
   due: string;
-  /** The same before money that came in advance: a customer's discount is reckoned from it. */
+  /** The same with what was paid in advance: an account's discount is computed from it. */
   ordered: string;
-  /** It closes nothing: a party pays ahead, and orders later. */
+  /** The money is taken in advance, and may be more than is due. */
   isAdvance: boolean;
   methods: readonly PaymentMethod[];
+  /** What was entered for all methods, discounts included, tips not. */
   paid: string;
-  /** Below 0: so much more was paid in advance than has been ordered by now. */
+  /** What is left to pay. Below 0: so much more was paid in advance than was ordered. */
   remaining: string;
-  /** Cash on the table beyond what is due. */
+  /** Cash that the guest has given beyond what was left to pay. */
   excessCash: string;
-  /** What the guest gets back of it. */
+  /** What he gets back of it, after the tip. */
   change: string;
-  /** So much more is left as a tip than there is change. */
+  /** How much the tip is more than `excessCash`. */
   missingForTip: string;
 }
 
@@ -52,8 +55,13 @@ const colors: Record<PaymentKind, string> = {
   O: '#DDF3C6',
   B: '#CDF3F3',
 };
+/** Returns the colour of a method's button. */
 export const methodColor = (method: PaymentMethod): string => colors[method.turu];
 
+/**
+ * Returns the methods by which a bill can be paid here, without amounts. `mayRoom`: it can be charged to a hotel room.
+ * `advance`: no discounts, accounts and rooms.
+ */
 export function createPaymentMethods(
   { parameters, settings, currencies, paymentPlans }: RestaurantData,
   { advance = false, mayRoom }: { advance?: boolean; mayRoom: boolean },
@@ -88,18 +96,23 @@ export function createPaymentMethods(
   ];
 }
 
-/** A payment device prints only what it has taken itself, less discounts. */
+/**
+ * Returns whether a method can be used. `prints`: a terminal takes the money, which knows only card plans and
+ * discounts.
+ */
 export const isMethodOffered = (method: PaymentMethod, prints: boolean): boolean =>
   !prints || method.turu === 'İ' || (method.turu === 'X' && isPaidLater(method) === false);
 
 const withTwoDecimals = (value: unknown) => toBigOrZero(value).toFixed(2);
 
+/** Returns what was entered for this kind of method, in the methods' own currencies. */
 const amountPaidBy = (methods: readonly PaymentMethod[], turu: PaymentKind): Big =>
   sumField(
     methods.filter(method => method.turu === turu),
     'tutar',
   );
 
+/** Returns a bill with these methods, and all totals computed anew. `excessCash`: see `Bill`. */
 function withTotals(
   { due, ordered, isAdvance }: Sums,
   methods: readonly PaymentMethod[],
@@ -130,10 +143,11 @@ function withTotals(
   };
 }
 
-/** What has really come in: a discount hasn't. */
+/** Returns the money that was paid: all payments without discounts. */
 export const receivedAmount = ({ methods, paid }: Bill): string =>
   toBigOrZero(paid).minus(amountPaidBy(methods, 'İ')).toFixed(2);
 
+/** Returns a new bill. `ordered`: what was ordered, if some was paid in advance. */
 export const createBill = (
   due: unknown,
   methods: readonly PaymentMethod[],
@@ -141,6 +155,7 @@ export const createBill = (
   isAdvance = false,
 ): Bill => withTotals({ due: withTwoDecimals(due), ordered: withTwoDecimals(ordered), isAdvance }, methods);
 
+/** Returns the bill with all payments cleared. */
 export const withoutPayments = (bill: Bill): Bill =>
   withTotals(
     bill,
@@ -148,8 +163,8 @@ export const withoutPayments = (bill: Bill): Bill =>
   );
 
 /**
- * The same payments for another sum. `rate` is a customer's own discount, which follows the sum as long as nobody has
- * changed it. Too much cash is change.
+ * Returns the bill with the same payments for another total. `rate`: the account's own discount in percent; it follows
+ * the total if nobody has changed it. Cash that is too much now becomes change.
  */
 export function withNewTotal(bill: Bill, due: unknown, rate: unknown = 0, ordered = due): Bill {
   const sums = { due: withTwoDecimals(due), ordered: withTwoDecimals(ordered), isAdvance: bill.isAdvance };
@@ -183,7 +198,7 @@ export function withNewTotal(bill: Bill, due: unknown, rate: unknown = 0, ordere
   return withTotals(sums, withCash(toBigOrZero(bill.excessCash).minus(over)), over.toFixed(2));
 }
 
-/** Of all that was entered only what a payment device has taken, by the plans that it was entered for. */
+/** Returns the bill with only the amount that the terminal has taken, by the plans that it was entered for. */
 export function withTerminalPayment(bill: Bill, taken: unknown): Bill {
   let rest = toBigOrZero(taken);
   const methods = bill.methods.map(method => {
@@ -196,20 +211,23 @@ export function withTerminalPayment(bill: Bill, taken: unknown): Bill {
   return withTotals(bill, methods);
 }
 
-/** All that is left, in the currency of this way. */
+/** Returns what is left to pay, in the method's currency: "12.50". "0.00" if that has no exchange rate. */
 export const remainingIn = (bill: Bill, method: PaymentMethod): string =>
   toBigOrZero(method.kur).eq(0)
     ? '0.00'
     : toBigOrZero(bill.remaining).div(toBigOrZero(method.kur)).toFixed(2);
 
 /**
- * Only cash can be more than what is left, since change is given; a tip is no part of the bill, and money in advance is for what
- * comes later, too.
+ * Returns the largest amount that can be entered: what is left to pay. Undefined for cash, tips and money in advance,
+ * which have no limit.
  */
 export const maxAmount = (bill: Bill, method: PaymentMethod): string | undefined =>
   bill.isAdvance || method.turu === 'P' || method.turu === 'B' ? undefined : remainingIn(bill, method);
 
-/** Money comes on top of what went this way before. */
+/**
+ * Returns the bill with an amount added to what was entered for a method. `typed`: in the method's currency; cash
+ * beyond what is left becomes change.
+ */
 export function withPayment(bill: Bill, id: string, typed: string): Bill {
   const method = bill.methods.find(one => one.id === id)!;
   const given = toBigOrZero(typed);
@@ -226,7 +244,10 @@ export function withPayment(bill: Bill, id: string, typed: string): Bill {
   return withTotals(bill, methods, settles && method.turu === 'P' ? over.toFixed(2) : bill.excessCash);
 }
 
-/** A customer's own discount holds for all that was ordered and replaces whatever was entered. */
+/**
+ * Returns the bill with an account's own discount in percent, in place of all payments. Without a discount all payments
+ * are cleared.
+ */
 export function withDiscount(bill: Bill, rate: unknown): Bill {
   const before = withoutPayments(bill);
   const method = before.methods.find(one => one.turu === 'İ');

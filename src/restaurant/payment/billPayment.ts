@@ -59,23 +59,25 @@ import {
 export interface PaymentParams {
   restaurantData: RestaurantData;
   hall: Hall;
-  /** An order that the server has: at a table, or to be delivered. */
+  /** A stored order: of a table, or a delivery. */
   order?: Pick<OpenOrder, '_key' | '_key_scf_carikart' | '_key_ote_poskarti'> & { _key_rst_masa?: Key };
   table?: Table;
-  /** Whose bill; 0 for everybody's. */
+  /** Number of the person whose bill is paid, 0 for all. */
   person: number;
   lines?: readonly TableOrderLine[];
+  /** Lines with money that was paid in advance. */
   prepaid?: readonly TableOrderLine[];
-  /** A sale over the counter, which is stored together with its money. */
+  /** A sale over the counter, which is stored together with its payment. */
   sale?: SaleToPay;
   info?: { _key_scf_carikart: Key; _key_ote_poskarti: Key };
-  /** What is due, where it isn't the sum of the lines. */
+  /** What is to be paid, if it isn't the total of the lines. */
   due?: string;
   kind?: 'table' | 'counter' | 'delivery';
+  /** Money is taken in advance, and the bill stays open. */
   advance?: true;
-  /** The first tap pays all that is left. */
+  /** The first tap on a payment method pays all. */
   atOnce?: boolean;
-  /** Whose bill it is, where the title doesn't say so: the slip's number, and more. */
+  /** Names the bill where the title doesn't: its number first, then the customer. */
   about?: readonly string[];
 }
 
@@ -88,13 +90,20 @@ export type Payer = Partial<AccountRow> & {
 export type GuestCard = Partial<GuestCardRow>;
 
 export interface PaymentQuestions {
+  /**
+   * Asks for an amount in the method's currency. `value`: the proposed one, `limit`: the largest. Undefined if the
+   * waiter leaves.
+   */
   askForAmount(method: PaymentMethod, value: string, limit?: string): Promise<string | undefined>;
+  /** Has the waiter pick an account. Undefined if he leaves. */
   pickAccount(): Promise<Payer | undefined>;
+  /** Has the waiter pick a hotel guest's card. Undefined if he leaves. */
   pickGuestCard(): Promise<GuestCard | undefined>;
+  /** Asks which record is the payment that was sent; see `askWhichRecord`. */
   askWhichRecord(like: readonly Row[], of: string): Promise<Row | 'missing' | undefined>;
 }
 
-/** Money that was sent, as the device remembers it. */
+/** A payment that was sent, as the device stores it. Its field names stay. */
 export interface SentPayment extends PendingRequest {
   paid: string;
   due: string;
@@ -110,9 +119,10 @@ interface CurrentBill {
   prepaid: readonly TableOrderLine[];
 }
 
-/** What the device keeps of it. */
+/** Where a payment without an answer is stored on the device. */
 interface PaymentStorage {
   load(): Promise<SentPayment | undefined>;
+  /** Stores it; deletes it if it is undefined. */
   save(sent?: SentPayment): Promise<void>;
 }
 const NO_STORAGE: PaymentStorage = { load: async () => undefined, save: async () => {} };
@@ -130,57 +140,54 @@ const UNHEARD = 'Yanıt gelmedi: parayı başkası da almış olabilir, kontrol 
 const MAYBE_OTHERS =
   'Hesap kapalı, ama bu tahsilat reddedildi. Parayı başkası da almış olabilir, kontrol edin.';
 
-/** A bill that is being paid: what goes which way, and the one save at the end. */
+/** Takes the payment of one bill: what is paid by which method, and the request that stores it. */
 export class BillPayment {
   readonly bill: Observable<Bill>;
+  /** Whether the first tap on a payment method pays all. */
   readonly paysAllAtOnce: Observable<boolean>;
   readonly isSaving = new Observable(false);
   readonly problem = new Observable('');
   readonly cashBox: Observable<Key>;
   readonly account = new Observable<Payer | undefined>(undefined);
-  /** Whose bill it is from the start, also where this house shows no accounts at the till. */
+  /** Key of the account that the bill is charged to from the start, even if its field isn't shown here. */
   private initialAccount: Key;
+  /** The hotel guest's card that the bill is charged to. */
   readonly guestCard = new Observable<GuestCard | undefined>(undefined);
+  /** Whether the bill is invoiced. O: in one line for food, drinks and covers, D: each dish, -: not at all. */
   readonly invoicing = new Observable('-');
-  /** Whether a payment device can take this money and print the receipt; undefined until the server has said so. */
+  /** Whether a payment terminal can be used for this bill; undefined until that is known. */
   readonly hasTerminal = new Observable<boolean | undefined>(undefined);
-  /** Whether it does. */
+  /** Whether the terminal takes the money and prints the receipt. */
   readonly usesTerminal = new Observable(false);
-  /**
-   * A payment that was sent and not answered. Before another one is sent, the app looks whether this one is booked.
-   */
+  /** A payment that was sent and not answered. Before the next one is sent, this one is looked for. */
   readonly pendingPayment = new Observable<SentPayment | undefined>(undefined);
   readonly isPaid = new Observable(false);
   private lines: readonly BillLine[];
+  /** Lines with money that was paid in advance. */
   private advances: readonly TableOrderLine[];
-  /** What a payment device said of the money that it took. */
+  /** What the terminal has answered about the money that it took. */
   private receipt: Row = {};
-  /** Guests go on ordering while a device takes their money: that is booked as paid in advance, and the rest stays open. */
+  /**
+   * The bill with only what the terminal has taken, if dishes were ordered meanwhile. It is stored as an advance
+   * payment, and the rest stays open.
+   */
   private billOfTerminal?: Bill;
-  /** The customer's own discount, in percent. */
+  /** The account's own discount, in percent. */
   private discountRate: unknown = 0;
   private readonly openedAt = Date.now();
-  /**
-   * The guest or account that the waiter chose for an amount. Clearing the amounts clears it, too, as it may be
-   * wrong.
-   */
+  /** The card or account that was picked while an amount was entered. `clearAmounts` clears it, too. */
   private readonly payersAskedFor = new Set<Observable<Row | undefined>>();
-  /**
-   * Fields with a typed code that has no record yet. Nothing is booked then: it would go to whom was chosen before.
-   */
+  /** Fields with a typed code whose record isn't found yet. Nothing is stored while there are any. */
   private readonly unresolvedFields = new Set<'account' | 'card'>();
-  /** The bill before anybody entered money. */
+  /** The bill before a payment was entered. */
   private untouchedBill: Bill;
-  /**
-   * Reads whom the table is charged to: his discount changes what is due, and the money is his. False: nobody has
-   * answered.
-   */
+  /** Resolves when the payers were fetched; false without an answer. */
   private loading = Promise.resolve(true);
   private readonly isEntering = new Observable(false);
   private isStoring = false;
-  /** Raised when the screen closes, so that a tap from before takes no money any more. */
+  /** Grows when the screen closes, so that a tap from before takes no money. */
   private visitCount = 0;
-  /** Its screen was closed before anybody knew whether the money is stored. */
+  /** Whether its screen was closed before it was known whether the payment is stored. */
   private isScreenClosed = false;
 
   constructor(
@@ -202,32 +209,35 @@ export class BillPayment {
     this.cashBox = new Observable(restaurantData.cashBox);
   }
 
-  /** What was paid in advance. */
+  /** What was paid in advance: "50.00". */
   get advanceTotal(): string {
     return totalAmount(this.advances).abs().toFixed(2);
   }
+  /** Returns what was ordered: what is due, plus what was paid in advance. */
   private totalBeforeAdvances = (due: unknown): string =>
     toBigOrZero(due).plus(toBigOrZero(this.advanceTotal)).toFixed(2);
 
+  /** What is paid: a table, a sale over the counter, or a delivery. */
   get kind() {
     return this.screenParams.kind ?? (this.screenParams.order ? 'table' : 'counter');
   }
 
-  /** A payment device knows the bill by it. */
+  /** Name under which the terminal's payments for this bill are stored. */
   private get terminalId(): string {
     return `${keyText(this.screenParams.order?._key) || this.openedAt}-${this.screenParams.person}`;
   }
 
-  /** This money closes nothing. */
+  /** Whether the payment closes nothing, because it is an advance. */
   private get leavesBillOpen(): boolean {
     return !!this.screenParams.advance || !!this.billOfTerminal;
   }
 
+  /** Whether payments were entered that aren't stored. */
   get hasEnteredPayments(): boolean {
     return this.bill.get() !== this.untouchedBill;
   }
 
-  /** What the waiter has to know before he leaves the till; undefined if nothing. */
+  /** Returns what the waiter has to know before he leaves the screen, for a question. Undefined if there is nothing. */
   async leaveWarning(): Promise<string | undefined> {
     const money = await paymentLeaveWarning({ _key: this.terminalId });
     if (money || !this.hasEnteredPayments) return money;
@@ -236,23 +246,31 @@ export class BillPayment {
       : 'Girilen ödemeler kaydedilmedi. Çıkmak istiyor musunuz?';
   }
 
-  /** To be called by the fields for account and guest. `typed`: a code that has no record yet. */
+  /**
+   * Returns a function for the field of an account or card. The field calls it with a typed code that has no record
+   * yet, and without one when that is settled.
+   */
   readonly onUnresolved = (who: 'account' | 'card') => (typed?: string) => {
     if (typed) this.unresolvedFields.add(who);
     else if (this.unresolvedFields.delete(who)) this.problem.set('');
   };
 
+  /** Shows a bill as if nothing had been entered. */
   private resetBill(bill: Bill): void {
     this.untouchedBill = bill;
     this.bill.set(bill);
   }
 
+  /** Fetches whom the bill is charged to, and whether a terminal can be used. False without an answer. */
   load(): Promise<boolean> {
     this.loading = this.fetchPayers();
     return this.loading;
   }
 
-  /** Who the table was charged to, and whether a payment device prints the receipt. */
+  /**
+   * Does the work of `load`. An account's own discount is applied, unless payments were entered before; then the waiter
+   * is told.
+   */
   private async fetchPayers(): Promise<boolean> {
     if (!this.pendingPayment.get()) this.pendingPayment.set(await this.storage.load());
     const { restaurantData, order, info, advance } = this.screenParams;
@@ -291,12 +309,16 @@ export class BillPayment {
     return true;
   }
 
+  /** Whether accounts get their own discount here. */
   private get givesDiscounts(): boolean {
     const { parameters, settings } = this.screenParams.restaurantData;
     return !!parameters.givesAccountDiscount && isYes(settings.tahsilattaindirim);
   }
 
-  /** Some customers have a discount of their own; beside a campaign it isn't given, and the waiter reads why. */
+  /**
+   * Returns an account's own discount in percent, 0 for none. 0 also if the bill has a dish of a campaign, after
+   * telling the waiter.
+   */
   private discountRateOf({ indirimorani }: Payer): unknown {
     if (!this.givesDiscounts || !toBigOrZero(indirimorani).gt(0)) return 0;
     if (!this.lines.some(line => hasKey(keyOf(line._key_rst_kampanya)))) return indirimorani;
@@ -304,6 +326,10 @@ export class BillPayment {
     return 0;
   }
 
+  /**
+   * Charges the bill to an account, and applies its own discount. Clears the payments that were entered if accounts get
+   * discounts here, or if the account is removed.
+   */
   setAccount(account: Payer | undefined): void {
     const had = !!this.account.get();
     this.account.set(account);
@@ -313,6 +339,10 @@ export class BillPayment {
     else if (!account && had) this.resetBill(withoutPayments(this.bill.get()));
   }
 
+  /**
+   * Clears all payments, and payers that were picked with them. The account's own discount stays. Does nothing while a
+   * payment is being stored.
+   */
   clearAmounts = (): void => {
     if (this.isSaving.get()) return;
     // His own discount isn't what was typed.
@@ -321,6 +351,7 @@ export class BillPayment {
     this.payersAskedFor.clear();
   };
 
+  /** Switches the terminal on or off, and clears all payments. */
   setUsesTerminal(prints: boolean): void {
     this.usesTerminal.set(prints);
     this.invoicing.set(prints ? 'O' : '-');
@@ -328,14 +359,15 @@ export class BillPayment {
     this.clearAmounts();
   }
 
+  /** Switches paying by one tap on or off, and clears all payments. */
   setPaysAllAtOnce(atOnce: boolean): void {
     this.paysAllAtOnce.set(atOnce);
     this.clearAmounts();
   }
 
   /**
-   * Asks for the guest or account if money goes to one and none was chosen, and for that of each further amount: the server charges a
-   * bill to one card and one account only. False: there is nobody to charge it to.
+   * Asks for the guest's card or the account if the method needs one. Asks again with each further amount, because a
+   * bill can be charged to one only. False if the waiter leaves, or after telling him that he has picked another one.
    */
   private async ensurePayer({ turu }: PaymentMethod): Promise<boolean> {
     if (turu !== 'O' && turu !== 'A') return true;
@@ -356,11 +388,15 @@ export class BillPayment {
     return isHis;
   }
 
-  /** A tap on a way to pay; another one meanwhile does nothing. True when the bill is settled and stored. */
+  /**
+   * Called by a tap on a payment method: asks for an amount and enters it. If one tap pays all, stores the payment,
+   * too. True if the bill is paid and stored. Does nothing while another tap is handled.
+   */
   async enterPayment(method: PaymentMethod): Promise<boolean> {
     return !!(await runUnlessBusy(this.isEntering, () => this.enterPaymentOnce(method)));
   }
 
+  /** Does the work of `enterPayment`. Takes nothing if nothing is left to pay, which the waiter is told. */
   private async enterPaymentOnce(method: PaymentMethod): Promise<boolean> {
     const { visitCount } = this;
     const isRead = await showWhileWaiting(this.loading);
@@ -398,7 +434,10 @@ export class BillPayment {
     return direct && toBigOrZero(this.bill.get().remaining).eq(0) ? this.save() : false;
   }
 
-  /** Why this bill can't be closed as it is. */
+  /**
+   * Returns why this bill can't be stored as it is: an amount is left, or too much was paid in advance. Undefined if it
+   * can.
+   */
   refusal({ paid, remaining }: Bill): string | undefined {
     if (this.screenParams.advance) return toBigOrZero(paid).gt(0) ? undefined : 'Ödeme girilmedi.';
     if (toBigOrZero(remaining).gt(0))
@@ -411,7 +450,7 @@ export class BillPayment {
       : 'Hesap tutarı eksi. Masadaki ön ödeme, indirim ya da iade satırını iptal ediniz.';
   }
 
-  /** What the bill is now: a colleague may have added a tea since it was opened. */
+  /** Fetches what is to be paid now. Returns the outcome if the call failed. */
   private async fetchCurrentBill(silent = false): Promise<CurrentBill | CallOutcome> {
     const { order, person } = this.screenParams;
     if (this.kind === 'delivery') {
@@ -435,13 +474,14 @@ export class BillPayment {
     return { due: totalAmount(lines).toFixed(2), lines, prepaid: own(now.__onodemekalemler) };
   }
 
+  /** Takes over lines and advances as the server has them, and returns the bill with its new total. Doesn't show it. */
   private updateBill({ due, lines, prepaid }: CurrentBill): Bill {
     this.lines = lines;
     this.advances = prepaid;
     return withNewTotal(this.bill.get(), due, this.discountRate, this.totalBeforeAdvances(due));
   }
 
-  /** To be called now and then: until money is entered, the guest reads here what he owes by now. */
+  /** Fetches the bill and shows its new total, to be called now and then. Does nothing once a payment was entered. */
   async refreshBill(): Promise<void> {
     const now = this.hasEnteredPayments ? undefined : await this.fetchCurrentBill(true);
     if (!now || this.hasEnteredPayments || this.isSaving.get() || this.pendingPayment.get()) return;
@@ -452,8 +492,8 @@ export class BillPayment {
   }
 
   /**
-   * No money is taken for a bill that has changed: the new sum is shown first, with what was entered. `taken`: what a payment
-   * device has taken already.
+   * Checks before storing that the bill is as shown. If not, shows its new total, tells the waiter and returns false.
+   * `taken`: amount that the terminal has taken already; then the bill may have grown.
    */
   private async ensureBillUnchanged(taken?: string): Promise<boolean> {
     if (!this.screenParams.order) return true;
@@ -483,10 +523,14 @@ export class BillPayment {
     return this.reportProblem(`${text} ${formatWithCurrency(due)}.${over}`);
   }
 
-  /** Whether some of the money goes this way. */
+  /** Returns whether an amount was entered for this kind of method. */
   private isPaidBy = (kind: PaymentKind): boolean =>
     this.bill.get().methods.some(method => method.turu === kind && toBigOrZero(method.tutar).gt(0));
 
+  /**
+   * Checks the bill, has the terminal take its money if it is used, and returns the request. Undefined if the payment
+   * can't be stored now; the waiter was told.
+   */
   private async prepareRequest(): Promise<Omit<SentPayment, 'at'> | undefined> {
     const { restaurantData, advance } = this.screenParams;
     this.billOfTerminal = undefined;
@@ -529,6 +573,7 @@ export class BillPayment {
     };
   }
 
+  /** Sends the payment, at once. */
   private sendPayment(): Promise<CallOutcome> {
     const { restaurantData, hall, order, sale, person } = this.screenParams;
     return sendPayment(this.app, {
@@ -548,7 +593,7 @@ export class BillPayment {
     });
   }
 
-  /** How a payment without an answer is looked for, and what is said if it is there twice. */
+  /** How a payment without an answer is looked for, and what is told if it was stored twice. */
   private get searchOptions(): Pick<OnceRequest<SentPayment>, 'find' | 'onDuplicates'> {
     const { sale } = this.screenParams;
     return {
@@ -560,6 +605,10 @@ export class BillPayment {
     };
   }
 
+  /**
+   * Sends the payment, after noting it on the device. If an earlier one without an answer is found on the server, sends
+   * nothing.
+   */
   private sendOrFind(): Promise<SendResult> {
     const { sale, order } = this.screenParams;
     return sendOnce<SentPayment>({
@@ -579,12 +628,16 @@ export class BillPayment {
     });
   }
 
+  /** Notes that no payment waits for its answer any more. */
   private async deletePendingPayment(): Promise<void> {
     this.pendingPayment.set(undefined);
     await this.storage.save();
   }
 
-  /** Looks whether a payment without an answer is booked. Called by itself when the till is closed. */
+  /**
+   * Looks whether a payment without an answer is stored, and tells the waiter. Asks nothing. Does nothing while one is
+   * being stored.
+   */
   async checkPendingPayment(): Promise<void> {
     const sent = this.pendingPayment.get();
     if (!sent || this.isSaving.get()) return;
@@ -604,7 +657,10 @@ export class BillPayment {
     }
   }
 
-  /** One save at a time. True when the server has the money on its books. */
+  /**
+   * Stores the payment, and tells the waiter the outcome. True if the server has it. False also while another one is
+   * being stored.
+   */
   async save(): Promise<boolean> {
     if (this.isSaving.get()) return false;
     this.isSaving.set(true);
@@ -623,8 +679,8 @@ export class BillPayment {
   }
 
   /**
-   * The waiter leaves the till. A payment that is being stored goes on by itself, one that is only being prepared is
-   * given up. False: a payment device is taking money, so he has to stay.
+   * Called when the waiter leaves the screen. A payment that is being sent goes on; one that is only prepared is given
+   * up. False if he has to stay, because the terminal is taking money.
    */
   closeScreen(): boolean {
     if (!this.isStoring) this.visitCount++;
@@ -635,8 +691,8 @@ export class BillPayment {
   }
 
   /**
-   * The waiter comes back to this bill. True: this till goes on. A payment that was refused after he had left stands
-   * there as he entered it, for what is due by now. False: a new till begins.
+   * Called when the waiter comes back to this bill. True if this payment goes on, with what he had entered and the new
+   * total. False if a new one begins.
    */
   reopenScreen({ due, lines, prepaid = [] }: PaymentParams): boolean {
     const goesOn = this.isScreenClosed && !this.isPaid.get();
@@ -649,6 +705,7 @@ export class BillPayment {
     return true;
   }
 
+  /** Does the work of `save`. */
   private async completePayment(): Promise<boolean> {
     const { advance, order, sale } = this.screenParams;
     const before = this.pendingPayment.get();
@@ -691,14 +748,17 @@ export class BillPayment {
     return fate.state === 'unsent' && this.reportProblem('Bağlantı yok, tahsilat kaydedilmedi.');
   }
 
-  /** Names the bill in messages: the waiter may be at another table by now. */
+  /** Names the bill at the beginning of messages: "Masa 5: ", "" if there is no name. */
   private get placeText(): string {
     const { table, about, sale } = this.screenParams;
     if (table) return `${translate._('Masa')} ${table.masano}: `;
     return about ? `${about[0]}: ` : sale ? `${translate._('Self Servis')}: ` : '';
   }
 
-  /** `isSeen`: nobody has answered, but the money is booked. */
+  /**
+   * Tells the waiter that the payment is stored, with the change to give back. `isSeen`: there was no answer, but it
+   * was found on the server.
+   */
   private async finishPayment(
     { paid, change }: Pick<Bill, 'paid' | 'change'>,
     isSeen: boolean,
@@ -719,13 +779,14 @@ export class BillPayment {
     return true;
   }
 
+  /** Shows why the payment wasn't stored: as a message, and on the screen until the next try. Returns false. */
   private reportProblem(problem: string): false {
     this.problem.set(problem);
     this.showProblem(problem);
     return false;
   }
 
-  /** A waiter who has left the till believes that the money is booked, so a dialog tells him that it isn't. */
+  /** Shows a problem; as a dialog if the screen was closed, because the waiter believes that the bill is paid. */
   private showProblem(problem: string): void {
     const text = this.placeText + translate._(problem);
     if (this.isScreenClosed && !this.pendingPayment.get())
@@ -733,7 +794,10 @@ export class BillPayment {
     else this.app.showMessage(text, 'Warning');
   }
 
-  /** Looks whether a payment without an answer was stored: then the lines that it paid for are no longer open. */
+  /**
+   * Looks for a payment without an answer: it is stored if the lines that it paid for are no longer open. Undefined
+   * without an answer.
+   */
   private async findSentPayment(sent: SentPayment): Promise<SearchResult | undefined> {
     const { table } = this.screenParams;
     const order = this.screenParams.order!;

@@ -7,7 +7,10 @@ import { BillPayment, type PaymentParams } from './billPayment';
 
 const nobody = async () => undefined;
 
-/** The whole sum in cash, without the till: the commonest sale over a counter. */
+/**
+ * Pays a sale over the counter in cash, without opening the payment screen, and tells the waiter the outcome. Asks only
+ * about an earlier payment without an answer.
+ */
 export async function payAllInCash(screenParams: PaymentParams): Promise<void> {
   const till = new BillPayment(screenParams, appServices, {
     askForAmount: nobody,

@@ -4,24 +4,26 @@ import type { AppServices } from '@/framework/appServices';
 import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { BillPayment, type PaymentParams, type PaymentQuestions, type SentPayment } from './billPayment';
 
-/** Money that went out: on its way, or nobody knows whether it is booked. */
+/** State of a payment that may not be stored: being sent, or sent without an answer. */
 export type PaymentState = 'sending' | 'unknown';
 
 const OLD_MS = 2 * 24 * 60 * 60 * 1000;
 
-/** The name of a delivery among those of the tables. */
+/** Returns the name of a delivery in `pendingPlaces`. */
 export const deliveryId = (order: { _key: Key }): string => `order.${keyText(order._key)}`;
 
+/** Returns the name of a payment's table or delivery in `pendingPlaces`. */
 const placeIdOf = ({ screenParams: { table, order } }: BillPayment): string =>
   table ? keyText(table._key) : deliveryId(order!);
 
 type BillId = Pick<PaymentParams, 'order' | 'person' | 'advance'>;
+/** Returns the name under which a bill's payment is stored. It must not change. */
 const billNameOf = ({ order, person, advance }: BillId): string =>
   [keyText(order!._key), person, advance ? 'advance' : 'bill'].join('.');
 
-/** The tills of one login whose money is out. They outlive their screens, so that no bill is paid twice. */
+/** The payments of one login. They stay when their screens are closed, so that no bill is paid twice. */
 class PaymentStore {
-  /** Payments that are under way, by their tables' keys; deliveries have an id of their own. */
+  /** State of payments that may not be stored, by their table's key, or by `deliveryId`. */
   readonly pendingPlaces = new Observable<Readonly<Record<string, PaymentState>>>({});
   private readonly paymentsByBill = new Map<string, BillPayment>();
 
@@ -29,7 +31,7 @@ class PaymentStore {
     void this.deleteOldPayments();
   }
 
-  /** Removes payments that were sent more than two days ago: nobody asks for them any more. */
+  /** Deletes payments from the device that were sent more than two days ago. */
   private async deleteOldPayments(): Promise<void> {
     for (const name of await this.folder.names()) {
       const sent = await this.folder.read<SentPayment>(name);
@@ -37,6 +39,10 @@ class PaymentStore {
     }
   }
 
+  /**
+   * Returns the payment of a bill: the one that is under way, or a new one. A sale over the counter always gets a new
+   * one.
+   */
   openPayment(screenParams: PaymentParams, app: AppServices, asked: PaymentQuestions): BillPayment {
     const { order, advance } = screenParams;
     // A sale over the counter is kept with its order.
@@ -59,14 +65,14 @@ class PaymentStore {
     return till;
   }
 
-  /** Waits for payments of other guests at this table that are being stored: they change what is left to pay. */
+  /** Waits for payments of other persons at this table that are being stored: they change what is left to pay. */
   async waitForOtherPayments(wanted: BillId): Promise<void> {
     for (const [name, till] of this.paymentsByBill)
       if (name !== billNameOf(wanted) && sameKey(till.screenParams.order!._key, wanted.order!._key))
         await till.isSaving.until(isSaving => !isSaving);
   }
 
-  /** Notes how the payments of a table stand. Several guests can pay there at once, each his own bill. */
+  /** Notes the state of a table's payments. Several persons can pay there at once. */
   private notePaymentState(id: string): void {
     const { [id]: before, ...others } = this.pendingPlaces.get();
     const own = [...this.paymentsByBill.values()].filter(till => placeIdOf(till) === id);
@@ -75,7 +81,7 @@ class PaymentStore {
     if (now !== before) this.pendingPlaces.set(now ? { ...others, [id]: now } : others);
   }
 
-  /** Looks what became of payments without an answer. */
+  /** Looks whether payments without an answer are stored, without asking the waiter. */
   async checkPendingPayments(): Promise<void> {
     for (const till of this.paymentsByBill.values()) await till.checkPendingPayment();
   }
@@ -83,7 +89,7 @@ class PaymentStore {
 
 let current: PaymentStore | undefined;
 
-/** The tills of the user who is logged in now. */
+/** Returns the payments of the user who is logged in now. */
 export function userPayments(): PaymentStore {
   const folder = new EncryptedFolder('payment', 'Avans');
   if (current?.folder.namePrefix !== folder.namePrefix) current = new PaymentStore(folder);

@@ -19,9 +19,9 @@ interface PaymentToSend {
   restaurantData: RestaurantData;
   hall: Hall;
   bill: Pick<Bill, 'methods' | 'change'>;
-  /** 0: of everybody. */
+  /** Number of the person who pays, 0 for all. */
   person: number;
-  /** An order that the server knows, or else the lines of a sale over the counter. */
+  /** A stored order. Without one, `sale` has the lines of a sale over the counter. */
   order?: { _key: Key; _key_rst_masa?: Key };
   sale?: readonly OrderLine[];
   isDelivery?: boolean;
@@ -30,12 +30,16 @@ interface PaymentToSend {
   card: Key;
   /** O: one line, D: all lines, -: none. */
   billing?: string;
+  /** The money is taken in advance, and the bill stays open. */
   advance?: boolean;
-  /** What a payment device said of the money that it took. */
+  /** What the terminal has answered about the money that it took. */
   receipt?: Row;
 }
 
-/** A bill with its money. A sale over the counter brings its lines: both are stored together or not at all. */
+/**
+ * Returns a payment as the server takes it. A sale over the counter brings its lines: both are stored together or not
+ * at all.
+ */
 export function paymentArguments({
   restaurantData,
   hall,
@@ -81,12 +85,13 @@ export function paymentArguments({
   };
 }
 
+/** Sends a payment, at once. Doesn't look whether it is there already. */
 export const sendPayment = (app: AppServices, wanted: PaymentToSend): Promise<CallOutcome> =>
   app.callServer('rst_selfservis_ekle', { kart: paymentArguments(wanted) }, CHANGE_OPTIONS);
 
 /**
- * Closes the order of a table that nobody pays for. It stays on the account that it was taken for. `title`: says that the order
- * was another one when the waiter was asked before.
+ * Closes the order of a table that nobody pays for, after asking the waiter. Asks again if the bill has changed
+ * meanwhile. `title`: that of the question.
  */
 export async function confirmAndCloseUnpayable(open: OpenTable, title = 'Tahsilat'): Promise<void> {
   const { order, restaurantData, screenParams } = open;

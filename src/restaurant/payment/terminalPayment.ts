@@ -34,7 +34,7 @@ export interface BillLine {
 }
 
 interface TerminalPayment {
-  /** Tells this bill from others: a second try must find what the device has taken already. */
+  /** Tells this bill from others, so that a second try finds what the terminal has taken already. */
   id: string;
   bill: Bill;
   lines: readonly BillLine[];
@@ -43,6 +43,7 @@ interface TerminalPayment {
   services: Services;
 }
 
+/** Returns a line of the receipt. */
 const createSaleItem = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: unknown = 1): Row => ({
   _key_kalemturu: { aciklama },
   kdv,
@@ -55,24 +56,29 @@ const createSaleItem = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: un
 /** The services under which a bill is booked, and what they are called where the company has no card for one. */
 const ROLES = { yiyecek: 'Yiyecek', icecek: 'İçecek', kuver: 'Küver' };
 type Role = keyof typeof ROLES;
+/** Returns whether a line is food, a drink or a cover. */
 const serviceRoleOf = ({ kalemturu, yiyecekicecek }: BillLine): Role =>
   kalemturu === 'K' ? 'kuver' : yiyecekicecek === 'I' ? 'icecek' : 'yiyecek';
 
-/** A line's own VAT, else that of its service. Undefined where the company has set neither: nothing is sold without. */
+/**
+ * Returns a line's VAT rate in percent, or else that of its service. Undefined if neither is set: then no receipt can
+ * be printed.
+ */
 const taxRateOf = (line: BillLine, services: Services): string | undefined => {
   const rate = [line.kdv, services[`${serviceRoleOf(line)}HizmetKdv`]].find(one => toBigOrZero(one).gt(0));
   return rate && toBigOrZero(rate).toFixed();
 };
 
-/** What the device takes: it knows lira only. */
+/** Returns what the terminal has to take, for each payment plan, in the main currency. */
 const planPaymentsOf = ({ methods }: Bill): { method: PaymentMethod; tutari: string }[] =>
   methods
     .filter(method => method.turu === 'X' && toBigOrZero(method.tutar).gt(0))
     .map(method => ({ method, tutari: toBigOrZero(method.tutar).times(toBigOrZero(method.kur)).toFixed(2) }));
 
+/** Returns the lines with an amount above 0. */
 const soldLines = (lines: readonly BillLine[]) => lines.filter(line => toBigOrZero(line.tutari).gt(0));
 
-/** The bill as a payment device takes it: the dishes, less discounts and what was paid in advance. */
+/** Returns the bill as the terminal takes it. */
 function createSaleDocument({ id, bill, lines, billing, services }: TerminalPayment): Row & { _key: Key } {
   const sold = soldLines(lines);
   const sums = Map.groupBy(sold, line => [serviceRoleOf(line), taxRateOf(line, services)].join());
@@ -103,7 +109,10 @@ function createSaleDocument({ id, bill, lines, billing, services }: TerminalPaym
   };
 }
 
-/** Has the payment device take the money, once, and answers its receipt. Undefined: the bill can't be closed now. */
+/**
+ * Has the terminal take the money, once, and returns what it has answered. If it has taken it at an earlier try, it
+ * takes nothing. Undefined if it hasn't, or if a VAT rate is missing; the waiter was told.
+ */
 export async function payWithTerminal(app: AppServices, paid: TerminalPayment): Promise<Row | undefined> {
   const untaxed = soldLines(paid.lines).find(line => !taxRateOf(line, paid.services));
   if (untaxed) {
@@ -139,11 +148,15 @@ export async function payWithTerminal(app: AppServices, paid: TerminalPayment): 
   return uuid === undefined ? undefined : { ...said, uuid };
 }
 
+/** Fetches a payment plan. Undefined if the server doesn't answer or refuses. */
 async function fetchPlan(app: AppServices, key: Key): Promise<PaymentPlan | undefined> {
   return resultOf(await app.callServer('scf_odeme_plani_getir', { key: keyText(key), params: '' }));
 }
 
-/** What the device was asked for, and hasn't refused, for a bill that isn't closed yet. */
+/**
+ * Returns what the terminal was asked to take for a bill that isn't closed yet: "275". Undefined for nothing, or if it
+ * has refused.
+ */
 export async function amountTakenByTerminal(id: string): Promise<string | undefined> {
   const sale = (await pendingSales.list()).find(one => isPaymentFor(one, { _key: id }));
   return sale && String(parseSaleAnswer(sale.answer)?.TotalPrice ?? sale.total);
@@ -152,7 +165,10 @@ export async function amountTakenByTerminal(id: string): Promise<string | undefi
 const ONCE =
   '"Pavo\'ya Fiş Gönder" açıkken tahsil ederseniz müşteriden yeniden para alınmaz. Cihazdaki ödeme iptal edildiyse devam edin.';
 
-/** Whether a bill may be paid without the device. Where that has its money already, the guest would pay twice. */
+/**
+ * Asks whether to go on if the terminal has taken money for this bill already: the guest would pay twice. True without
+ * asking if it hasn't. After a yes the terminal's payment is forgotten.
+ */
 export async function confirmPayingWithoutTerminal({ askUser }: AppServices, id: string): Promise<boolean> {
   const taken = await describeTakenPayment({ _key: id });
   if (!taken) return true;
@@ -162,6 +178,6 @@ export async function confirmPayingWithoutTerminal({ askUser }: AppServices, id:
   return true;
 }
 
-/** Forgets what the payment device took for a bill, once the bill is closed. */
+/** Forgets what the terminal has taken for a bill, to be called once the bill is closed. */
 export const deleteTerminalPayment = (id: string): Promise<void> =>
   pendingSales.deletePaymentsFor({ _key: id });

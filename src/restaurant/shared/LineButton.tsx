@@ -16,7 +16,7 @@ interface Props {
   onPress: () => void;
 }
 
-/** Shows a button within the line of an order. */
+/** Shows a button within the line of an order, with its label if the screen is wide. */
 export function LineButton({ icon, label, dishName, color = colors.BUTTONDARK, disabled, onPress }: Props) {
   const hasRoom = isDesktopWidth(useWindowDimensions().width);
   return (

@@ -3,7 +3,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 
-/** Why something wasn't stored; it stays until the next try. */
+/** Shows why something wasn't stored. Shows nothing for "". */
 export const ProblemBar = ({ text }: { text: string }) =>
   text ? (
     <Text role="alert" style={styles.problem}>

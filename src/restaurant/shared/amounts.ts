@@ -4,54 +4,61 @@ import { Big, decimalsToShow, formatNumber, integerPart, sumField, toBigOrZero }
 import { zxcommon } from '@/core/zxcommon';
 import type { Row } from './types';
 
-/** On one line: broken behind the 2, "2 260,00" would be read as another amount. */
+/** Formats an amount with two decimals, "2 260,00". It is never broken over two lines. "0,00" for none. */
 export const formatMoney = (value: unknown): string =>
   formatNumber(toBigOrZero(value), 2).replace(/ /g, '\u00a0');
 
-/** The server wants it as a number in all that a restaurant sends. */
+/** Returns the key of the main currency as a number, as the restaurant's calls want it. */
 export const mainCurrencyKey = (): Key => keyNumber(data.anadovizkey);
 
-/** Bills are in the company's main currency, whatever that is called: "385,00 TL". */
+/** Formats an amount of the main currency with its name: "385,00 TL". */
 export const formatWithCurrency = (value: unknown): string => `${formatMoney(value)} ${data.anadovizadi}`;
 
-/** The same where there is little room: "₺ 385,00". */
+/** Formats an amount of the main currency with its symbol, where there is little room: "₺ 385,00". */
 export const formatWithSymbol = (value: unknown): string =>
   `${zxcommon.getDovizSymbol(data.anadovizadi)} ${formatMoney(value)}`;
 
-/** A quantity without needless decimals: "2", not "2,00". */
+/** Formats a quantity without needless decimals: "2", "0,5". */
 export const formatCount = (value: unknown): string => formatNumber(toBigOrZero(value).toFixed());
 
-/** Two, and more where the scales have told more: 1,254 kg of meat are no 1,25. */
+/** Returns how many decimals of a quantity are shown: two, or more if it was weighed, such as three for "1.254". */
 export const quantityDecimals = (quantity: unknown): number => decimalsToShow(quantity, 10, 2)!;
 
-/** A quantity beside its price: "2,00", "1,254". */
+/** Formats a quantity that stands beside a price: "2,00", "1,254". */
 export const formatQuantity = (value: unknown): string => formatNumber(value, quantityDecimals(value));
 
-/** What "one" of a line is: of what was counted a piece, of what was weighed all of it. */
+/**
+ * Returns how much "one more" or "one less" of a line is: "1" if its quantity is a whole number, else all of it,
+ * because it was weighed.
+ */
 export function quantityOfOne(count: unknown): string {
   const all = toBigOrZero(count).abs();
   return all.eq(integerPart(all)) ? '1' : all.toFixed();
 }
 
+/** Returns the total of the lines' amounts, in the main currency. 0 without lines. */
 export const totalAmount = (lines: readonly { tutari?: unknown }[] = []): Big => sumField(lines, 'tutari');
 
 interface TaxedPrice {
   kdv?: unknown;
-  /** H: the price list has the tax on top. */
+  /** H: the price is without VAT, which is added to it. */
   kdvdurumu?: unknown;
 }
-/** The same of one kind of price, "fiyat3". */
+/**
+ * Returns whether a price of a dish includes VAT: `taxStateOfPrice(dish, 'fiyat3')`. H: without VAT, D: with VAT, "" if
+ * unknown.
+ */
 export const taxStateOfPrice = (row: Row, price: string): 'H' | 'D' | '' =>
   row[price.replace('fiyat', 'kdvdurumu')] ?? '';
 
 /** Returns one of the prices of a dish or line: `listPrice(dish, 'fiyat3')`. 0 if it has none. */
 export const listPrice = (row: Row, price: string): Big => toBigOrZero(row[price]);
 
-/** What a guest pays for a price: its tax is his, also where the price list has it on top. */
+/** Returns what a guest pays for a price: with VAT, which is added if the price doesn't include it. */
 export const priceWithTax = (price: unknown, { kdv, kdvdurumu }: TaxedPrice): Big =>
   toBigOrZero(price).times(kdvdurumu === 'H' ? toBigOrZero(kdv).div(100).plus(1) : 1);
 
-/** How much of a dish one portion is. What is no dish has none. */
+/** Returns the size of a portion: 1 for a usual one, 0.5 for half of it. 1 for what isn't a dish. */
 export function portionFactor(porsiyon: unknown): Big {
   const portion = toBigOrZero(porsiyon);
   return portion.eq(0) ? new Big(1) : portion;
@@ -61,7 +68,7 @@ interface DishPriceFields extends TaxedPrice {
   birimfiyati: unknown;
   porsiyon?: unknown;
 }
-/** What one of a dish costs, as large as it was ordered. */
+/** Returns what one portion costs with VAT, in the line's currency, before discounts. */
 export const portionPrice = (line: DishPriceFields): Big =>
   priceWithTax(line.birimfiyati, line).times(portionFactor(line.porsiyon));
 
@@ -69,13 +76,13 @@ interface CostFields extends DishPriceFields {
   miktar: unknown;
   dovizkuru: unknown;
 }
-/** What a dish costs in the main currency, before discounts. */
+/** Returns what a line costs with VAT in the main currency, before its discount. */
 export const amountBeforeDiscount = (line: CostFields): Big =>
   portionPrice(line).times(toBigOrZero(line.miktar)).times(toBigOrZero(line.dovizkuru)).round(2);
 
-/** What a discount in percent takes off a sum. */
+/** Returns what a discount in percent takes off an amount, rounded to two decimals. */
 export const discountAmount = (sum: unknown, percent: unknown): Big =>
   toBigOrZero(sum).times(toBigOrZero(percent)).div(100).round(2);
 
-/** Whether a dish is given away: it stands on the bill and costs nothing. */
+/** Returns whether a line is given away: its discount is 100 percent. */
 export const isTreat = (line: { indirimorani: string }): boolean => toBigOrZero(line.indirimorani).eq(100);

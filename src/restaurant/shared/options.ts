@@ -1,13 +1,13 @@
 import type { Option } from '@/ui/fields/options';
 import type { Row } from './types';
 
-/** How many sit at a table. */
+/** Numbers of guests to choose from: 1 to 30. */
 export const GUEST_COUNTS = Array.from(
   { length: 30 },
   (_, i): Option<string> => [String(i + 1), String(i + 1)],
 );
 
-/** The kinds of price that a dish or its line has: "fiyat1", "fiyat2" … */
+/** Returns the prices that a dish or line has, to choose from: ["fiyat1", "Fiyat 1"], ["fiyat2", "Fiyat 2"] … */
 export const priceOptions = (row: Row = {}): Option<string>[] =>
   Object.keys(row)
     .filter(name => /^fiyat\d+$/.test(name))

@@ -2,7 +2,10 @@ import { keyText, sameKey } from '@/core/keys';
 import { pickOption, showWarningDialog } from '@/ui/dialogs/dialogs';
 import { ensurePart, type RestaurantData } from './restaurantData';
 
-/** Asks why something is cancelled; the house has defined the reasons. Undefined: the waiter has changed his mind. */
+/**
+ * Asks the waiter why something is cancelled, and returns the text of the reason that he picks. Undefined if he leaves,
+ * and if no reasons are defined or loaded, which he is told.
+ */
 export async function pickCancelReason(restaurantData: RestaurantData): Promise<string | undefined> {
   if (!(await ensurePart(restaurantData, 'cancelReasons'))) return undefined;
   const { cancelReasons } = restaurantData;

@@ -6,6 +6,10 @@ import { pickOption } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
 import type { PrinterClient } from './restaurantData';
 
+/**
+ * Asks the user which user's device prints, and returns that user's key and name. Undefined if he leaves, or if the
+ * list of users can't be loaded, which he is told. Saves nothing.
+ */
 export async function pickPrinter(current?: PrinterClient): Promise<PrinterClient | undefined> {
   if (!(await userRecord.ensureLoaded())) {
     infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');

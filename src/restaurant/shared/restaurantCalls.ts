@@ -8,30 +8,33 @@ import type { CoverCharge, Hall, Row, TableInfo } from './types';
 
 const fromMobile = true;
 
-/** How long the app waits for the answer to a change. Then it looks whether the server has done it. */
+/** How long the app waits for the answer to a change: 45 seconds. After that the outcome is "unknown". */
 export const CHANGE_OPTIONS = { ms: 45_000 };
 
-/** What the waiter reads when a change got no answer and the list was read again. */
+/** Told when a change got no answer and the list was read again. */
 export const NO_ANSWER_TEXT = 'Yanıt gelmedi. Liste yenilendi, yapılıp yapılmadığını buradan görebilirsiniz.';
 
-/** Said after a dish's name, when more of it has gone from the bill than was taken off. */
+/** Told after a dish's name if the bill has fewer of it left than expected. */
 export const TOO_FEW_LEFT_TEXT =
   'hesapta beklenenden az kaldı. Ağ işlemi iki kez iletmiş ya da başkası da aynısını yapmış olabilir, kontrol edin.';
 
-/** The orders of a hall that are open now. */
+/** The open orders of a hall. */
 interface HallOrders {
   _key_sis_sube: Key;
   __siparisler: OpenOrder[];
 }
 
-/** The server does many things by this one method: the first field of `params` says which. All of them are here. */
+/**
+ * Returns the calls that the server serves by the method `rst_menu_getir`. Each sends at once, shows failures unless it
+ * is silent, and returns the outcome. None repeats a call or looks whether an unanswered one was carried out.
+ */
 export const restaurantCalls = (app: AppServices) => {
   const send = <T = unknown>(params: Row, options: CallOptions = CHANGE_OPTIONS): Promise<CallOutcome<T>> =>
     app.callServer('rst_menu_getir', { params }, options);
   return {
-    /** The whole menu is large, so this call can take longer than others. */
+    /** Fetches the menu and the halls. Waits longer for the answer than the others, because the menu is large. */
     fetchMenu: () => send<{ __menugruplari: MenuHeading[]; __salonlar: Hall[] }>({}, {}),
-    /** `silent`: the board asks every few seconds, and not each failure is worth a message. */
+    /** Fetches the open orders of a hall. `silent`: shows no failures, because the board calls it every few seconds. */
     fetchHallOrders: (_key_rst_salon: Key, silent = false) =>
       send<HallOrders>({ masalaritazele: true, _key_rst_salon }, { silent, ms: 15_000 }),
 
@@ -77,11 +80,15 @@ export const restaurantCalls = (app: AppServices) => {
         ...to,
       }),
 
-    /** `person` 0: everybody's. */
+    /** Prints a person's bill and marks it as printed. `person` 0: the bills of all persons. */
     printBill: (order: Key, person: number, print: Row) =>
       send({ [billActions.take]: true, _key: order, kisino: person, fromMobile, ...print }),
     cancelPrintedBill: (order: Key, person: number) =>
       send({ [billActions.cancel]: true, _key: order, kisino: person, fromMobile }),
+    /**
+     * Fetches what is still to be paid of an order, line by line: `__kalemler`. `__onodemekalemler` are the lines with
+     * money paid in advance.
+     */
     fetchBill: (order: Key, silent = false) =>
       send<{ __kalemler: TableOrderLine[]; __onodemekalemler: TableOrderLine[] }>(
         { [billActions.amounts]: true, _key: order },
@@ -90,7 +97,7 @@ export const restaurantCalls = (app: AppServices) => {
     callCourse: (order: Key, mars: number, print: Row) =>
       send({ [billActions.course]: true, _key: order, mars, fromMobile, ...print }),
 
-    /** One order as it was read, or the keys of several: [[key], [key]]. */
+    /** Assigns orders to a courier. `orders`: one order as it was read, or the keys of several, [[key], [key]]. */
     assignCourier: (courier: Key, orders: Row) =>
       send({ kuryeata: true, _key_rst_garson: courier, kayitlar: orders }),
     markAsDelivered: (order: Key) => send({ kuryedurumudegistir: true, _key: order, kuryedurum: 'T' }),

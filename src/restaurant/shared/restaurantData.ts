@@ -25,7 +25,7 @@ import { restaurantCalls } from './restaurantCalls';
 import { type RestaurantParameters, readParameters } from './restaurantParameters';
 import type { CurrencyWithRate, Hall, Row } from './types';
 
-/** Where orders are printed. */
+/** The user whose device prints the orders. */
 export interface PrinterClient {
   _key: Key;
   name: string;
@@ -45,11 +45,17 @@ export interface PaymentPlanWithRate
 /** VAT rate, name and unit of the services under which food, drinks, cover and all else are booked. */
 export type Services = { [field in `${Role}Hizmet${'Kdv' | 'Ack' | 'Brm'}`]?: string };
 
-/** What all screens of the restaurant work with, read once by the screen that was opened from the menu. */
+/**
+ * What all screens of the restaurant share. The first screen fetches it and hands it to the others. Lists of parts that
+ * aren't loaded yet are empty: call `ensurePart` before.
+ */
 export interface RestaurantData {
-  /** Waits for a part that is needed now. False: the server hasn't answered; the next call asks it again. */
+  /**
+   * Loads a part unless it is there already; a running load is joined. False without an answer: the next call tries
+   * again. Tells the user nothing: `ensurePart` does.
+   */
   loadPart(part: DataPart): Promise<boolean>;
-  /** The day that the prices and rates below are of. */
+  /** The day of the prices and exchange rates. */
   day: Day;
   parameters: RestaurantParameters;
   halls: Hall[];
@@ -57,34 +63,39 @@ export interface RestaurantData {
   waiters: WaiterRow[];
   /** Why a line or a table is cancelled. */
   cancelReasons: CancelReasonRow[];
-  /** Accounts whose orders nobody pays. */
+  /** Accounts whose orders nobody pays for, such as staff meals. */
   unpayable: UnpaidAccountRow[];
   currencies: CurrencyWithRate[];
-  /** Exchange rates as the server has them, the newest first: a currency is worth what it was when it had one last. */
+  /** Exchange rates as the server has them, the newest first. A currency without a rate today has its latest one. */
   exchangeRates: Row[];
-  /** Whether the day still has to get rates that earlier ones had. */
+  /** Whether currencies that had a rate on earlier days have none for this day yet. */
   lacksRates: boolean;
-  /** [key, name] */
+  /** Keys and names of the active cash boxes. */
   cashBoxes: [string, string][];
   paymentPlans: PaymentPlanWithRate[];
-  /** The record `restoranParametreleri`. */
+  /** How the company runs its restaurant. */
   settings: Partial<RestaurantSettings>;
+  /** VAT rate, name and unit of the services under which food, drinks and covers are booked. */
   services: Services;
-  /** The default cash box. */
+  /** Key of the cash box that is preselected. */
   cashBox: Key;
-  /** Who works with this device now. */
+  /** Key of the waiter who works with this device now, "" for none. */
   waiter: Observable<Key>;
+  /** Whose device prints; undefined for the server's own choice. */
   printer: Observable<PrinterClient | undefined>;
 }
 
-/** A list call's arguments for all of its rows. */
+/** Arguments of a list call that asks for all rows: up to 500, without filters. */
 export const ALL_ROWS = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
 
-/** Where this user sells without a table, and what he sees first: a chain's halls are in many branches, each with its prices. */
+/**
+ * Returns the first hall of the user's branch, or else the first of all. Undefined if there is no hall. Sales without a
+ * table are made there, and the board shows it first.
+ */
 export const defaultHall = (halls: readonly Hall[]): Hall | undefined =>
   halls.find(hall => sameKey(hall._key_sis_sube, data.ontanimli_sube_key)) ?? halls[0];
 
-/** What this user may do in the restaurant. */
+/** Returns whether the user has a right of the restaurant: `hasRestaurantRight('02')` for moving tables. */
 export const hasRestaurantRight = (right: string): boolean => zxcommon.getAuth(`rst.rst1000.${right}`);
 
 const ROLES = ['icecek', 'kuver', 'muhtelif', 'yiyecek'] as const;
@@ -92,7 +103,10 @@ type Role = (typeof ROLES)[number];
 
 type LoadedData = Partial<RestaurantData> | undefined;
 
-/** Reads a list: empty where the user has no right to it, undefined when the server doesn't answer. */
+/**
+ * Fetches up to 500 rows of a list, trying again on a bad connection. [] if the server refuses, for example because the
+ * user has no right to the list; undefined without an answer.
+ */
 async function fetchList<Listed extends Row = Row>(
   app: AppServices,
   method: string,
@@ -103,7 +117,10 @@ async function fetchList<Listed extends Row = Row>(
   return outcome.state === 'unknown' ? undefined : (rowsOf(outcome) ?? []);
 }
 
-/** VAT, name and unit of the services under which food, drinks, cover and the rest are booked. */
+/**
+ * Fetches VAT rate, name and unit of the services under which food, drinks and covers are booked. {} if none are set or
+ * fetched.
+ */
 async function fetchServices(app: AppServices, settings: Partial<RestaurantSettings>): Promise<Services> {
   const keyOf = (role: Role) => settings[`_key_scf_hizmetkart_${role}`];
   const value = ROLES.map(keyOf).filter(hasKey).map(keyText).join(',');
@@ -121,23 +138,32 @@ async function fetchServices(app: AppServices, settings: Partial<RestaurantSetti
   return services;
 }
 
+/**
+ * Returns the printer that was picked on this device earlier. Undefined if there is none, or without the right to pick
+ * one.
+ */
 async function loadPrinter(): Promise<PrinterClient | undefined> {
   if (!hasRestaurantRight('30')) return undefined;
   const stored = parseStored<PrinterClient>(await storage.get(PRINTER_STORAGE_NAME));
   return hasKey(stored?._key) ? stored : undefined;
 }
 
+/** Uses a printer from now on, and stores it on the device for the next time. */
 export async function savePrinter(restaurantData: RestaurantData, printer: PrinterClient): Promise<void> {
   restaurantData.printer.set(printer);
   await storage.set(PRINTER_STORAGE_NAME, toJson(printer)).catch(() => {});
 }
 
-/** Tells the server where to print; part of each request after which it does. */
+/** Returns the arguments that tell the server where to print. They belong to each call after which it prints. */
 export const printArguments = (restaurantData: RestaurantData) => ({
   printFromMobile: true,
   printerClient: restaurantData.printer.get()?._key ?? '0',
 });
 
+/**
+ * Returns a function that fetches a list, and returns it under its name in `RestaurantData`: `{ waiters: […] }`. It
+ * returns undefined without an answer.
+ */
 const createListLoader =
   (name: 'waiters' | 'cancelReasons' | 'unpayable', method: string) =>
   async (app: AppServices): Promise<LoadedData> => {
@@ -145,6 +171,10 @@ const createListLoader =
     return rows && { [name]: rows };
   };
 
+/**
+ * Returns the newest rate of a currency that is above 0: "32.5". "1" for the main currency, "0" if it has none.
+ * `column`: the kind of rate, "kur1" to "kur4".
+ */
 const exchangeRateOf = (rates: readonly Row[], currency: Key, column: string): string => {
   // On any day, also on one without rates.
   if (sameKey(currency, data.anadovizkey)) return '1';
@@ -152,12 +182,17 @@ const exchangeRateOf = (rates: readonly Row[], currency: Key, column: string): s
   return String(rows.find(row => toBigOrZero(row[column]).gt(0))?.[column] ?? 0);
 };
 
+/** Fetches the exchange rates of a day. Undefined without an answer. */
 const fetchRatesOn = (app: AppServices, tarih: Day, options?: CallOptions) =>
   fetchList(app, methods.dovizKuru, { _key_sis_doviz: '', tarih }, options);
 
 /** Over a long holiday nobody publishes rates for so many days. */
 const MAX_DAYS_WITHOUT_RATES = 10;
 
+/**
+ * Fetches the currencies with their rates. If some have none today, takes the latest of the ten days before. Undefined
+ * if any answer is missing.
+ */
 async function fetchCurrencies(app: AppServices, { day, parameters }: RestaurantData): Promise<LoadedData> {
   const [listed, ofDay] = await Promise.all([
     fetchList<CurrencyRow>(app, methods.dovizListele, { params: { _level1: data.firma_kodu } }),
@@ -186,6 +221,7 @@ async function fetchCurrencies(app: AppServices, { day, parameters }: Restaurant
   };
 }
 
+/** Fetches cash boxes, payment plans, settings and services. Undefined if any answer is missing. */
 async function fetchPaymentData(app: AppServices, restaurantData: RestaurantData): Promise<LoadedData> {
   const asked = withRetries(app.callServer)('rst_restoran_parametleri_getir', { params: {} });
   const [boxes, plans, outcome, services, hasRates] = await Promise.all([
@@ -233,7 +269,7 @@ const partLoaders: Record<
   unpayable: createListLoader('unpayable', 'rst_odenmez_listele'),
 };
 
-/** Each part is asked for once, until somebody has answered. */
+/** Returns the function `loadPart` of this data. */
 function createPartLoader(app: AppServices, restaurantData: RestaurantData): RestaurantData['loadPart'] {
   const asked: Partial<Record<DataPart, Promise<boolean>>> = {};
   const read = async (part: DataPart) => {
@@ -248,18 +284,24 @@ function createPartLoader(app: AppServices, restaurantData: RestaurantData): Res
   };
 }
 
-/** Waits for a part without which the waiter can't go on. False: the server doesn't answer, and he has read that. */
+/**
+ * Loads a part without which the waiter can't go on, and shows that he has to wait. False without an answer, after
+ * telling him.
+ */
 export async function ensurePart(restaurantData: RestaurantData, part: DataPart): Promise<boolean> {
   const has = await showWhileWaiting(restaurantData.loadPart(part));
   if (!has) infoPanel.updatePanel('Sunucudan yanıt alınamadı. Tekrar deneyin.', 'Warning');
   return has;
 }
 
-/** Reads all parts ahead, so that the waiter hardly ever has to wait for one. */
+/** Loads all parts in the background, so that the waiter hardly ever has to wait for one. Shows no failures. */
 export const preloadParts = ({ loadPart }: RestaurantData): Promise<unknown> =>
   Promise.all(PARTS.map(loadPart));
 
-/** The halls with their tables, and what is sold there. Undefined when they couldn't be read. */
+/**
+ * Fetches menu and halls. All other parts are empty until they are loaded. Undefined if the menu couldn't be fetched;
+ * the user was told.
+ */
 export async function fetchRestaurantData(app: AppServices): Promise<RestaurantData | undefined> {
   const [menu, printer] = await Promise.all([restaurantCalls(app).fetchMenu(), loadPrinter()]);
   if (menu.state !== 'done') return undefined;
@@ -288,7 +330,9 @@ export async function fetchRestaurantData(app: AppServices): Promise<RestaurantD
   return restaurantData;
 }
 
-/** Whether the office has entered rates since the house was read. */
+/**
+ * Fetches the day's exchange rates, and returns whether one is new since the data was loaded. False without an answer.
+ */
 async function hasNewRates(
   app: AppServices,
   { day, parameters, currencies }: RestaurantData,
@@ -300,8 +344,8 @@ async function hasNewRates(
 }
 
 /**
- * A board can stay open overnight. When it is first read on a new day, that day's prices and rates are read, too, and again when
- * rates come later.
+ * Changes the data in place on a new day, or when missing exchange rates have come: a board can stay open overnight.
+ * Else does nothing. Without an answer the data stays, and the next call tries again.
  */
 export async function refreshRestaurantData(app: AppServices, restaurantData: RestaurantData): Promise<void> {
   const { day, lacksRates } = restaurantData;

@@ -1,7 +1,8 @@
 import type { Observable } from '@/core/observable';
 
 /**
- * Runs a step unless the one before it is still running: then a second tap does nothing, and undefined is answered.
+ * Runs a task and returns its result. While another one with the same `isBusy` is running it does nothing and returns
+ * undefined, so that a second tap has no effect.
  */
 export async function runUnlessBusy<T>(
   isBusy: Observable<boolean>,
@@ -16,7 +17,7 @@ export async function runUnlessBusy<T>(
   }
 }
 
-/** The same, but the second step follows the first: whoever has chosen it with care believes that it was taken. */
+/** Runs a task after those with the same `isBusy` that are still running, and returns its result. */
 export async function runInTurn<T>(isBusy: Observable<boolean>, task: () => Promise<T>): Promise<T> {
   while (isBusy.get()) await isBusy.until(busy => !busy);
   return (await runUnlessBusy(isBusy, task)) as T;

@@ -19,16 +19,17 @@ export interface Table extends HallTable {
   order?: OpenOrder;
 }
 
-/** People who share a table pay by ten bills at most. */
+/** Numbers of the bills that a table can have: people who share it pay by ten at most. */
 export const PERSON_NUMBERS = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10] as const;
 
+/** A currency with its exchange rate to the main one; "0" if it has none. */
 export interface CurrencyWithRate {
   _key: Key;
   adi: string;
   kur: string;
 }
 
-/** Whom a table is charged to, and how many sit there. */
+/** Whom a table is charged to, and how many sit there. The keys of the payers that aren't chosen are 0. */
 export interface TableInfo {
   _key_scf_carikart: Key;
   _key_ote_poskarti: Key;
@@ -37,6 +38,7 @@ export interface TableInfo {
   kisisayisi: number;
 }
 
+/** A charge for sitting down. `kuvercinsi` K: for each guest, S: once for the table, Y: in percent of the order. */
 export interface CoverCharge {
   kuvercinsi: string;
   kuvermiktari: string | number;

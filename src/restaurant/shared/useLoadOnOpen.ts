@@ -5,8 +5,9 @@ import { navigation } from '@/core/navigation';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
 
 /**
- * Loads a board that was opened from the menu. `load` answers why it can't be used: that is said, and it closes.
- * Answers how to load it anew.
+ * Loads a screen when it opens. If `load` returns why it can't be used, shows that and closes the screen. Outside the
+ * fiscal period, where nothing can be sold, the user can only change the period or leave. Returns a function that loads
+ * the screen again.
  */
 export function useLoadOnOpen(componentId: string, load: () => Promise<string | undefined>): () => void {
   const [attempt, setAttempt] = useState(0);

@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { navigation } from '@/core/navigation';
 
 /**
- * `out` names the orders and payments of this device that wait for an answer. When it changes, the screen in front
- * reads its data again.
+ * Reloads the screen in front when an order or payment that waited for its answer has got it. `unanswered`: names those
+ * that wait, "" for none.
  */
 export function useReloadOnAnswer(componentId: string, unanswered: string, reload: () => unknown): void {
   const before = useRef('');

@@ -44,7 +44,7 @@ interface Props {
   title: string;
   restaurantData: RestaurantData;
   info: TableInfo;
-  /** With the order that this information is about. Without one the waiter takes an order next. */
+  /** The table with the order that is changed. Without one, an order is taken next, at `place`. */
   table?: Table;
   place?: OrderPlace & { title: string };
 }
@@ -57,7 +57,7 @@ interface Payer {
 
 const PAYER_FIELDS = PAYER_KINDS.map(kind => kind.field);
 
-/** Who pays for a table, and how many sit there. */
+/** Waiters enter whom a table is charged to, and how many sit there. */
 export function TableInfoScreen({ componentId, title, restaurantData, info, table, place }: Props) {
   const { parameters } = restaurantData;
   // The order's account or guest stays until the waiter chooses another one or clears it, even if it couldn't be

@@ -12,24 +12,26 @@ import { restaurantCalls } from '@/restaurant/shared/restaurantCalls';
 import type { RestaurantData } from '@/restaurant/shared/restaurantData';
 import type { Table } from '@/restaurant/shared/types';
 
+/** A cover that was sent and not answered. */
 interface SentCover extends PendingRequest {
-  /** Covers that stood on the table before. */
+  /** Keys of the covers that the table had before. */
   known: readonly Key[];
   guests: number;
 }
 
 const UNREAD = 'Masanın küveri okunamadı, kaydedilmedi. Tekrar deneyin.';
 
-/** What guests pay who sit down at a table that has its cover already. */
+/** Charges the cover of guests who join a table that has its cover already. */
 export class ExtraCover {
-  /** For each of them; "0" where the table pays none. */
+  /** What each of them pays; "0" if the table pays no cover. */
   readonly amountPerGuest = new Observable('0');
+  /** Whether the waiter wants it charged. */
   readonly isWanted = new Observable(false);
   private coverName = '';
   /** False: nobody has answered. */
   private loading = Promise.resolve(false);
   private sentCover?: SentCover;
-  /** How many sit there by what was charged here. */
+  /** Number of guests for whom a cover was charged here. */
   private chargedGuests = 0;
 
   constructor(
@@ -38,16 +40,19 @@ export class ExtraCover {
     private readonly table: Table,
   ) {}
 
+  /** Fetches the covers on the table's bill. Undefined without an answer. */
   private async fetchCovers(): Promise<TableOrderLine[] | undefined> {
     const lines = await fetchTableLines(this.app, this.table._key, { silent: true, ms: 20_000 });
     return lines?.filter(line => line.kalemturu === 'K');
   }
 
+  /** Fetches what each guest pays. False without an answer. */
   load(): Promise<boolean> {
     this.loading = this.fetchAmountPerGuest();
     return this.loading;
   }
 
+  /** Does the work of `load`. */
   private async fetchAmountPerGuest(): Promise<boolean> {
     const lines = await this.fetchCovers();
     const sum = totalAmount(lines);
@@ -63,11 +68,14 @@ export class ExtraCover {
     return true;
   }
 
-  /** For so many guests more. */
+  /** Returns what so many more guests pay: "40.00". "0.00" for less than one. */
   amountFor = (guests: number): string =>
     toBigOrZero(this.amountPerGuest.get()).times(Math.max(0, guests)).toFixed(2);
 
-  /** Charges it once. `before`: how many sat there. Answers what was charged, or why nothing was. */
+  /**
+   * Charges the cover for guests who have come since, once. `guests`: how many there are now, `before`: how many there
+   * were. Returns the amount that was charged, "0" for nothing, or a problem, which the caller shows.
+   */
   async chargeNewGuests(guests: number, before: number): Promise<{ sum: string } | { problem: string }> {
     const more = guests - Math.max(before, this.chargedGuests);
     // On a slow line the guests are counted before anybody knows whether the table pays a cover.
@@ -83,6 +91,7 @@ export class ExtraCover {
     return this.chargedGuests < guests ? this.chargeNewGuests(guests, before) : { sum };
   }
 
+  /** Returns the request that charges an amount once. */
   private createRequest(kuvermiktari: string, kisisayisi: number): OnceRequest<SentCover> {
     const { table, restaurantData, app } = this;
     return {

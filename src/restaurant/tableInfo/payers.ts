@@ -7,7 +7,7 @@ import { ALL_ROWS } from '@/restaurant/shared/restaurantData';
 import type { RestaurantParameters } from '@/restaurant/shared/restaurantParameters';
 import type { Row, TableInfo } from '@/restaurant/shared/types';
 
-/** Whom a table can be charged to. */
+/** What a table can be charged to: an account, a hotel guest's card, or an account that nobody pays for. */
 export interface PayerKind {
   field: '_key_scf_carikart' | '_key_ote_poskarti' | '_key_rst_odenmez';
   title: string;
@@ -44,9 +44,14 @@ export const PAYER_KINDS: PayerKind[] = [
   },
 ];
 
+/**
+ * Returns what a table is charged to. If it is charged to nothing: the hotel guest's card if `cardFirst`, or else the
+ * account.
+ */
 export const payerKindOf = (info: TableInfo, cardFirst: boolean): PayerKind =>
   PAYER_KINDS.find(kind => keyText(info[kind.field])) ?? PAYER_KINDS[cardFirst ? 1 : 0]!;
 
+/** Returns the name of an account or guest, as this company wants to read it. "" without a record. */
 export const payerName = (
   kind: PayerKind,
   row: Row | undefined,
@@ -62,6 +67,7 @@ export const payerName = (
   );
 };
 
+/** Balance, limit, and what is left of the limit. */
 interface Credit {
   balance: string;
   limit: string;
@@ -69,7 +75,10 @@ interface Credit {
 }
 const NO_CREDIT: Credit = { balance: '0', limit: '0', left: '0' };
 
-/** How much more may be charged: what somebody owes takes from the limit, what he has paid before adds to it. */
+/**
+ * Returns how much more can be charged to an account or card. All "0" without a record, and for accounts that nobody
+ * pays for.
+ */
 export function creditOf(field: PayerKind['field'], row: Row | undefined): Credit {
   if (!row || field === '_key_rst_odenmez') return NO_CREDIT;
   const isCard = field === '_key_ote_poskarti';
@@ -79,7 +88,7 @@ export function creditOf(field: PayerKind['field'], row: Row | undefined): Credi
   return { balance: balance.toFixed(), limit: limit.toFixed(), left: left.toFixed() };
 }
 
-/** Null: there is none, or this user may not see it. Undefined: nobody has answered. */
+/** Fetches an account or card. Null if there is none or the user may not see it, undefined without an answer. */
 export async function fetchPayer(
   app: AppServices,
   field: PayerKind['field'],
@@ -92,7 +101,10 @@ export async function fetchPayer(
   return isHeard ? (findRowByKey(resultOf(outcome), key) ?? null) : undefined;
 }
 
-/** When the guests of an account were here last, and how often. */
+/**
+ * Fetches how many closed orders an account has, and the day of the last one. "" for both if there are none, or without
+ * an answer.
+ */
 export async function fetchVisits(
   app: AppServices,
   field: PayerKind['field'],
