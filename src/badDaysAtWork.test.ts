@@ -16,8 +16,8 @@ import { PendingOrder } from '@/restaurant/order/pendingOrder';
 import { BillPayment } from '@/restaurant/payment/billPayment';
 import { fetchRestaurantData, preloadParts, type RestaurantData } from '@/restaurant/shared/restaurantData';
 import type { Row } from '@/restaurant/shared/types';
-import { OpenSlip } from '@/shelves/slips/openSlip';
-import { ShelfWork } from '@/shelves/slips/shelfWork';
+import { OpenShelfSlip } from '@/shelves/slips/openSlip';
+import { MovementRecorder } from '@/shelves/slips/shelfWork';
 import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
 import { ODD } from '../demo-server/odd.ts';
 import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
@@ -254,17 +254,18 @@ works.push({
       aciklama: '',
     };
     const { key } = (there.send('scf_rafyeri_fisi_ekle', { kart }) as any).reply;
-    const work = new ShelfWork(
+    const recorder = new MovementRecorder(
       { ...kart, _key: key },
       [],
       { decimals: 2, lots: true },
       { send: scanTransport.send, waitBeforeRetry: async () => {} },
     );
-    for (const no of [tea!.barkodu, shelf.kod]) work.scans.add('barkod', { no });
-    await work.scans.waitUntilSent();
-    work.change({ amount: '5' });
-    const go = () => (work.movement.get()?.sent ? work.findOut() : work.add());
-    return { go, problem: () => work.problem.get() ?? '', scans: work.scans };
+    for (const no of [tea!.barkodu, shelf.kod]) recorder.scans.add('barkod', { no });
+    await recorder.scans.waitUntilSent();
+    recorder.setQuantity({ amount: '5' });
+    const go = () =>
+      recorder.pendingMovement.get()?.sent ? recorder.settleUnansweredMovement() : recorder.addMovement();
+    return { go, problem: () => recorder.problem.get() ?? '', scans: recorder.scans };
   },
   count: () => shelved().reduce((sum, row) => sum + Number(row.miktar), 0) / 5,
 });
@@ -277,9 +278,9 @@ works.push({
   async begin(app) {
     jest.spyOn(webservice, 'call').mockImplementation(app.callServer as ServerCall);
     jest.spyOn(appServices, 'askUser').mockImplementation(app.askUser);
-    const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.entry } });
+    const open = new OpenShelfSlip({ mod: 'New', data: { turu: shelfSlipKinds.entry } });
     await open.load();
-    open.change({
+    open.changeHeader({
       fisno: `RY${++number}`,
       belgeturu: shelfSlipSources.none,
       _key_sis_depo: shelf._key_sis_depo,
@@ -288,7 +289,7 @@ works.push({
     // The screen lets only one through.
     let starting: Promise<void> | undefined;
     const start = async () => {
-      problem = (await open.start()) ?? '';
+      problem = (await open.startSlip()) ?? '';
     };
     return {
       go: () => {
@@ -436,15 +437,15 @@ test('a document whose slip was started late, and unheard, goes on with that sli
   jest.spyOn(webservice, 'call').mockImplementation(app.callServer as ServerCall);
   jest.spyOn(appServices, 'askUser').mockImplementation(app.askUser);
   const start = async () => {
-    const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.exit } });
+    const open = new OpenShelfSlip({ mod: 'New', data: { turu: shelfSlipKinds.exit } });
     await open.load();
-    open.change({
+    open.changeHeader({
       fisno: `RZ${++number}`,
       belgeturu: shelfSlipSources.IRS,
       _key_sis_depo: shelf._key_sis_depo,
     });
-    const joined = await open.join([note as any]);
-    return [joined, await open.start(), open.slip.get()._key];
+    const joined = await open.addFoundDocument([note as any]);
+    return [joined, await open.startSlip(), open.header.get()._key];
   };
   expect(await start()).toEqual([true, expect.stringContaining('yanıt alınamadı'), undefined]);
   late!();

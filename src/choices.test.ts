@@ -8,7 +8,7 @@ import { choicesOf, valueName } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
 import { OpenServiceForm } from '@/service/form/openServiceForm';
-import { OpenSlip } from '@/shelves/slips/openSlip';
+import { OpenShelfSlip } from '@/shelves/slips/openSlip';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { company } from '../demo-server/testing.ts';
 
@@ -61,11 +61,11 @@ test('service forms and shelf slips begin in the user’s own warehouse, too', a
     call,
   );
   await service.load();
-  const slip = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.transfer } });
+  const slip = new OpenShelfSlip({ mod: 'New', data: { turu: shelfSlipKinds.transfer } });
   await slip.load();
   const { _key_sis_sube, _key_sis_depo, _key_sis_depo_kullanilan } = service.form!.values;
   expect(findRowByKey(data.subeler, keyOf(_key_sis_sube))?.subeadi).toBe('Şube 017 Van');
-  const warehouses = [_key_sis_depo, _key_sis_depo_kullanilan, slip.slip.get()._key_sis_depo];
+  const warehouses = [_key_sis_depo, _key_sis_depo_kullanilan, slip.header.get()._key_sis_depo];
   for (const one of warehouses)
     expect(warehouseNameWithBranch(findRowByKey(data.depolar, keyOf(one))!)).toBe(
       'Şube 017 Van - Mağaza Depo',

@@ -15,7 +15,7 @@ import { OpenDocument } from './documents/form/openDocument';
 import { OpenLabels } from './labels/openLabels';
 import { PendingOrder } from './restaurant/order/pendingOrder';
 import { fetchRestaurantData, preloadParts } from './restaurant/shared/restaurantData';
-import { OpenSlip } from './shelves/slips/openSlip';
+import { OpenShelfSlip } from './shelves/slips/openSlip';
 import { OpenStocktake } from './warehouse/stocktakes/openStocktake';
 
 /**
@@ -127,18 +127,18 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
   shelves: {
     codes: () => barcodes(8),
     async open() {
-      const slip = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.entry } });
+      const slip = new OpenShelfSlip({ mod: 'New', data: { turu: shelfSlipKinds.entry } });
       await slip.load();
-      slip.change({ fisno: 'R1', belgeturu: shelfSlipSources.none });
-      await slip.start();
-      const work = slip.work.get()!;
+      slip.changeHeader({ fisno: 'R1', belgeturu: shelfSlipSources.none });
+      await slip.startSlip();
+      const recorder = slip.recorder.get()!;
       const params = {
         __firma: 1,
         __donem: 2,
-        __where: [['_key_scf_rafyeri_fisi', '=', slip.slip.get()._key]],
+        __where: [['_key_scf_rafyeri_fisi', '=', slip.header.get()._key]],
       };
       const read = async () => {
-        await work.booking;
+        await recorder.ongoingAdd;
         return sumOf(
           there.result('scf_rafyeri_fisi_islemler_listele', { params, limit: 500 }),
           'stokkartkodu',
@@ -147,8 +147,8 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
       };
       // Its shelf, read once more, books what is in hand.
       const then = ['A-01-01', 'A-01-01'];
-      const agree = () => void (work.movement.get()?.isOdd && work.add(true));
-      return { scans: work.scans, counted: work.counted, mode: SHELVED, then, agree, read };
+      const agree = () => void (recorder.pendingMovement.get()?.isOdd && recorder.addMovement(true));
+      return { scans: recorder.scans, counted: recorder.typedQuantity, mode: SHELVED, then, agree, read };
     },
   },
   'a restaurant': {
@@ -177,7 +177,7 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
     codes: () => barcodes(1),
     async open() {
       const open = new OpenLabels();
-      const read = () => new Map([['labels', String(open.now.get()?.labels)]]);
+      const read = () => new Map([['labels', String(open.current.get()?.labels)]]);
       return { scans: open.scans, counted: open.scans, mode: { ...BARCODE_MODE, quantity: 'typed' }, read };
     },
   },

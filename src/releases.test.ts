@@ -18,7 +18,7 @@ import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { OpenServiceForm } from '@/service/form/openServiceForm';
-import { Scf2191 } from '@/stock/brands/Scf2191';
+import { BrandForm } from '@/stock/brands/Scf2191';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
@@ -104,14 +104,14 @@ const things: ReleaseCase[] = [
   [
     'a save without an answer',
     async () => {
-      const { record, form } = await newForm(Scf2191);
+      const { record, form } = await newForm(BrandForm);
       for (const [name, text] of Object.entries(BRAND)) form.setAsUser(name, text);
       demoCompany.fault({ kind: 'silent', method: 'scf_marka_ekle' });
       await record.save();
     },
     async () => {
       demoCompany.send('scf_marka_ekle', { kart: BRAND });
-      return (await newForm(Scf2191)).asked;
+      return (await newForm(BrandForm)).asked;
     },
     [expect.stringMatching(/^Yanıt gelmemişti, ama kayıt yapılmış:\nYNT/)],
   ],

@@ -10,9 +10,9 @@ import { demoCompany, type ReleaseCase, testReleases } from '@/framework/drafts/
 import { createTestServices } from '@/framework/form/testing';
 import { OpenCompletion } from '@/production/completion/openCompletion';
 import { arrivals } from '@/production/movements/operatorArrivals';
-import { OpenSlip } from '@/shelves/slips/openSlip';
-import { ShelfWork } from '@/shelves/slips/shelfWork';
-import { type Slip, searchOf } from '@/shelves/slips/slip';
+import { OpenShelfSlip } from '@/shelves/slips/openSlip';
+import { MovementRecorder } from '@/shelves/slips/shelfWork';
+import { createDocumentSearch, type SlipHeader } from '@/shelves/slips/slip';
 import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
 
 // A killed app holds no names.
@@ -261,11 +261,11 @@ function shelfSlip(turu: string, document?: Row) {
   };
   const work = async (by = send) => {
     const company = { decimals: 2, lots: true };
-    const open = new ShelfWork({ ...kart, _key: BigInt(FIRST) }, kart._key_scf_belgeler, company, {
+    const open = new MovementRecorder({ ...kart, _key: BigInt(FIRST) }, kart._key_scf_belgeler, company, {
       send: by,
       waitBeforeRetry: () => never,
     });
-    await open.resume();
+    await open.restoreDraft();
     return open;
   };
   /** What the server has got of it. */
@@ -283,10 +283,10 @@ function shelfSlip(turu: string, document?: Row) {
   };
   return { shelf: shelf.kod, other: other.kod, work, send, arrived, booked };
 }
-const read = async (work: ShelfWork, ...codes: string[]) => {
-  for (const no of codes) work.scans.add('barkod', { no });
-  await work.scans.waitUntilSent();
-  await work.booking;
+const read = async (recorder: MovementRecorder, ...codes: string[]) => {
+  for (const no of codes) recorder.scans.add('barkod', { no });
+  await recorder.scans.waitUntilSent();
+  await recorder.ongoingAdd;
 };
 
 /** Goods that came with a dispatch note, and how many. */
@@ -298,7 +298,7 @@ function note(): { document: Row; line: Row } {
     _key_sis_depo: shelf._key_sis_depo,
   };
   const documents: Row[] = demoCompany.result('scf_irsaliye_listele', {
-    ...searchOf(slip as Slip),
+    ...createDocumentSearch(slip as SlipHeader),
     limit: 50,
   });
   const linesOf = ({ _key }: Row): Row[] =>
@@ -317,17 +317,17 @@ const shelves: ReleaseCase[] = [
       const { shelf, other, work } = shelfSlip(shelfSlipKinds.transfer);
       const open = await work();
       await read(open, stock(TEA!).barkodu, shelf, other);
-      open.counted.typeQuantity('3');
+      open.typedQuantity.typeQuantity('3');
       await settled(open);
     },
     async () => {
       const { other, work, booked } = shelfSlip(shelfSlipKinds.transfer);
       const open = await work();
-      const { amount } = open.movement.get()!;
-      open.counted.typeQuantity('');
-      const { amount: before } = open.movement.get()!;
-      const refused = open.choose({ _key: 9n, kod: 'X' }, 'place');
-      open.counted.typeQuantity('4');
+      const { amount } = open.pendingMovement.get()!;
+      open.typedQuantity.typeQuantity('');
+      const { amount: before } = open.pendingMovement.get()!;
+      const refused = open.setShelf({ _key: 9n, kod: 'X' }, 'shelf');
+      open.typedQuantity.typeQuantity('4');
       await read(open, other);
       return [amount, before, refused, booked(), readsOf(open)];
     },
@@ -352,10 +352,10 @@ const shelves: ReleaseCase[] = [
       const { document, line } = note();
       const { shelf, work, booked } = shelfSlip(shelfSlipKinds.entry, document);
       const open = await work();
-      const { amount } = open.movement.get()!;
+      const { amount } = open.pendingMovement.get()!;
       // Whoever reads each piece means so many, not all that came.
       await read(open, stock(line.stokkartkodu).barkodu);
-      await open.chooseLine(line._key_kalem);
+      await open.switchToLine(line._key_kalem);
       await read(open, shelf, shelf);
       return [Number(amount), booked()];
     },
@@ -367,14 +367,14 @@ const shelves: ReleaseCase[] = [
       const { shelf, work } = shelfSlip(shelfSlipKinds.entry);
       const open = await work();
       await read(open, stock(TEA!).barkodu, shelf);
-      open.change({ amount: '7000' });
-      await open.add(true);
+      open.setQuantity({ amount: '7000' });
+      await open.addMovement(true);
       await settled(open);
     },
     async () => {
       const { work, booked } = shelfSlip(shelfSlipKinds.entry);
       const open = await work();
-      await open.add(true);
+      await open.addMovement(true);
       return booked();
     },
     ['GDA-019 · 7000 · A-01-01'],
@@ -387,12 +387,12 @@ const shelves: ReleaseCase[] = [
       let isKilled = false;
       const open = await work((name, args) => (isKilled && name === BOOK ? dies : send)(name, args));
       await read(open, stock(TEA!).barkodu, shelf);
-      open.change({ amount: '5' });
-      await open.add();
+      open.setQuantity({ amount: '5' });
+      await open.addMovement();
       isKilled = true;
       await read(open, stock(PAPER!).barkodu, shelf);
-      open.change({ amount: '6' });
-      void open.add();
+      open.setQuantity({ amount: '6' });
+      void open.addMovement();
       await reached;
       open.scans.correctQuantity(open.scans.log.get()[0]!, '8');
       open.scans.add('barkod', { no: stock(GLUE!).barkodu, miktar: '2' });
@@ -403,8 +403,8 @@ const shelves: ReleaseCase[] = [
       await arrived(TEA!, '5');
       await arrived(PAPER!, '6');
       const open = await work();
-      await open.movement.until(now => now?.name === stock(GLUE!).aciklama);
-      return [open.movement.get()!.amount, open.problem.get(), booked(), readsOf(open)];
+      await open.pendingMovement.until(now => now?.name === stock(GLUE!).aciklama);
+      return [open.pendingMovement.get()!.amount, open.problem.get(), booked(), readsOf(open)];
     },
     [
       '2',
@@ -427,8 +427,8 @@ const shelves: ReleaseCase[] = [
         return never;
       });
       await read(open, stock(TEA!).barkodu, shelf);
-      open.change({ amount: '5' });
-      await open.add();
+      open.setQuantity({ amount: '5' });
+      await open.addMovement();
       const [tea] = open.scans.log.get();
       open.scans.correctQuantity(tea!, '8');
       await reached;
@@ -439,10 +439,10 @@ const shelves: ReleaseCase[] = [
       const { work, arrived, booked } = shelfSlip(shelfSlipKinds.entry);
       await arrived(TEA!, '5');
       const open = await work();
-      const { amount } = open.movement.get()!;
-      await open.add();
+      const { amount } = open.pendingMovement.get()!;
+      await open.addMovement();
       await open.scans.waitUntilSent();
-      await open.booking;
+      await open.ongoingAdd;
       return [amount, booked(), open.scans.codes.get(), readsOf(open)];
     },
     ['8', ['GDA-019 · 9 · A-01-01'], [], ['Çay 500 gr · 9 · Adet · A-01-01']],
@@ -457,9 +457,9 @@ const newSlip = () => ({
   _key_sis_depo: demoCompany.result(methods.rafYeriTakipliDepolar)[0][0],
 });
 async function startSlip(fisno: string): Promise<string> {
-  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlipKinds.transfer } });
-  open.change({ ...newSlip(), fisno });
-  return (await open.start()) ?? open.slip.get().fisno;
+  const open = new OpenShelfSlip({ mod: 'New', data: { turu: shelfSlipKinds.transfer } });
+  open.changeHeader({ ...newSlip(), fisno });
+  return (await open.startSlip()) ?? open.header.get().fisno;
 }
 
 async function completion() {

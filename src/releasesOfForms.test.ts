@@ -9,9 +9,9 @@ import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
 import { DepositSlipForm } from '@/hotel/folio/depositSlips';
-import { Scf2191 } from '@/stock/brands/Scf2191';
-import { Scf2101Birimler } from '@/stock/cards/cardLines';
-import { Scf2101 } from '@/stock/cards/Scf2101';
+import { BrandForm } from '@/stock/brands/Scf2191';
+import { ProductUnitForm } from '@/stock/cards/cardLines';
+import { ProductForm } from '@/stock/cards/Scf2101';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
@@ -36,16 +36,16 @@ const brand = () => demoCompany.result('scf_marka_listele', { limit: 1 })[0];
 
 /** A stock card whose units have barcodes of their own: `act` is what somebody does in the next line that is opened. */
 async function card(act: (line: OpenLine) => unknown) {
-  registerScreens({ Scf2101Birimler: async () => Scf2101Birimler });
+  registerScreens({ Scf2101Birimler: async () => ProductUnitForm });
   const data = demoCompany.find('scf_stokkart', 'stokkartkodu', 'KRT-002');
   const open = (app: AppServices) => {
     app.openScreen = ((_screen: string, opening: LineFormParams) =>
       new Promise(done => {
-        const line = new OpenLine(Scf2101Birimler.line, opening, app, done);
+        const line = new OpenLine(ProductUnitForm.line, opening, app, done);
         setTimeout(() => act(line), 100);
       })) as AppServices['openScreen'];
   };
-  return opened(Scf2101.def, { mod: 'Modify', data }, open);
+  return opened(ProductForm.def, { mod: 'Modify', data }, open);
 }
 
 const things: ReleaseCase[] = [
@@ -103,7 +103,7 @@ const things: ReleaseCase[] = [
   [
     'a change without an answer',
     async () => {
-      const { record, form } = await opened(Scf2191.def, { mod: 'Modify', data: brand() });
+      const { record, form } = await opened(BrandForm.def, { mod: 'Modify', data: brand() });
       form.setAsUser('marka', 'Yeni Ad');
       demoCompany.fault({ kind: 'silent', method: 'scf_marka_guncelle' });
       await record.save();
@@ -112,7 +112,7 @@ const things: ReleaseCase[] = [
     async () => {
       const { _key, kod } = brand();
       demoCompany.send('scf_marka_guncelle', { kart: { _key, kod, marka: 'Yeni Ad' } });
-      return (await opened(Scf2191.def, { mod: 'Modify', data: brand() })).io.questionTexts;
+      return (await opened(BrandForm.def, { mod: 'Modify', data: brand() })).io.questionTexts;
     },
     [expect.stringMatching(/^Yanıt gelmemişti, ama kayıt yapılmış/)],
   ],

@@ -21,7 +21,7 @@ import {
 import { DesignedRow } from '@/framework/rows/DesignedRow';
 import { saveListDesign } from '@/framework/rows/storedDesign';
 import { HotelChartScreen } from '@/hotel/charts/HotelChartScreen';
-import { RememberedDesign } from '@/labels/remembered';
+import { LastDesign } from '@/labels/remembered';
 import { storage } from '@/platform/storage';
 import { Rpr1306 } from '@/reports/printers/Rpr1306';
 import { printerSettings } from '@/reports/printers/settings';
@@ -29,7 +29,7 @@ import { calendarChoice, startReminders } from '@/shell/calendar';
 import { showNewReleaseNotes } from '@/shell/login/releases';
 import { useMenu } from '@/shell/menu/useMenu';
 import { loadOptions, toggleOption } from '@/shell/options';
-import { Scf2190 } from '@/stock/brands/Scf2190';
+import { BrandList } from '@/stock/brands/Scf2190';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { openList } from '../demo-server/opened.ts';
 
@@ -68,7 +68,7 @@ const MENU = [
   },
 ];
 async function menu() {
-  registerScreens({ Scf2190: async () => Scf2190 });
+  registerScreens({ Scf2190: async () => BrandList });
   data.menu = MENU;
   const { result } = await renderHook(() => useMenu('x'));
   await waitFor(() => expect(result.current.state).toBe('ready'));
@@ -91,7 +91,7 @@ async function customer() {
     _key_scf_carikart: { _key },
     _key_scf_carikart_adresleri: m_adresler[0],
   };
-  const screens = ['Scf2201', 'Bcs2101'].map(name => [name, async () => Scf2190]);
+  const screens = ['Scf2201', 'Bcs2101'].map(name => [name, async () => BrandList]);
   registerScreens(Object.fromEntries(screens));
   const page = createElement(VisitScreen, { componentId: 'x', rotaCariData } as never);
   await render(createElement(DialogHost, null, page));
@@ -341,7 +341,7 @@ describe('on the server', () => {
     });
     const code = `mobil.Scf2190${data.kullaniciKey}.liste`;
     store(code, Buffer.from(design).toString('base64'));
-    const [list] = await openList('Scf2190', Scf2190.def, {});
+    const [list] = await openList('Scf2190', BrandList.def, {});
     const row = { marka: 'Kuzey', fiyat: '1234.5', kur: '41.2498', adet: '3' };
     const types = { fiyat: 'numeric', kur: 'numeric', adet: 'numeric' };
     await render(createElement(DesignedRow, { design: list!.state.design, row, types }));
@@ -357,9 +357,9 @@ describe('on the server', () => {
     const [{ _key }] = demoCompany.result('etk_etiket_tasarim_listele', { limit: 1 });
     const code = 'etk1202.secilitasarim.1';
     store(code, { tasarim: _key });
-    const remembered = new RememberedDesign();
-    expect(await remembered.read()).toMatchObject({ _key });
-    remembered.keep({ _key: 5 } as never);
+    const remembered = new LastDesign();
+    expect(await remembered.fetch()).toMatchObject({ _key });
+    remembered.save({ _key: 5 } as never);
     await waitFor(() => expect(stored(code)).toEqual({ tasarim: 5 }));
   });
 

@@ -6,8 +6,8 @@ import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { OpenForm } from '@/framework/form/openForm';
 import type { CompletionScreen } from '@/production/completion/CompletionScreen';
 import { OpenCompletion } from '@/production/completion/openCompletion';
-import { finish } from '@/shelves/slips/finish';
-import { OpenSlip } from '@/shelves/slips/openSlip';
+import { closeShelfSlip } from '@/shelves/slips/finish';
+import { OpenShelfSlip } from '@/shelves/slips/openSlip';
 import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
 import {
   addActions,
@@ -34,24 +34,29 @@ const SLIPS = ['in', 'out', 'move'];
 async function openSlip(kind: number) {
   const [model] = await loadList('Scf7100');
   await addActions(model, model.context)[kind]!.run(undefined, model.context);
-  const slip = await drawScreen('Scf7101', takeOpened('Scf7101')!, OpenSlip, OpenSlip.prototype.load);
-  await waitUntil(() => slip.model.ready.get());
+  const slip = await drawScreen(
+    'Scf7101',
+    takeOpened('Scf7101')!,
+    OpenShelfSlip,
+    OpenShelfSlip.prototype.load,
+  );
+  await waitUntil(() => slip.model.isReady.get());
   await wait(50);
   return slip.model;
 }
-async function startSlip(slip: OpenSlip) {
-  const problem = await slip.start();
+async function startSlip(slip: OpenShelfSlip) {
+  const problem = await slip.startSlip();
   if (problem) addNote('does not start', problem);
   await wait(50);
 }
-async function scanCodes(slip: OpenSlip, ...codes: string[]) {
-  const work = slip.work.get()!;
+async function scanCodes(slip: OpenShelfSlip, ...codes: string[]) {
+  const work = slip.recorder.get()!;
   for (const code of codes) {
     work.scans.add('barkod', parseQuantityAndCode(code));
     await work.scans.waitUntilSent();
     await wait(30);
   }
-  await work.booking;
+  await work.ongoingAdd;
   await wait(100);
   for (const { text, reason } of work.scans.failedCodes) addNote(`does not take ${text}`, reason);
 }
@@ -64,7 +69,7 @@ for (const [kind, name] of SLIPS.entries())
   ] as const)
     errand(`${when}: shelf slip ${name}`, async () => {
       const slip = await openSlip(kind);
-      slip.change({
+      slip.changeHeader({
         belgeturu: shelfSlipSources.none,
         aciklama: 'Yer',
         ...(when !== 'today' && { tarih: date() }),
@@ -72,7 +77,7 @@ for (const [kind, name] of SLIPS.entries())
       await wait(50);
       await startSlip(slip);
       const shelves: Row[] = fetchResult('scf_rafyeri_listele', { limit: 100 }).filter(
-        (one: Row) => String(keyOf(one._key_sis_depo)) === String(slip.slip.get()._key_sis_depo),
+        (one: Row) => String(keyOf(one._key_sis_depo)) === String(slip.header.get()._key_sis_depo),
       );
       const stock = fetchShelfStock().filter(row => shelves.some(({ kod }) => kod === row.kod));
       const cards: Row[] = fetchResult('scf_stokkart_listele', { limit: 100 });
@@ -85,7 +90,7 @@ for (const [kind, name] of SLIPS.entries())
       await scanCodes(slip, `2 ${card.barkodu}`, ...way, way.at(-1)!);
       await goToNextDay();
       await scanCodes(slip, card.barkodu, ...way, way.at(-1)!);
-      addNote('closes', await finish(slip));
+      addNote('closes', await closeShelfSlip(slip));
     });
 for (const [source, into] of [
   ['siparis', 'Fatura'],
@@ -94,12 +99,12 @@ for (const [source, into] of [
 ] as const)
   errand(`${source} becomes ${into}: shelf slip out`, async () => {
     const slip = await openSlip(1);
-    slip.change({ belgeturu: shelfSlipSources[source === 'siparis' ? 'SIP' : 'IRS'] });
+    slip.changeHeader({ belgeturu: shelfSlipSources[source === 'siparis' ? 'SIP' : 'IRS'] });
     const row: any =
       source === 'siparis'
         ? fetchRow('scf_siparis', 'fisno', 'SP000028')
         : fetchRow('scf_irsaliye', 'fisno', 'IR000001');
-    await slip.join([row]);
+    await slip.addFoundDocument([row]);
     await startSlip(slip);
     const lines: Row[] = fetchResult('scf_rafyeri_fisi_belge_kalemleri_listele', {
       params: { belgeKeys: [row._key] },
@@ -111,7 +116,7 @@ for (const [source, into] of [
     await goToNextDay();
     setAnswers({ 'Belge Oluştur': into, Yazdır: 'Hayır' });
     setScreenAnswers({ Scf7101CikisFisi: props => saveUnchanged('Scf7101CikisFisi', props) });
-    addNote('closes', await finish(slip));
+    addNote('closes', await closeShelfSlip(slip));
   });
 /** Saves a form without a change and returns what it answers. */
 async function saveUnchanged(name: string, props: Row) {

@@ -5,7 +5,7 @@ import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The company's label designs. They are made elsewhere; here one is chosen. */
-export const Etk1100 = defineList<LabelDesignRow>({
+export const LabelDesignList = defineList<LabelDesignRow>({
   code: 'Etk1100',
   title: 'Etiket Tasarımları',
   method: 'etk_etiket_tasarim_listele',

@@ -25,118 +25,138 @@ import { printouts } from '@/ui/files/printouts';
 import { UNRESOLVED_CODE } from '@/ui/lookup/lookup';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { alsoPrinted, barcodesOf, type LabelProduct, pagesOf, perPage, printOf } from './labels';
-import { type Branch, branchesOf, branchOf, type Filling, type Labelled, OpenLabels } from './openLabels';
-import { RememberedDesign } from './remembered';
+import {
+  barcodesOfUnit,
+  countPages,
+  createPrintParams,
+  type LabelProduct,
+  labelsOfOtherUnits,
+  labelsPerPage,
+} from './labels';
+import {
+  allBranches,
+  type BranchWithWarehouses,
+  type CountChoice,
+  findBranch,
+  OpenLabels,
+  type ProductLabels,
+} from './openLabels';
+import { LastDesign } from './remembered';
 
 interface Props {
   componentId: string;
   title?: string;
   /** The stock of a list's row; from the menu it is read here. */
   data?: LabelProduct;
-  subeler?: Branch[];
+  subeler?: BranchWithWarehouses[];
 }
 
-const FILLINGS: readonly Filling[] = ['Depodaki Miktar', 'Miktar=1', 'Miktar=0'];
-const FIELDS = [1, 2, 3, 4, 5];
+const COUNT_CHOICES: readonly CountChoice[] = ['Depodaki Miktar', 'Miktar=1', 'Miktar=0'];
+const FIELD_NUMBERS = [1, 2, 3, 4, 5];
 
-const saidOf = ({ stock, labels }: Labelled, then: string) =>
-  `${stock.aciklama}: ${labels} ${translate._(then)}`;
+const describeLabels = ({ product, labels }: ProductLabels, question: string) =>
+  `${product.aciklama}: ${labels} ${translate._(question)}`;
 
-async function mayLeave(before: Labelled): Promise<boolean> {
-  const text = saidOf(before, 'etiket basılmadı. Okutulan ürüne geçilsin mi?');
+async function confirmNextProduct(previous: ProductLabels): Promise<boolean> {
+  const text = describeLabels(previous, 'etiket basılmadı. Okutulan ürüne geçilsin mi?');
   const choices = ['Vazgeç', 'Geç'] as const;
   return (await askUser({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Geç';
 }
 
 /** Prints labels: the design is chosen once, then it is scan, count, print. */
-export function Etk1202({
+export function PrintLabelsScreen({
   componentId,
   title = 'Malzeme Etiket/Barkod Basımı',
-  data: stock,
+  data: product,
   subeler,
 }: Props) {
-  const [open] = useState(() => new OpenLabels(mayLeave));
-  const [remembered] = useState(() => new RememberedDesign());
-  const [branches] = useState(() => branchesOf(subeler));
+  const [open] = useState(() => new OpenLabels(confirmNextProduct));
+  const [lastDesign] = useState(() => new LastDesign());
+  const [branches] = useState(() => allBranches(subeler));
   const [branch, setBranch] = useState(() => keyText(defaultBranch()));
   // Cells: "Kaydet" waits for a typed code, and prints with what was found.
-  const [designNow] = useState(() => new Observable<LabelDesignRow | undefined>(undefined));
-  const [accountNow] = useState(() => new Observable<AccountRow | undefined>(undefined));
-  const design = useObservable(designNow);
-  const account = useObservable(accountNow);
+  const [currentDesign] = useState(() => new Observable<LabelDesignRow | undefined>(undefined));
+  const [currentAccount] = useState(() => new Observable<AccountRow | undefined>(undefined));
+  const design = useObservable(currentDesign);
+  const account = useObservable(currentAccount);
   const unresolved = useRef<{ design?: string; account?: string }>({});
-  const [empty, setEmpty] = useState('0');
+  const [usedLabels, setUsedLabels] = useState('0');
   const [fields, setFields] = useState<string[]>([]);
-  const [more, setMore] = useState(false);
-  const [busy, setBusy] = useState(false);
-  const now = useObservable(open.now);
+  const [showsMore, setShowsMore] = useState(false);
+  const [isBusy, setIsBusy] = useState(false);
+  const current = useObservable(open.current);
   const leave = useLeaveWithConfirmation(
     componentId,
     () => !!open.unprinted,
-    () => confirmDiscard(saidOf(open.unprinted!, 'etiket basılmadı. Çıkmak istiyor musunuz?')),
+    () => confirmDiscard(describeLabels(open.unprinted!, 'etiket basılmadı. Çıkmak istiyor musunuz?')),
   );
 
-  async function fill(how: Filling, of = branch) {
-    setBusy(true);
-    const failed = await open.fill(how, branchOf(branches, of)).finally(() => setBusy(false));
+  async function setCounts(choice: CountChoice, branchKey = branch) {
+    setIsBusy(true);
+    const failed = await open
+      .setCounts(choice, findBranch(branches, branchKey))
+      .finally(() => setIsBusy(false));
     if (failed) infoPanel.updatePanel(failed, 'Error');
   }
-  async function askFilling(of = branch) {
+  async function askForCounts(branchKey = branch) {
     const text = 'Depodaki miktarlar getirilsin mi?';
-    const answer = await askUser({ type: 'WarningMulti', title: 'Uyarı!', text, choices: FILLINGS });
-    if (answer) await fill(answer, of);
+    const answer = await askUser({ type: 'WarningMulti', title: 'Uyarı!', text, choices: COUNT_CHOICES });
+    if (answer) await setCounts(answer, branchKey);
   }
   useEffect(() => {
-    void remembered.read().then(found => found && designNow.set(designNow.get() ?? found));
-    if (stock?._key)
-      void open.show(stock).then(failed => {
+    void lastDesign.fetch().then(found => found && currentDesign.set(currentDesign.get() ?? found));
+    if (product?._key)
+      void open.loadProduct(product).then(failed => {
         if (failed) infoPanel.updatePanel(failed, 'Error');
-        void askFilling();
+        void askForCounts();
       });
     return () => open.calls.close();
   }, [open]);
 
   async function print() {
-    if (!now || busy) return;
-    setBusy(true);
+    if (!current || isBusy) return;
+    setIsBusy(true);
     await appServices.waitForLookups();
     // A quantity that was just typed behind a scan is one of them.
     await open.scans.waitUntilSent();
-    const failed = open.unread;
+    const failed = open.missingCode;
     if (failed) {
-      setBusy(false);
+      setIsBusy(false);
       return infoPanel.updatePanel(failed.reason ?? 'Barkod bulunamadı', 'Warning');
     }
     if (unresolved.current.design || unresolved.current.account) {
-      setBusy(false);
-      if (unresolved.current.account) setMore(true);
+      setIsBusy(false);
+      if (unresolved.current.account) setShowsMore(true);
       return infoPanel.updatePanel(UNRESOLVED_CODE, 'Warning');
     }
     const content = await open
       .print(counted => {
-        const params = printOf({
+        const params = createPrintParams({
           ...counted,
           labels: Number(counted.labels) || 0,
           fields,
-          account: accountNow.get(),
-          design: designNow.get(),
+          account: currentAccount.get(),
+          design: currentDesign.get(),
           branch,
-          empty,
+          usedLabels,
         });
         return waitWithProgress('Hazırlanıyor', webservice.call<string>('etk_etiket_hazirla', { params }));
       })
-      .finally(() => setBusy(false));
+      .finally(() => setIsBusy(false));
     if (content) printouts.openViewer({ content, kind: 'pdf', title: 'Etiket Sayfa Görünümü' });
   }
 
-  const labels = Number(now?.labels) || 0;
-  const others = alsoPrinted(now?.barcodes, now?.unit, now?.stock.birim_listesi ?? []);
-  const printed = [labels, ...others.map(({ many, name }) => `${many} ${name}`)].join(' + ');
-  const pages = pagesOf(
-    others.reduce((sum, { many }) => sum + many, labels),
+  const labels = Number(current?.labels) || 0;
+  const otherLabels = labelsOfOtherUnits(
+    current?.barcodes,
+    current?.unitKey,
+    current?.product.birim_listesi ?? [],
+  );
+  const labelsText = [labels, ...otherLabels.map(({ many, name }) => `${many} ${name}`)].join(' + ');
+  const pages = countPages(
+    otherLabels.reduce((sum, { many }) => sum + many, labels),
     design,
-    empty,
+    usedLabels,
   );
   return (
     <View style={styles.screen}>
@@ -149,44 +169,44 @@ export function Etk1202({
           targetresultkey="tasarimadi"
           value={design}
           onChange={(_, row) => {
-            designNow.set(row as LabelDesignRow | undefined);
-            if (row) remembered.keep(row as LabelDesignRow);
+            currentDesign.set(row as LabelDesignRow | undefined);
+            if (row) lastDesign.save(row as LabelDesignRow);
           }}
           onUnresolved={typed => {
             unresolved.current.design = typed;
           }}
           testID="tasarim"
         />
-        {now ? (
-          <Stock open={open} now={now} busy={busy} onFill={how => void fill(how)} />
+        {current ? (
+          <ProductCard open={open} now={current} busy={isBusy} onFill={how => void setCounts(how)} />
         ) : (
           <Text style={styles.hint}>{translate._('Etiketi basılacak ürünün barkodunu okutun.')}</Text>
         )}
         <NuvButton
           text={translate._('Diğer')}
-          iconRight={more ? 'chevron-up' : 'chevron-down'}
+          iconRight={showsMore ? 'chevron-up' : 'chevron-down'}
           color={colors.LISTGRAYDARK}
-          onPress={() => setMore(!more)}
+          onPress={() => setShowsMore(!showsMore)}
         />
         {/* What is typed there stays while it is closed. */}
-        <View style={more ? styles.more : styles.closed}>
+        <View style={showsMore ? styles.more : styles.closed}>
           <NuvCombo
             label="Şube"
             options={branches.map(([key, name]) => [keyText(key), name] as const)}
             value={branch}
             onChange={key => {
               setBranch(key);
-              if (now) void askFilling(key);
+              if (current) void askForCounts(key);
             }}
           />
           <Text style={styles.text}>
-            {`${translate._('Bir Sayfadaki Etiket Sayısı')}: ${perPage(design)}`}
+            {`${translate._('Bir Sayfadaki Etiket Sayısı')}: ${labelsPerPage(design)}`}
           </Text>
           <NuvStepper
             usesKeypad
             label="İlk Sayfada Boş Etiket Sayısı"
-            value={empty}
-            onChange={setEmpty}
+            value={usedLabels}
+            onChange={setUsedLabels}
             testID="bos"
           />
           <NuvLookup
@@ -195,13 +215,13 @@ export function Etk1202({
             targetresultkey="carikartkodu"
             infofields={['unvan']}
             value={account}
-            onChange={value => accountNow.set((value as AccountRow | null) ?? undefined)}
+            onChange={value => currentAccount.set((value as AccountRow | null) ?? undefined)}
             onUnresolved={typed => {
               unresolved.current.account = typed;
             }}
           />
           <View style={styles.fields}>
-            {FIELDS.map((n, at) => (
+            {FIELD_NUMBERS.map((n, at) => (
               <NuvNumberInput
                 key={n}
                 label={`Alan ${n}`}
@@ -215,15 +235,15 @@ export function Etk1202({
       </ScrollView>
       <View style={styles.bottom}>
         <Text style={styles.text}>
-          {`${translate._('Basılacak Etiket Sayısı')}: ${printed}`}
+          {`${translate._('Basılacak Etiket Sayısı')}: ${labelsText}`}
           {design ? `   ${translate._('Sayfa Sayısı')}: ${pages}` : ''}
         </Text>
         <NuvButton
           icon="print"
-          text={translate._(busy ? 'Hazırlanıyor...' : 'Kaydet')}
+          text={translate._(isBusy ? 'Hazırlanıyor...' : 'Kaydet')}
           testID="Kaydet"
           color={colors.ACTIONPOSITIVE}
-          disabled={busy || !now}
+          disabled={isBusy || !current}
           onPress={() => void print()}
           style={styles.print}
         />
@@ -232,24 +252,29 @@ export function Etk1202({
   );
 }
 
-function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how: Filling) => void }) {
+function ProductCard(p: {
+  open: OpenLabels;
+  now: ProductLabels;
+  busy: boolean;
+  onFill: (how: CountChoice) => void;
+}) {
   const { open, now } = p;
-  const { stock, unit, labels } = now;
-  const rows = barcodesOf(now.barcodes, unit);
-  const units = stock.birim_listesi ?? [];
+  const { product, unitKey, labels } = now;
+  const rows = barcodesOfUnit(now.barcodes, unitKey);
+  const units = product.birim_listesi ?? [];
   return (
     <View style={styles.card}>
-      <Text style={styles.name}>{stock.aciklama}</Text>
+      <Text style={styles.name}>{product.aciklama}</Text>
       <Text style={styles.text}>
-        {stock.stokkartkodu}
-        {stock.fiyatkartsayisi ? `   #FK ${formatNumber(stock.fiyatkartsayisi, 0)}` : ''}
+        {product.stokkartkodu}
+        {product.fiyatkartsayisi ? `   #FK ${formatNumber(product.fiyatkartsayisi, 0)}` : ''}
       </Text>
       {units.length > 1 ? (
         <NuvCombo
           label="Birim"
           options={units.map(([key, name]) => [keyText(key), name] as const)}
-          value={keyText(unit)}
-          onChange={key => open.choose(key)}
+          value={keyText(unitKey)}
+          onChange={key => open.setUnit(key)}
           style={styles.close}
         />
       ) : null}
@@ -265,7 +290,7 @@ function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how
             hideLabel
             readonly={p.busy}
             value={String(row.adedi ?? 0)}
-            onChange={many => open.count(at, many, now)}
+            onChange={many => open.setCountOfBarcode(at, many, now)}
             testID={`adet-${at}`}
             style={styles.count}
           />
@@ -277,13 +302,13 @@ function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how
           label="Basım Adedi"
           readonly={p.busy}
           value={labels}
-          onChange={many => open.total(many, now)}
+          onChange={many => open.setCount(many, now)}
           testID="adet"
           style={styles.close}
         />
       )}
       <View style={styles.line}>
-        {FILLINGS.map(how => (
+        {COUNT_CHOICES.map(how => (
           <NuvButton
             key={how}
             text={translate._(how)}

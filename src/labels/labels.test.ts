@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import type { LabelBarcodes } from '@/core/records/stock';
 import { type CallOutcome, webservice } from '@/core/webservice';
-import { allWith, barcodesOf, forStock, pagesOf, totalOf } from './labels';
+import { barcodesOfUnit, countForStockLevel, countLabels, countPages, withSameCount } from './labels';
 import { OpenLabels } from './openLabels';
 
 data.firmaYetkiListesi = { 'gen.scf.scf1100.05': true };
@@ -13,7 +13,7 @@ const units = (...lists: ReturnType<typeof row>[][]): LabelBarcodes => ({
   ...Object.fromEntries(lists.map((rows, at) => [`birim_${at + 1}`, rows])),
 });
 const counts = (all: LabelBarcodes) =>
-  all.__birimcombo.map(([unit]) => barcodesOf(all, unit).map(one => Number(one.adedi)));
+  all.__birimcombo.map(([unit]) => barcodesOfUnit(all, unit).map(one => Number(one.adedi)));
 
 const PAIR = '[Mavi S x 2 adet] - [Kırmızı M x 1 adet]';
 const variants = [
@@ -53,18 +53,18 @@ test.each<[string, LabelBarcodes, string, typeof variants, number[][]]>([
   ],
   ['nothing below zero', units([row('x')]), '-3', [], [[0]]],
 ])('one label for each piece in stock: %s', (_, all, stock, held, expected) => {
-  expect(counts(forStock(all, stock, held))).toEqual(expected);
+  expect(counts(countForStockLevel(all, stock, held))).toEqual(expected);
 });
 
 test('what is not in stock loses the label that scanning it has brought', () => {
   const all = units([{ ...row('x'), adedi: 1 }, ...single, { ...row('c', 1, 'Mavi L'), adedi: 4 }]);
-  expect(counts(forStock(all, '7', variants))).toEqual([[0, 5, 2, 0]]);
+  expect(counts(countForStockLevel(all, '7', variants))).toEqual([[0, 5, 2, 0]]);
 });
 
 test('the same number for every barcode', () => {
-  const all = allWith(units([row('x'), row('y'), row('z')], [row('k')]), 1);
+  const all = withSameCount(units([row('x'), row('y'), row('z')], [row('k')]), 1);
   expect(counts(all)).toEqual([[1, 1, 1], [1]]);
-  expect(totalOf(barcodesOf(all, 1))).toBe(3);
+  expect(countLabels(barcodesOfUnit(all, 1))).toBe(3);
 });
 
 const design = { satirsayisi: 4, sutunsayisi: 2 };
@@ -78,7 +78,7 @@ test.each([
   [1, '10', 2],
   [0, '0', 0],
 ])('%i labels with %s places used up fill %i pages', (labels, empty, pages) => {
-  expect(pagesOf(labels, design, empty)).toBe(pages);
+  expect(countPages(labels, design, empty)).toBe(pages);
 });
 
 /** A stock with these barcodes, and 40 pieces in the first branch, whose answer waits. */
@@ -95,20 +95,20 @@ async function opened(...codes: string[]) {
     return { state: 'done', reply: { code: 200, result } };
   }) as typeof webservice.call);
   const open = new OpenLabels();
-  await open.show({ _key: 7, birim_listesi: [[1, 'Adet']] });
+  await open.loadProduct({ _key: 7, birim_listesi: [[1, 'Adet']] });
   return { open, answers };
 }
 
 test('the counts of the branch that was asked for last stay, and a code read meanwhile comes on top', async () => {
   const { open, answers } = await opened('x');
-  const first = open.fill('Depodaki Miktar', [1 as any, 'Merkez', []]);
-  const last = open.fill('Depodaki Miktar', [2 as any, 'Sahil', []]);
+  const first = open.setCounts('Depodaki Miktar', [1 as any, 'Merkez', []]);
+  const last = open.setCounts('Depodaki Miktar', [2 as any, 'Sahil', []]);
   open.scans.add('multi_barcode', { no: 'x', miktar: '1' });
   await last;
   for (const answer of answers) answer();
   await first;
   await open.scans.waitUntilSent();
-  expect(open.now.get()?.labels).toBe('6');
+  expect(open.current.get()?.labels).toBe('6');
 });
 
 test('a code that is read after its labels were printed asks for new ones only', async () => {
@@ -117,7 +117,7 @@ test('a code that is read after its labels were printed asks for new ones only',
     open.scans.add('multi_barcode', { no: 'x', miktar });
     await open.scans.waitUntilSent();
   };
-  open.count(1, '5');
+  open.setCountOfBarcode(1, '5');
   await read('40');
   let made = (_: CallOutcome<string>) => {};
   void open.print(() => new Promise(resolve => (made = resolve)));
@@ -125,24 +125,24 @@ test('a code that is read after its labels were printed asks for new ones only',
   made({ state: 'done', reply: { code: 200, result: 'pdf' } });
   await meanwhile;
   await read('1');
-  expect(counts(open.now.get()!.barcodes!)).toEqual([[4, 0]]);
+  expect(counts(open.current.get()!.barcodes!)).toEqual([[4, 0]]);
 });
 
 test('a count that is typed while the warehouse is asked stays, and the others come', async () => {
   const { open, answers } = await opened('x', 'y');
-  const filling = open.fill('Depodaki Miktar', [1 as any, 'Merkez', []]);
-  open.count(1, '5');
+  const filling = open.setCounts('Depodaki Miktar', [1 as any, 'Merkez', []]);
+  open.setCountOfBarcode(1, '5');
   for (const answer of answers) answer();
   await filling;
-  expect(counts(open.now.get()!.barcodes!)).toEqual([[40, 5]]);
+  expect(counts(open.current.get()!.barcodes!)).toEqual([[40, 5]]);
 });
 
 test('a count is typed for the stock that stood there, also when another one is read meanwhile', async () => {
   const { open } = await opened('x');
-  const typedFor = open.now.get();
-  await open.show({ _key: 8, birim_listesi: [[1, 'Adet']] });
-  open.count(0, '37', typedFor);
-  expect(open.now.get()).toMatchObject({ stock: { _key: 8 }, labels: '0' });
+  const typedFor = open.current.get();
+  await open.loadProduct({ _key: 8, birim_listesi: [[1, 'Adet']] });
+  open.setCountOfBarcode(0, '37', typedFor);
+  expect(open.current.get()).toMatchObject({ product: { _key: 8 }, labels: '0' });
 });
 
 test('labels that are counted while the next stock is on its way don’t go without a question', async () => {
@@ -159,13 +159,13 @@ test('labels that are counted while the next stock is on its way don’t go with
     asked.push(labels);
     return false;
   });
-  await open.show({ _key: 7, birim_listesi: [[1, 'Adet']] });
-  const next = open.show({ _key: 8 });
-  open.count(0, '37');
+  await open.loadProduct({ _key: 7, birim_listesi: [[1, 'Adet']] });
+  const next = open.loadProduct({ _key: 8 });
+  open.setCountOfBarcode(0, '37');
   answer();
   await next;
   expect(asked).toEqual(['37']);
-  expect(open.now.get()).toMatchObject({ stock: { _key: 7 }, labels: '37' });
+  expect(open.current.get()).toMatchObject({ product: { _key: 7 }, labels: '37' });
 });
 
 test('goods that wait until the labels before are printed keep nobody from printing them', async () => {
@@ -174,8 +174,12 @@ test('goods that wait until the labels before are printed keep nobody from print
   await open.scans.waitUntilSent();
   const other = { _key: 9, birim_listesi: [[1, 'Adet']] };
   jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result: [other] } });
-  Object.assign(open, { mayLeave: async () => false });
+  Object.assign(open, { confirmNextProduct: async () => false });
   open.scans.add('multi_barcode', { no: 'other', miktar: '1' });
   await open.scans.waitUntilSent();
-  expect([open.scans.failedCodes.length, open.unread, open.now.get()?.labels]).toEqual([1, undefined, '2']);
+  expect([open.scans.failedCodes.length, open.missingCode, open.current.get()?.labels]).toEqual([
+    1,
+    undefined,
+    '2',
+  ]);
 });

@@ -11,57 +11,70 @@ import type {
 
 /** How many labels each barcode gets, and how many pages they fill: without screen or network. */
 
-const fieldOf = (unit: unknown): `birim_${string}` => `birim_${keyText(unit)}`;
-export const barcodesOf = (all: LabelBarcodes | undefined, unit: unknown): LabelBarcode[] =>
-  all?.[fieldOf(unit)] ?? [];
+const unitField = (unitKey: unknown): `birim_${string}` => `birim_${keyText(unitKey)}`;
+export const barcodesOfUnit = (all: LabelBarcodes | undefined, unitKey: unknown): LabelBarcode[] =>
+  all?.[unitField(unitKey)] ?? [];
 
-const withUnits = (
+const changeEachUnit = (
   all: LabelBarcodes,
   change: (rows: LabelBarcode[], unit: Key) => LabelBarcode[],
 ): LabelBarcodes => ({
   ...all,
   ...Object.fromEntries(
-    all.__birimcombo.map(([unit]) => [fieldOf(unit), change(barcodesOf(all, unit), unit)]),
+    all.__birimcombo.map(([unit]) => [unitField(unit), change(barcodesOfUnit(all, unit), unit)]),
   ),
 });
 
 /** Late counts, for those that nobody has typed since they were asked for. `before`: as it all stood then. */
-export const unlessTyped = (late: LabelBarcodes, now: LabelBarcodes, before: LabelBarcodes): LabelBarcodes =>
-  withUnits(late, (rows, unit) =>
+export const keepTypedCounts = (
+  computed: LabelBarcodes,
+  current: LabelBarcodes,
+  before: LabelBarcodes,
+): LabelBarcodes =>
+  changeEachUnit(computed, (rows, unit) =>
     rows.map((row, at) => {
-      const own = barcodesOf(now, unit)[at]!;
-      return own === barcodesOf(before, unit)[at] ? row : own;
+      const currentRow = barcodesOfUnit(current, unit)[at]!;
+      return currentRow === barcodesOfUnit(before, unit)[at] ? row : currentRow;
     }),
   );
 
 /** Every barcode of every unit gets so many. */
-export const allWith = (all: LabelBarcodes, adedi: number): LabelBarcodes =>
-  withUnits(all, rows => rows.map(row => ({ ...row, adedi })));
+export const withSameCount = (all: LabelBarcodes, adedi: number): LabelBarcodes =>
+  changeEachUnit(all, rows => rows.map(row => ({ ...row, adedi })));
 
-export const withCount = (all: LabelBarcodes, unit: unknown, at: number, adedi: string): LabelBarcodes => ({
+export const withCount = (
+  all: LabelBarcodes,
+  unitKey: unknown,
+  index: number,
+  adedi: string,
+): LabelBarcodes => ({
   ...all,
-  [fieldOf(unit)]: barcodesOf(all, unit).map((row, n) => (n === at ? { ...row, adedi } : row)),
+  [unitField(unitKey)]: barcodesOfUnit(all, unitKey).map((row, n) => (n === index ? { ...row, adedi } : row)),
 });
 
-const whole = (value: unknown): number => Math.floor(Number(toBigOrZero(value))) || 0;
+const integerOf = (value: unknown): number => Math.floor(Number(toBigOrZero(value))) || 0;
 
 /** The labels of all units are printed, not only those of the one in view. */
-export const alsoPrinted = (all: LabelBarcodes | undefined, unit: unknown, units: readonly [Key, string][]) =>
+export const labelsOfOtherUnits = (
+  all: LabelBarcodes | undefined,
+  unitKey: unknown,
+  units: readonly [Key, string][],
+) =>
   units
-    .filter(([key]) => !sameKey(key, unit))
-    .map(([key, name]) => ({ name, many: totalOf(barcodesOf(all, key)) }))
+    .filter(([key]) => !sameKey(key, unitKey))
+    .map(([key, name]) => ({ name, many: countLabels(barcodesOfUnit(all, key)) }))
     .filter(({ many }) => many);
 
-export const totalOf = (rows: readonly LabelBarcode[]): number =>
-  rows.reduce((sum, row) => sum + whole(row.adedi), 0);
+export const countLabels = (rows: readonly LabelBarcode[]): number =>
+  rows.reduce((sum, row) => sum + integerOf(row.adedi), 0);
 
-const into = (quantity: Big, factor: unknown): number => {
+const countWholeUnits = (quantity: Big, factor: unknown): number => {
   const size = toBig(factor) ?? new Big(1);
   return size.gt(0) ? Math.max(0, Math.floor(Number(quantity.div(size)))) : 0;
 };
 
 /** "[Mavi S x 2 adet] - [Mavi M x 1 adet]" as variants with their counts. */
-function partsOf(text: string): [variant: string, count: number][] {
+function parseAssortment(text: string): [variant: string, count: number][] {
   return text
     .replace(/^\[|\]$/g, '')
     .split('] - [')
@@ -73,42 +86,52 @@ function partsOf(text: string): [variant: string, count: number][] {
 const isAssortment = (text: string | undefined): text is string => !!text?.startsWith('[');
 
 /** How many whole assortments the variants make up. What they take is gone for the next ones. */
-function assortments(text: string, pool: Map<string, number>): number {
+function takeAssortments(text: string, remaining: Map<string, number>): number {
   const needed = new Map<string, number>();
-  for (const [variant, count] of partsOf(text)) needed.set(variant, (needed.get(variant) ?? 0) + count);
+  for (const [variant, count] of parseAssortment(text))
+    needed.set(variant, (needed.get(variant) ?? 0) + count);
   const counts = [...needed].filter(([, count]) => count > 0);
   if (!counts.length) return 0;
-  const many = Math.min(...counts.map(([variant, count]) => Math.floor((pool.get(variant) ?? 0) / count)));
-  for (const [variant, count] of counts) pool.set(variant, (pool.get(variant) ?? 0) - many * count);
-  return many;
+  const possible = Math.min(
+    ...counts.map(([variant, count]) => Math.floor((remaining.get(variant) ?? 0) / count)),
+  );
+  for (const [variant, count] of counts)
+    remaining.set(variant, (remaining.get(variant) ?? 0) - possible * count);
+  return possible;
 }
 
 /** One label for each piece that the warehouses hold. `variants`: how much there is of each variant, by its barcode. */
-export function forStock(
+export function countForStockLevel(
   all: LabelBarcodes,
-  stock: unknown,
+  stockLevel: unknown,
   variants: readonly Pick<VariantStockLevel, 'barkod' | 'toplammiktar'>[],
 ): LabelBarcodes {
-  const there = toBigOrZero(stock);
+  const quantity = toBigOrZero(stockLevel);
   if (!variants.length)
-    return withUnits(all, rows =>
-      rows.map((row, at) => ({ ...row, adedi: at ? 0 : into(there.round(0, Big.roundDown), row.carpan) })),
+    return changeEachUnit(all, rows =>
+      rows.map((row, at) => ({
+        ...row,
+        adedi: at ? 0 : countWholeUnits(quantity.round(0, Big.roundDown), row.carpan),
+      })),
     );
-  const pool = new Map<string, number>();
-  return withUnits(all, rows => {
-    const counted = rows.map(row => variants.find(one => one.barkod === row.barkod));
-    if (counted.some(Boolean))
+  const remaining = new Map<string, number>();
+  return changeEachUnit(all, rows => {
+    const levels = rows.map(row => variants.find(one => one.barkod === row.barkod));
+    if (levels.some(Boolean))
       return rows.map((row, at) => {
         // What no warehouse holds needs no label, whatever was scanned or typed before.
-        const adedi = whole(counted[at]?.toplammiktar);
-        pool.set(row.varyantbilgi ?? '', adedi);
+        const adedi = integerOf(levels[at]?.toplammiktar);
+        remaining.set(row.varyantbilgi ?? '', adedi);
         return { ...row, adedi };
       });
     // The pieces without a variant are one lot, and get their labels once.
-    const plain = rows.findLast(row => !row.varyantbilgi);
+    const lastWithoutVariant = rows.findLast(row => !row.varyantbilgi);
     return rows.map((row, at) => {
-      if (isAssortment(row.varyantbilgi)) return { ...row, adedi: assortments(row.varyantbilgi, pool) };
-      return at === 0 && plain ? { ...row, adedi: into(there, plain.carpan) } : row;
+      if (isAssortment(row.varyantbilgi))
+        return { ...row, adedi: takeAssortments(row.varyantbilgi, remaining) };
+      return at === 0 && lastWithoutVariant
+        ? { ...row, adedi: countWholeUnits(quantity, lastWithoutVariant.carpan) }
+        : row;
     });
   });
 }
@@ -116,15 +139,15 @@ export function forStock(
 /** What says how many labels a page has. */
 type PageLayout = Pick<LabelDesign, 'satirsayisi' | 'sutunsayisi'>;
 
-export const perPage = (design: PageLayout | undefined): number =>
-  design ? whole(design.satirsayisi) * whole(design.sutunsayisi) : 0;
+export const labelsPerPage = (design: PageLayout | undefined): number =>
+  design ? integerOf(design.satirsayisi) * integerOf(design.sutunsayisi) : 0;
 
 /** `empty`: places on the first page whose labels have been used. */
-export function pagesOf(labels: number, design: PageLayout | undefined, empty: unknown): number {
-  const size = perPage(design);
-  if (!size || labels <= 0) return 0;
-  const left = size - whole(empty);
-  return labels <= left ? 1 : 1 + Math.ceil((labels - left) / size);
+export function countPages(labels: number, design: PageLayout | undefined, usedLabels: unknown): number {
+  const perPage = labelsPerPage(design);
+  if (!perPage || labels <= 0) return 0;
+  const freeOnFirstPage = perPage - integerOf(usedLabels);
+  return labels <= freeOnFirstPage ? 1 : 1 + Math.ceil((labels - freeOnFirstPage) / perPage);
 }
 
 /** The product whose labels are printed. */
@@ -134,30 +157,39 @@ export interface LabelProduct extends Partial<ProductRow> {
   fiyatkartsayisi?: string | number;
 }
 
-interface Print {
-  stock: LabelProduct;
+interface LabelPrint {
+  product: LabelProduct;
   barcodes?: LabelBarcodes;
   labels: number;
   fields: readonly string[];
   account?: Pick<AccountRow, '_key' | 'carikartkodu' | 'unvan'>;
   design?: Pick<LabelDesign, '_key'>;
   branch: unknown;
-  empty: string;
+  usedLabels: string;
 }
 
 /** What the server lays out. */
-export function printOf({ stock, barcodes, labels, fields, account, design, branch, empty }: Print): Row {
+export function createPrintParams({
+  product,
+  barcodes,
+  labels,
+  fields,
+  account,
+  design,
+  branch,
+  usedLabels,
+}: LabelPrint): Row {
   const card = {
-    _key: stock._key,
-    aciklama: stock.aciklama,
+    _key: product._key,
+    aciklama: product.aciklama,
     adedi: 0,
-    stokkartbirimi: stock.birim_listesi,
-    stokkodu: stock.stokkartkodu,
+    stokkartbirimi: product.birim_listesi,
+    stokkodu: product.stokkartkodu,
   };
   const __birimcombo = barcodes?.__birimcombo ?? [];
   return {
     __ignoreYetkikodu: false,
-    bosetiketsayisi: empty,
+    bosetiketsayisi: usedLabels,
     tasarim_key: design?._key ?? 0,
     subeKey: branch,
     etiketraporu: 'etk1202a',
@@ -167,11 +199,13 @@ export function printOf({ stock, barcodes, labels, fields, account, design, bran
           __barkodlar: { __birimcombo, ...card },
           __birimcombo,
           ...card,
-          ...Object.fromEntries(__birimcombo.map(([unit]) => [fieldOf(unit), barcodesOf(barcodes, unit)])),
+          ...Object.fromEntries(
+            __birimcombo.map(([unit]) => [unitField(unit), barcodesOfUnit(barcodes, unit)]),
+          ),
         },
-        _key: stock._key,
+        _key: product._key,
         _key_scf_carikart: account?._key ?? 0,
-        aciklama: stock.aciklama,
+        aciklama: product.aciklama,
         adedi: labels,
         ...Object.fromEntries([1, 2, 3, 4, 5].map(n => [`alan${n}`, fields[n - 1] ?? ''])),
         belgeno: '',
@@ -182,9 +216,9 @@ export function printOf({ stock, barcodes, labels, fields, account, design, bran
         fisno: '',
         fistarihi: null,
         fisturu: '',
-        fiyatkartsayisi: stock.fiyatkartsayisi,
-        stokkartbirimi: stock.anabirimkey,
-        stokkodu: stock.stokkartkodu,
+        fiyatkartsayisi: product.fiyatkartsayisi,
+        stokkartbirimi: product.anabirimkey,
+        stokkodu: product.stokkartkodu,
       },
     ],
     etikettasarimi: design?._key ?? 0,
@@ -193,15 +227,15 @@ export function printOf({ stock, barcodes, labels, fields, account, design, bran
 }
 
 /** The unit that a code belongs to, and its place there. */
-export function placeOf(all: LabelBarcodes, code: string): [unit: Key, at: number] | undefined {
+export function findBarcode(all: LabelBarcodes, code: string): [unit: Key, at: number] | undefined {
   for (const [unit] of all.__birimcombo) {
-    const at = barcodesOf(all, unit).findIndex(row => row.barkod === code);
+    const at = barcodesOfUnit(all, unit).findIndex(row => row.barkod === code);
     if (at >= 0) return [unit, at];
   }
   return undefined;
 }
 
-export const isSameStock = (
+export const isSameProduct = (
   a: Pick<LabelProduct, '_key'> | undefined,
   b: Pick<LabelProduct, '_key'>,
 ): boolean => !!a && sameKey(a._key, b._key);

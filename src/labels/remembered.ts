@@ -5,17 +5,17 @@ import type { LabelDesign, LabelDesignRow } from '@/core/records/stock';
 import { resultOf, webservice } from '@/core/webservice';
 
 /** Each company has its own last design. */
-const codeOf = () => `etk1202.secilitasarim.${data.firma_kodu}`;
+const preferenceName = () => `etk1202.secilitasarim.${data.firma_kodu}`;
 
 /** The design that was chosen last, and the record that remembers it. */
-export class RememberedDesign {
-  private record?: Key;
+export class LastDesign {
+  private preferenceKey?: Key;
   /** One write after the other: the second needs the key that the first one brings. */
-  private writing: Promise<unknown> = Promise.resolve();
+  private lastSave: Promise<unknown> = Promise.resolve();
 
-  async read(): Promise<LabelDesign | undefined> {
-    const first = resultOf(await preferences.fetch(codeOf(), { silent: true }))?.[0];
-    this.record ??= first?._key;
+  async fetch(): Promise<LabelDesign | undefined> {
+    const first = resultOf(await preferences.fetch(preferenceName(), { silent: true }))?.[0];
+    this.preferenceKey ??= first?._key;
     if (!hasKey(first?.tercihData)) return undefined;
     const key = first!.tercihData;
     return resultOf(
@@ -23,11 +23,11 @@ export class RememberedDesign {
     );
   }
 
-  keep(design: LabelDesignRow): void {
-    this.writing = this.writing.then(async () => {
+  save(design: LabelDesignRow): void {
+    this.lastSave = this.lastSave.then(async () => {
       const value = { tasarim: design._key };
-      const answer = await preferences.save(codeOf(), value, this.record, { silent: true });
-      if (answer.state === 'done') this.record ??= answer.reply.key;
+      const answer = await preferences.save(preferenceName(), value, this.preferenceKey, { silent: true });
+      if (answer.state === 'done') this.preferenceKey ??= answer.reply.key;
     });
   }
 }

@@ -5,8 +5,8 @@ import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import type { ScanLogEntry } from '@/framework/barcode/scanQueue';
 import { askUserWith } from '@/framework/form/testing';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
-import type { OpenSlip } from './slips/openSlip';
-import { orderAmounts } from './slips/slip';
+import type { OpenShelfSlip } from './slips/openSlip';
+import { sumByOrderLine } from './slips/slip';
 
 /**
  * Days between the shelves, walked at random: what a scanner has read is on its shelf once, as the log says, whatever the
@@ -150,9 +150,9 @@ async function walk(seed: number, where: number): Promise<void> {
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
     const { OpenForm } =
       jest.requireActual<typeof import('@/framework/form/openForm')>('@/framework/form/openForm');
-    const { Scf7101CikisFisi } =
+    const { NewDocumentsForm } =
       jest.requireActual<typeof import('./slips/Scf7101CikisFisi')>('./slips/Scf7101CikisFisi');
-    const { finish } = jest.requireActual<typeof import('./slips/finish')>('./slips/finish');
+    const { closeShelfSlip } = jest.requireActual<typeof import('./slips/finish')>('./slips/finish');
     const showMessage = (text: string | readonly string[]) => phone.tell(`  ! ${text}`);
     const slips = jest.requireActual<typeof import('./slips/openSlip')>('./slips/openSlip');
     jest
@@ -176,7 +176,7 @@ async function walk(seed: number, where: number): Promise<void> {
     jest.spyOn(navigation, 'openScreen').mockImplementation(async (_, props: any): Promise<any> => {
       let answer: unknown;
       let isOpen = true;
-      const form = new OpenForm(Scf7101CikisFisi.def, props, { ...appServices, showMessage }, given => {
+      const form = new OpenForm(NewDocumentsForm.def, props, { ...appServices, showMessage }, given => {
         answer = given;
         isOpen = false;
       });
@@ -188,7 +188,7 @@ async function walk(seed: number, where: number): Promise<void> {
       return answer;
     });
     const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
-    return { isOn, wait, type, finish, OpenSlip: slips.OpenSlip };
+    return { isOn, wait, type, finish: closeShelfSlip, OpenSlip: slips.OpenShelfSlip };
   }
 
   // ---- what he knows
@@ -214,7 +214,7 @@ async function walk(seed: number, where: number): Promise<void> {
   ];
   const works: Work[] = [];
   let now: Work | undefined;
-  let open: OpenSlip | undefined;
+  let open: OpenShelfSlip | undefined;
   let killedAt = 0;
   let last: { text: string; at: number } | undefined;
   /** Booked right before the app was killed: its next run may say it once more. */
@@ -256,19 +256,24 @@ async function walk(seed: number, where: number): Promise<void> {
     const slip = new app.OpenSlip(
       key ? { mod: 'Modify', data: { _key: key } } : { mod: 'New', data: { turu } },
     );
-    for (let turn = 0; turn < 20 && !slip.ready.get(); turn++) await slip.load();
+    for (let turn = 0; turn < 20 && !slip.isReady.get(); turn++) await slip.load();
     if (!key) {
-      slip.change({ fisno: tag, aciklama: tag, belgeturu: of.paper?.belgeturu ?? shelfSlipSources.none });
+      slip.changeHeader({
+        fisno: tag,
+        aciklama: tag,
+        belgeturu: of.paper?.belgeturu ?? shelfSlipSources.none,
+      });
       for (let turn = 0; turn < 20 && of.paper && !slip.documents.get().length; turn++)
-        phone.tell(`  ${of.paper.row.fisno}: ${await slip.join([of.paper.row])}`);
-      for (let turn = 0; turn < 20 && !slip.work.get(); turn++) phone.tell(`  start: ${await slip.start()}`);
-      of.key = slip.slip.get()._key;
+        phone.tell(`  ${of.paper.row.fisno}: ${await slip.addFoundDocument([of.paper.row])}`);
+      for (let turn = 0; turn < 20 && !slip.recorder.get(); turn++)
+        phone.tell(`  start: ${await slip.startSlip()}`);
+      of.key = slip.header.get()._key;
     }
     open = slip;
     // Its answer was lost with the app.
-    of.isClosed = slip.slip.get().surec === shelfSlipStates.done;
+    of.isClosed = slip.header.get().surec === shelfSlipStates.done;
     if (of.isClosed) return;
-    const reads = slip.work.get()!.scans.log;
+    const reads = slip.recorder.get()!.scans.log;
     let known: readonly ScanLogEntry[] = [];
     const { isOn } = app;
     reads.watch(() => {
@@ -332,49 +337,49 @@ async function walk(seed: number, where: number): Promise<void> {
 
   /** The stock in hand is shown with its shelves, and he puts right what isn't as he has carried it. */
   async function corrects(of: Work): Promise<void> {
-    const task = open!.work.get()!;
-    const movement = task.movement.get()!;
+    const task = open!.recorder.get()!;
+    const movement = task.pendingMovement.get()!;
     const meant = of.carried.find(({ goods }) => goods === movement.name);
     if (!meant) return;
     const [place, target] = meant.shelves.map(shelf => places.find(({ kod }) => kod === shelf) as any);
-    task.choose(place, 'place');
-    if (target) task.choose(target, 'target');
+    task.setShelf(place, 'shelf');
+    if (target) task.setShelf(target, 'targetShelf');
     if (Number(movement.amount) !== meant.amount)
-      await app.type(String(meant.amount), amount => task.change({ amount }));
+      await app.type(String(meant.amount), amount => task.setQuantity({ amount }));
   }
 
   /** He looks at the screen, and does what it wants of him. */
   async function looks(of: Work): Promise<void> {
     if (of.isClosed) return;
-    const task = open!.work.get()!;
+    const task = open!.recorder.get()!;
     let isTold = false;
     let tries = 0;
     for (let turn = 0; turn < 200; turn++) {
       await app.wait(1000);
       const problem = task.problem.get();
       const isWaiting = task.scans.codes.get().some(scan => scan.state !== 'failed');
-      const sent = task.movement.get()?.sent;
+      const sent = task.pendingMovement.get()?.sent;
       if (sent === 'now' || (isWaiting && !problem)) continue;
       if (problem) phone.tell(`  reads: ${problem}`);
       if (sent) {
-        if ((await task.findOut()) !== undefined) continue;
+        if ((await task.settleUnansweredMovement()) !== undefined) continue;
         // Nobody can tell but he himself, who counts what lies there.
-        const name = `${task.movement.get()!.name}, ${(task as any).placesNow}`;
+        const name = `${task.pendingMovement.get()!.name}, ${(task as any).shelfCodes}`;
         of.told.add(name);
         if (
           serverSums(of)
             .of(name)
             .gt(of.seen.of(name).plus(of.others.of(name)))
         )
-          task.booked();
-        else await task.add();
-      } else if (task.movement.get()) {
+          task.completeMovement();
+        else await task.addMovement();
+      } else if (task.pendingMovement.get()) {
         await corrects(of);
-        if (tries++ < 9) await task.add(true);
+        if (tries++ < 9) await task.addMovement(true);
         else {
           // The server doesn't want it: it is put aside.
           isTold = true;
-          task.drop();
+          task.dropMovement();
         }
       } else if (task.scans.failedCodes.length) {
         isTold = true;
@@ -400,7 +405,7 @@ async function walk(seed: number, where: number): Promise<void> {
   }
 
   async function carries(of: Work): Promise<void> {
-    const { scans } = open!.work.get()!;
+    const { scans } = open!.recorder.get()!;
     let forgotten: string[] = [];
     for (let many = 1 + below(3); many > 0; many--) {
       const carry = plan(of);
@@ -422,7 +427,7 @@ async function walk(seed: number, where: number): Promise<void> {
 
   /** It was another quantity after all. */
   async function mends(of: Work): Promise<void> {
-    const task = open!.work.get()!;
+    const task = open!.recorder.get()!;
     const read = one(task.scans.log.get().filter(each => each.of && Number(each.amount)));
     if (!read) return carries(of);
     const amount = one([0, 1, 2, 3, 4].filter(each => each !== Number(read.amount)));
@@ -488,7 +493,7 @@ async function walk(seed: number, where: number): Promise<void> {
         .result(`${tag}_listele_ayrintili`, { limit: 1000 })
         .filter((line: Row) => keys.includes(String(line[`_key_${tag}`]))),
     );
-    const [left, sold] = [fetched, billed].map(lines => String(Object.entries(orderAmounts(lines)).sort()));
+    const [left, sold] = [fetched, billed].map(lines => String(Object.entries(sumByOrderLine(lines)).sort()));
     if (left !== sold) wrong.push(`${of.tag}: ${left} were fetched, ${sold} are on documents`);
   }
 

@@ -4,11 +4,11 @@ import { methods } from '@/core/methods';
 import { failureReason, webservice } from '@/core/webservice';
 import { ListNotLoaded } from '@/framework/list/types';
 
-export type Tracked = [key: Key, name: string];
+export type WarehouseChoice = [key: Key, name: string];
 
 /** The warehouses that keep shelf places. Without an answer nobody may take that for "none". */
-export async function readTracked(): Promise<Tracked[]> {
-  const answer = await webservice.call<Tracked[]>(
+export async function fetchWarehousesWithShelves(): Promise<WarehouseChoice[]> {
+  const answer = await webservice.call<WarehouseChoice[]>(
     methods.rafYeriTakipliDepolar,
     {},
     { callerShowsRefusal: true },

@@ -7,26 +7,26 @@ import type { Product, ShelfRow, ShelfStockLevel } from '@/core/records/stock';
 import type { ListContext } from '@/framework/list/types';
 
 /** A stock, and the rows that say how much of it lies on which shelf. */
-export interface Held {
-  stock: Pick<Product, '_key' | 'aciklama'>;
-  amounts: readonly ShelfStockLevel[];
+export interface ProductOnShelves {
+  product: Pick<Product, '_key' | 'aciklama'>;
+  levels: readonly ShelfStockLevel[];
 }
 
 /** How much of the goods that were scanned lies on this shelf. */
-export function Amount({
+export function ShelfQuantity({
   row,
   list,
 }: {
   row: ShelfRow;
-  list: ListContext<{ held: Observable<readonly Held[]> }>;
+  list: ListContext<{ held: Observable<readonly ProductOnShelves[]> }>;
 }) {
-  const held = useObservable(list.loadedData.held).find(one =>
-    sameKey(row._key_scf_stokkart, one.stock._key),
+  const productOnShelves = useObservable(list.loadedData.held).find(one =>
+    sameKey(row._key_scf_stokkart, one.product._key),
   );
-  const here = held?.amounts.find(one => sameKey(one._key_scf_rafyeri, row._key));
-  return held && here ? (
+  const levelOnShelf = productOnShelves?.levels.find(one => sameKey(one._key_scf_rafyeri, row._key));
+  return productOnShelves && levelOnShelf ? (
     <Text style={styles.text}>
-      {`${formatNumber(here.rafyerimiktar)} ${here.birimadi ?? ''} · ${held.stock.aciklama ?? ''}`}
+      {`${formatNumber(levelOnShelf.rafyerimiktar)} ${levelOnShelf.birimadi ?? ''} · ${productOnShelves.product.aciklama ?? ''}`}
     </Text>
   ) : null;
 }

@@ -17,51 +17,54 @@ import { fetchRows } from '@/framework/list/listService';
 import { defaultMenu, recordForm, screenAction, standardRights } from '@/framework/list/standardActions';
 import { type ListContext, ListUnavailable, type RequestPart } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { readTracked } from '../tracked';
-import { Amount, type Held } from './Amount';
+import { fetchWarehousesWithShelves } from '../tracked';
+import { type ProductOnShelves, ShelfQuantity } from './Amount';
 
-const UNREAD = 'Sunucuya erişilemiyor!';
+const NO_CONNECTION = 'Sunucuya erişilemiyor!';
 
 /** The shelves of a stock, with how much of it lies there. */
-async function holding(
-  stock: Pick<Product, '_key' | 'aciklama'>,
-  list: ListContext<Loaded>,
+async function searchByProduct(
+  product: Pick<Product, '_key' | 'aciklama'>,
+  list: ListContext<LoadedData>,
 ): Promise<RequestPart> {
-  const params = { _key_scf_stokkart: stock._key, ...companyAndPeriodArguments() };
-  const amounts = await fetchRows<ShelfStockLevel>(methods.rafYeriStokMiktar, {
+  const params = { _key_scf_stokkart: product._key, ...companyAndPeriodArguments() };
+  const levels = await fetchRows<ShelfStockLevel>(methods.rafYeriStokMiktar, {
     filters: [],
     params,
     limit: 500,
     offset: 0,
   });
   // An answer may come after that to a newer scan.
-  list.loadedData.held.set([{ stock, amounts: amounts ?? [] }, ...list.loadedData.held.get().slice(0, 9)]);
-  return { params: { __stokFiltreli: true }, searchTrees: [['_key_scf_stokkart', '=', stock._key]] };
+  list.loadedData.scannedProducts.set([
+    { product, levels: levels ?? [] },
+    ...list.loadedData.scannedProducts.get().slice(0, 9),
+  ]);
+  return { params: { __stokFiltreli: true }, searchTrees: [['_key_scf_stokkart', '=', product._key]] };
 }
 
 /** What a code leads to: the shelf that it hangs on, and what lies there, or the shelves of goods; else why to nothing. */
-async function placesOf(
+async function interpretCode(
   code: string,
-  mode: string,
-  list: ListContext<Loaded>,
+  codeType: string,
+  list: ListContext<LoadedData>,
 ): Promise<RequestPart | string> {
-  const own = [{ field: 'kod', operator: '=', value: code }];
-  const [place] =
-    (await fetchRows<ShelfRow>('scf_rafyeri_listele', { filters: own, limit: 1, offset: 0 })) ?? [];
-  if (place) {
-    if (list.screenParams.mode === 'list') stocks.run(place, list);
-    return { searchTrees: [['_key', '=', place._key]] };
+  const byShelfCode = [{ field: 'kod', operator: '=', value: code }];
+  const [shelf] =
+    (await fetchRows<ShelfRow>('scf_rafyeri_listele', { filters: byShelfCode, limit: 1, offset: 0 })) ?? [];
+  if (shelf) {
+    if (list.screenParams.mode === 'list') productsAction.run(shelf, list);
+    return { searchTrees: [['_key', '=', shelf._key]] };
   }
-  if (mode === 'Barkod') {
+  if (codeType === 'Barkod') {
     const answer = await webservice.call<BarcodeResult[]>(methods.barkodOku, {
       barkodtipi: 'BARKOD',
       barkodlist: [code],
     });
-    if (answer.state !== 'done') return UNREAD;
-    const stock = answer.reply.result?.[0]?.stokkart;
-    return stock ? holding(stock, list) : 'Barkod bulunamadı';
+    if (answer.state !== 'done') return NO_CONNECTION;
+    const product = answer.reply.result?.[0]?.stokkart;
+    return product ? searchByProduct(product, list) : 'Barkod bulunamadı';
   }
-  if (mode === 'Stok Kodu') {
+  if (codeType === 'Stok Kodu') {
     const filters = [
       { field: 'stokkartkodu', operator: '=', value: code },
       { field: 'durum', operator: '=', value: 'A' },
@@ -73,32 +76,32 @@ async function placesOf(
       limit: 2,
       offset: 0,
     });
-    if (!found) return UNREAD;
-    return found.length === 1 ? holding(found[0]!, list) : 'scf02887';
+    if (!found) return NO_CONNECTION;
+    return found.length === 1 ? searchByProduct(found[0]!, list) : 'scf02887';
   }
-  const method = mode === 'Seri' ? 'scf_seri_listele' : 'scf_lot_listele';
+  const method = codeType === 'Seri' ? 'scf_seri_listele' : 'scf_lot_listele';
   const filters = [{ field: 'numarasi', operator: '=', value: code }];
   const found = await fetchRows<SerialRow>(method, { filters, limit: 2, offset: 0 });
-  if (!found) return UNREAD;
-  const [number] = found;
-  if (!number) return `${mode} bulunamadı`;
+  if (!found) return NO_CONNECTION;
+  const [serialOrLot] = found;
+  if (!serialOrLot) return `${codeType} bulunamadı`;
   return {
     params: { __seriLotFiltreli: true },
     searchTrees: [
-      ['_key_scf_stokkart', '=', number._key_kalemturu],
-      ['_key_scf_serilot', '=', number._key],
+      ['_key_scf_stokkart', '=', serialOrLot._key_kalemturu],
+      ['_key_scf_serilot', '=', serialOrLot._key],
     ],
   };
 }
 
-interface Loaded {
+interface LoadedData {
   /** The warehouses that keep shelf places, as far as the user may see them. */
-  seen: typeof data.depolar;
+  visibleWarehouses: typeof data.depolar;
   /** What was scanned, and how much of it lies where, the newest first. */
-  held: Observable<readonly Held[]>;
+  scannedProducts: Observable<readonly ProductOnShelves[]>;
 }
 
-const stocks = screenAction<ShelfRow>(
+const productsAction = screenAction<ShelfRow>(
   'Scf7000Stoklar',
   'Stoklar',
   row => ({ data: row, mod: 'View', title: 'Raf Yeri' }),
@@ -107,26 +110,29 @@ const stocks = screenAction<ShelfRow>(
   },
 );
 
-export const Scf7000 = defineList<ShelfRow, Loaded>({
+export const ShelfList = defineList<ShelfRow, LoadedData>({
   code: 'Scf7000',
   title: 'Raf Yeri Listesi',
   method: 'scf_rafyeri_listele',
   rights: standardRights('scf.scf7000'),
   async load() {
-    const tracked = (await readTracked()).map(([key]) => keyText(key));
+    const tracked = (await fetchWarehousesWithShelves()).map(([key]) => keyText(key));
     if (!tracked.length) throw new ListUnavailable('scf03229');
-    const seen = data.depolar.filter(row => tracked.includes(keyText(row._key)));
-    return { seen, held: new Observable<readonly Held[]>([]) };
+    const visibleWarehouses = data.depolar.filter(row => tracked.includes(keyText(row._key)));
+    return { visibleWarehouses, scannedProducts: new Observable<readonly ProductOnShelves[]>([]) };
   },
   options: [
     {
       key: '_key_sis_depo',
       title: 'Depo',
       limitsAccess: true,
-      choices: list => [['', 'Yetkili Olduğum Depolar'], ...warehouseChoices(list.loadedData.seen)],
+      choices: list => [
+        ['', 'Yetkili Olduğum Depolar'],
+        ...warehouseChoices(list.loadedData.visibleWarehouses),
+      ],
       initialValue: '',
       requestPart(value, list) {
-        const keys = value ? [value] : list.loadedData.seen.map(row => keyText(row._key));
+        const keys = value ? [value] : list.loadedData.visibleWarehouses.map(row => keyText(row._key));
         return keys.length
           ? { filters: [['_key_sis_depo', 'IN', keys.join(',')]] }
           : { matchesNothing: true };
@@ -139,7 +145,7 @@ export const Scf7000 = defineList<ShelfRow, Loaded>({
     codeTypes: ['Barkod', 'Seri', 'Lot', 'Stok Kodu'],
     // A typed text with a digit can be a shelf's code.
     typedCodePattern: /\d/,
-    interpretCode: placesOf,
+    interpretCode: interpretCode,
     notFoundText: 'Bu stok hiçbir rafta yok.',
   },
   row: {
@@ -148,10 +154,10 @@ export const Scf7000 = defineList<ShelfRow, Loaded>({
       ['depoadi #FF6D00 14 left 1', 'kod #00994C 14 right 1'],
       ['aciklama black 14 left 6', 'yok'],
     ),
-    footer: Amount,
+    footer: ShelfQuantity,
   },
   record: recordForm('Scf7001', 'Raf Yeri'),
-  tapAction: stocks,
-  rowMenu: defaultMenu(stocks),
+  tapAction: productsAction,
+  rowMenu: defaultMenu(productsAction),
   remove: { method: 'scf_rafyeri_sil', entityName: 'Raf Yeri' },
 });

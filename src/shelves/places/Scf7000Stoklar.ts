@@ -9,9 +9,9 @@ import type { ListAction, ListContext } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { openRowsSheet } from '@/ui/dialogs/rowsSheet';
 
-const placeOf = ({ screenParams }: ListContext): Partial<ShelfRow> => screenParams.props.data ?? {};
+const shelfOf = ({ screenParams }: ListContext): Partial<ShelfRow> => screenParams.props.data ?? {};
 
-const numbers: ListAction<ShelfStockLevel> = {
+const serialsAndLotsAction: ListAction<ShelfStockLevel> = {
   key: 'serilot',
   text: 'Seriler/Lotlar',
   run: row =>
@@ -30,7 +30,7 @@ const numbers: ListAction<ShelfStockLevel> = {
 };
 
 /** What lies on one shelf place. */
-export const Scf7000Stoklar = defineList<ShelfStockLevel>({
+export const ProductsOnShelfList = defineList<ShelfStockLevel>({
   code: 'Scf7000Stoklar',
   title: 'Stoklar',
   method: methods.rafYeriStokMiktar,
@@ -39,12 +39,12 @@ export const Scf7000Stoklar = defineList<ShelfStockLevel>({
   baseRequest: list => ({
     params: {
       ...companyAndPeriodArguments(),
-      _key_scf_rafyeri: placeOf(list)._key,
-      _key_sis_depo: placeOf(list)._key_sis_depo,
+      _key_scf_rafyeri: shelfOf(list)._key,
+      _key_sis_depo: shelfOf(list)._key_sis_depo,
     },
-    matchesNothing: !placeOf(list)._key,
+    matchesNothing: !shelfOf(list)._key,
   }),
-  headers: [createHeading(list => [placeOf(list).aciklama, placeOf(list).kod])],
+  headers: [createHeading(list => [shelfOf(list).aciklama, shelfOf(list).kod])],
   searchFields: ['stokaciklama', 'stokkartkodu'],
   row: {
     nameField: 'stokkartkodu',
@@ -55,6 +55,6 @@ export const Scf7000Stoklar = defineList<ShelfStockLevel>({
       ['rafyerimiktar+birimadi black 16 left 9 miktar', 'stokkartkodu black 12 right 3'],
     ),
   },
-  tapAction: numbers,
-  rowMenu: [numbers, designAction],
+  tapAction: serialsAndLotsAction,
+  rowMenu: [serialsAndLotsAction, designAction],
 });

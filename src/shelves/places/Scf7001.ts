@@ -2,13 +2,13 @@ import type { Shelf } from '@/core/records/stock';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/defineForm';
 import { type Page, valueName } from '@/framework/form/template';
-import { readTracked } from '../tracked';
+import { fetchWarehousesWithShelves } from '../tracked';
 
-const SIZES: readonly (keyof Shelf)[] = ['en', 'boy', 'maxdesi', 'maxnetagirlik'];
+const SIZE_FIELDS: readonly (keyof Shelf)[] = ['en', 'boy', 'maxdesi', 'maxnetagirlik'];
 /** Digits before the decimal point. */
-const LONGEST = 10;
+const MAX_DIGITS = 10;
 
-export const Scf7001 = defineForm<Shelf>({
+export const ShelfForm = defineForm<Shelf>({
   code: 'Scf7001',
   title: 'Raf Yeri',
   /** Only warehouses that keep shelf places are offered, whatever others the user may work in. */
@@ -16,7 +16,7 @@ export const Scf7001 = defineForm<Shelf>({
     const asked = { screen_name: 'scf7001', screen_type: 'SHS', params: {} };
     const [pages, tracked] = await Promise.all([
       app.callServer('sis_dinamik_ekran_getir', asked).then(resultOf) as Promise<Page[] | undefined>,
-      readTracked().catch(() => undefined),
+      fetchWarehousesWithShelves().catch(() => undefined),
     ]);
     if (!pages || !tracked) return undefined;
     const fields = pages.flatMap(page => page.alanlar);
@@ -27,14 +27,14 @@ export const Scf7001 = defineForm<Shelf>({
   adaptPages(pages) {
     for (const { alanlar } of pages)
       for (const one of alanlar)
-        if (SIZES.some(name => name === valueName(one.fieldname))) one.maxlen = LONGEST;
+        if (SIZE_FIELDS.some(name => name === valueName(one.fieldname))) one.maxlen = MAX_DIGITS;
   },
   api: 'scf_rafyeri',
   emptiedInCopy: ['kod'],
   saveChecks: [
     'requiredFields',
     form =>
-      SIZES.some(name => String(form.values[name] ?? '').split('.')[0]!.length > LONGEST)
+      SIZE_FIELDS.some(name => String(form.values[name] ?? '').split('.')[0]!.length > MAX_DIGITS)
         ? 'scf03462.1'
         : undefined,
   ],

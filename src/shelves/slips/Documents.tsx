@@ -13,11 +13,17 @@ import type { ScanMode } from '@/framework/barcode/scanModes';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { showWarningDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
-import type { OpenSlip } from './openSlip';
-import { isTransfer, offered, type SlipDocument, searchOf, sourceOf } from './slip';
+import type { OpenShelfSlip } from './openSlip';
+import {
+  createDocumentSearch,
+  documentKindChoices,
+  findDocumentKind,
+  isTransfer,
+  type SlipDocument,
+} from './slip';
 
-const modesOf = (code: string): ScanMode[] =>
-  (sourceOf(code)?.numbers ?? []).map(([field, label]) => ({
+const scanModesOf = (code: string): ScanMode[] =>
+  (findDocumentKind(code)?.numberFields ?? []).map(([field, label]) => ({
     key: field,
     label,
     abbreviation: label.charAt(0),
@@ -28,11 +34,11 @@ const modesOf = (code: string): ScanMode[] =>
   }));
 
 /** The documents whose goods the slip is about. */
-export function Documents({ open, isStarting }: { open: OpenSlip; isStarting: boolean }) {
-  const slip = useObservable(open.slip);
+export function DocumentsTab({ open, isStarting }: { open: OpenShelfSlip; isStarting: boolean }) {
+  const header = useObservable(open.header);
   const documents = useObservable(open.documents);
-  const locked = !!slip._key;
-  if (isTransfer(slip))
+  const isLocked = !!header._key;
+  if (isTransfer(header))
     return (
       <View style={styles.fill}>
         <Text style={styles.hint}>
@@ -40,26 +46,26 @@ export function Documents({ open, isStarting }: { open: OpenSlip; isStarting: bo
         </Text>
       </View>
     );
-  const source = sourceOf(slip.belgeturu);
+  const documentKind = findDocumentKind(header.belgeturu);
   return (
     <View style={styles.fill}>
       <View style={styles.kind}>
         <NuvCombo
           label="Belge Türü"
-          options={offered(slip.turu, appServices.userSettings().hasRight)}
-          readonly={locked || documents.length > 0}
-          value={slip.belgeturu}
-          onChange={belgeturu => open.change({ belgeturu })}
+          options={documentKindChoices(header.turu, appServices.userSettings().hasRight)}
+          readonly={isLocked || documents.length > 0}
+          value={header.belgeturu}
+          onChange={belgeturu => open.changeHeader({ belgeturu })}
           style={styles.combo}
         />
       </View>
-      {locked || !source ? null : (
+      {isLocked || !documentKind ? null : (
         <BarcodeBar
-          key={slip.belgeturu}
-          queue={isStarting ? open.goods : open.searches}
-          modes={modesOf(slip.belgeturu)}
+          key={header.belgeturu}
+          queue={isStarting ? open.earlyCodes : open.documentNumbers}
+          modes={scanModesOf(header.belgeturu)}
           offersDefinitions={false}
-          buttons={[{ text: 'Listeden Seç', onPress: () => void pick(open) }]}
+          buttons={[{ text: 'Listeden Seç', onPress: () => void pickDocument(open) }]}
         />
       )}
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill}>
@@ -74,15 +80,15 @@ export function Documents({ open, isStarting }: { open: OpenSlip; isStarting: bo
                 <Text numberOfLines={1} style={[styles.text, styles.fill]}>
                   {[row.__carikartkodu, row.unvan].filter(Boolean).join(' ')}
                 </Text>
-                <Text style={styles.what}>{source ? row[source.kind] : ''}</Text>
+                <Text style={styles.what}>{documentKind ? row[documentKind.kindTextField] : ''}</Text>
               </View>
             </View>
-            {locked ? null : (
+            {isLocked ? null : (
               <NuvButton
                 icon="trash-outline"
                 label={`${row.fisno}: ${translate._('Sil')}`}
                 color={colors.TEXTERROR}
-                onPress={() => open.leaveOut(row)}
+                onPress={() => open.removeDocument(row)}
               />
             )}
           </View>
@@ -90,7 +96,7 @@ export function Documents({ open, isStarting }: { open: OpenSlip; isStarting: bo
         {documents.length ? null : (
           <Text style={styles.hint}>
             {translate._(
-              slip.belgeturu === shelfSlipSources.none
+              header.belgeturu === shelfSlipSources.none
                 ? 'Belgesiz fişe ürünler okutularak eklenir.'
                 : 'Belgenin numarasını okutun, yazın ya da listeden seçin.',
             )}
@@ -101,18 +107,18 @@ export function Documents({ open, isStarting }: { open: OpenSlip; isStarting: bo
   );
 }
 
-async function pick(open: OpenSlip): Promise<void> {
-  const slip = open.slip.get();
-  const { screen } = sourceOf(slip.belgeturu)!;
-  const { filters, params } = searchOf(slip);
-  const row = await navigation.openScreen<SlipDocument>(screen, {
-    screenName: screen,
+async function pickDocument(open: OpenShelfSlip): Promise<void> {
+  const header = open.header.get();
+  const { listScreen } = findDocumentKind(header.belgeturu)!;
+  const { filters, params } = createDocumentSearch(header);
+  const row = await navigation.openScreen<SlipDocument>(listScreen, {
+    screenName: listScreen,
     isLookup: true,
     filterScreenParameter: filters,
     defaultParam: params,
   });
-  const refused = row && (await open.pick(row));
-  if (refused) await showWarningDialog(refused);
+  const problem = row && (await open.addPickedDocument(row));
+  if (problem) await showWarningDialog(problem);
 }
 
 const styles = StyleSheet.create({

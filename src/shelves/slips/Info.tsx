@@ -6,59 +6,59 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
-import { type OpenSlip, SERIES } from './openSlip';
-import { KINDS } from './slip';
+import { NUMBER_SERIES, type OpenShelfSlip } from './openSlip';
+import { SLIP_TITLES } from './slip';
 
-const nothing = () => {};
+const doNothing = () => {};
 
 /** What the slip is called, and where it is worked. Once it is started, nothing of it changes. */
-export function Info({ open, hidden }: { open: OpenSlip; hidden: boolean }) {
-  const slip = useObservable(open.slip);
+export function HeaderTab({ open, hidden }: { open: OpenShelfSlip; hidden: boolean }) {
+  const header = useObservable(open.header);
   const warehouses = useObservable(open.warehouses);
   const documents = useObservable(open.documents);
-  const readonly = !!slip._key;
+  const readonly = !!header._key;
   return (
     <ScrollView
       keyboardShouldPersistTaps="handled"
       style={hidden && styles.hidden}
       contentContainerStyle={styles.body}
     >
-      <NuvTextInput label="Türü" value={KINDS[slip.turu]} readonly onChange={nothing} />
+      <NuvTextInput label="Türü" value={SLIP_TITLES[header.turu]} readonly onChange={doNothing} />
       <NuvTextInput
         label="Süreç"
-        value={slip.surec === shelfSlipStates.open ? 'Açık' : 'Tamamlandı'}
+        value={header.surec === shelfSlipStates.open ? 'Açık' : 'Tamamlandı'}
         readonly
-        onChange={nothing}
+        onChange={doNothing}
       />
       <NuvKeyEdit
         label="Fiş No"
-        series={SERIES}
+        series={NUMBER_SERIES}
         readonly={readonly}
         getDataOnStart={!readonly}
-        value={slip.fisno}
-        onChange={fisno => open.change({ fisno: fisno ?? '' })}
-        onAutomaticNumber={fisno => open.draw(fisno)}
+        value={header.fisno}
+        onChange={fisno => open.changeHeader({ fisno: fisno ?? '' })}
+        onAutomaticNumber={fisno => open.setProposedNumber(fisno)}
         testID="fisno"
       />
       <NuvDatePicker
         label="Tarih"
         clearable={false}
         readonly={readonly}
-        value={slip.tarih}
-        onChange={tarih => tarih && open.change({ tarih })}
+        value={header.tarih}
+        onChange={tarih => tarih && open.changeHeader({ tarih })}
       />
       <NuvTimePicker
         label="Saat"
         clearable={false}
         readonly={readonly}
-        value={slip.saat}
-        onChange={saat => saat && open.change({ saat })}
+        value={header.saat}
+        onChange={saat => saat && open.changeHeader({ saat })}
       />
       <NuvTextInput
         label="Açıklama"
         readonly={readonly}
-        value={slip.aciklama}
-        onChange={aciklama => open.change({ aciklama: aciklama ?? '' })}
+        value={header.aciklama}
+        onChange={aciklama => open.changeHeader({ aciklama: aciklama ?? '' })}
         testID="aciklama"
       />
       <NuvCombo
@@ -66,8 +66,8 @@ export function Info({ open, hidden }: { open: OpenSlip; hidden: boolean }) {
         // The documents are those of this warehouse.
         readonly={readonly || documents.length > 0}
         options={warehouses.map(([key, name]) => [keyText(key), name] as const)}
-        value={keyText(slip._key_sis_depo)}
-        onChange={_key_sis_depo => open.change({ _key_sis_depo })}
+        value={keyText(header._key_sis_depo)}
+        onChange={_key_sis_depo => open.changeHeader({ _key_sis_depo })}
         testID="depo"
       />
     </ScrollView>

@@ -1,8 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react-native';
 import { shelfSlipKinds, shelfSlipSources } from '@/core/methods';
-import { Lines } from './Lines';
-import { companyOrder } from './levels';
-import { ShelfWork } from './shelfWork';
+import { ScanTab } from './Lines';
+import { createLineOrder } from './levels';
+import { MovementRecorder } from './shelfWork';
 
 test('the camera closes when another tab is shown', async () => {
   const slip = { _key: 7n, turu: shelfSlipKinds.entry, belgeturu: shelfSlipSources.none };
@@ -10,10 +10,10 @@ test('the camera closes when another tab is shown', async () => {
     send: async () => ({ state: 'done', reply: { code: 200, result: [] } }) as const,
     waitBeforeRetry: async () => {},
   };
-  const work = new ShelfWork(slip as any, [], { decimals: 2, lots: true }, server);
-  const levels = companyOrder();
+  const recorder = new MovementRecorder(slip as any, [], { decimals: 2, lots: true }, server);
+  const levels = createLineOrder();
   const lines = (isHidden: boolean) => (
-    <Lines work={work} levels={levels} isHidden={isHidden} onScan={() => {}} />
+    <ScanTab recorder={recorder} lineOrder={levels} isHidden={isHidden} onScan={() => {}} />
   );
   await render(lines(false));
   await fireEvent.press(screen.getByLabelText('Kamerayla oku'));

@@ -22,13 +22,18 @@ import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
-import type { Kind } from './goods';
-import type { Levels } from './levels';
+import type { CodeKind } from './goods';
+import type { ObservableLineOrder } from './levels';
 import { PickList } from './PickList';
-import type { ShelfWork } from './shelfWork';
-import { hasDocuments, isNumbered, isTransfer, type Movement, type Place } from './slip';
+import type { MovementRecorder } from './shelfWork';
+import { type ChosenShelf, hasDocuments, isTracked, isTransfer, type PendingMovement } from './slip';
 
-const mode = (codeKind: Kind, label: string, abbreviation: string, quantity?: 'said'): ScanMode => ({
+const createScanMode = (
+  codeKind: CodeKind,
+  label: string,
+  abbreviation: string,
+  quantity?: 'said',
+): ScanMode => ({
   key: codeKind,
   label,
   abbreviation,
@@ -38,61 +43,61 @@ const mode = (codeKind: Kind, label: string, abbreviation: string, quantity?: 's
   maxLength: 256,
   quantity,
 });
-const MODES = [
-  mode('barkod', 'Barkod', 'B', 'said'),
-  mode('seri', 'Seri', 'S'),
-  mode('lot', 'Lot', 'L', 'said'),
-  mode('stok', 'Stok Kodu', 'SK', 'said'),
-  mode('raf', 'Raf Yeri', 'R'),
+const SCAN_MODES = [
+  createScanMode('barkod', 'Barkod', 'B', 'said'),
+  createScanMode('seri', 'Seri', 'S'),
+  createScanMode('lot', 'Lot', 'L', 'said'),
+  createScanMode('stok', 'Stok Kodu', 'SK', 'said'),
+  createScanMode('raf', 'Raf Yeri', 'R'),
 ];
 /** What documents hold is found by barcode, serial and lot only. */
-const OF_DOCUMENTS = MODES.filter(one => one.key !== 'stok');
+const SCAN_MODES_FOR_DOCUMENTS = SCAN_MODES.filter(one => one.key !== 'stok');
 
 interface Props {
-  work: ShelfWork;
-  levels: Levels;
+  recorder: MovementRecorder;
+  lineOrder: ObservableLineOrder;
   /** Something else is shown: what is scanned gets here all the same. */
   isHidden: boolean;
   onScan: () => void;
 }
 
 /** Where codes become movements: a stock, its quantity, its shelf. */
-export function Lines({ work, levels, isHidden, onScan }: Props) {
-  const movement = useObservable(work.movement);
-  const isOffline = useObservable(work.calls.isOffline);
-  const withDocuments = hasDocuments(work.slip);
+export function ScanTab({ recorder, lineOrder, isHidden, onScan }: Props) {
+  const movement = useObservable(recorder.pendingMovement);
+  const isOffline = useObservable(recorder.calls.isOffline);
+  const withDocuments = hasDocuments(recorder.header);
   const buttons: BarButton[] = withDocuments
-    ? [{ text: 'Belge Kalemleri', onPress: () => void pickLine(work, levels) }]
+    ? [{ text: 'Belge Kalemleri', onPress: () => void pickLine(recorder, lineOrder) }]
     : [];
   return (
     <View style={isHidden ? outOfSight : styles.fill}>
       <BarcodeBar
-        queue={work.scans}
-        modes={withDocuments ? OF_DOCUMENTS : MODES}
+        queue={recorder.scans}
+        modes={withDocuments ? SCAN_MODES_FOR_DOCUMENTS : SCAN_MODES}
         offersDefinitions={false}
-        lastScanQuantity={work.counted}
+        lastScanQuantity={recorder.typedQuantity}
         buttons={buttons}
         waitReason={movement && movement.sent !== 'now' ? 'Sırada' : isOffline ? 'Bekliyor' : undefined}
         isHidden={isHidden}
         onScan={onScan}
       />
-      {isHidden ? null : <Hand work={work} movement={movement} />}
+      {isHidden ? null : <MovementPage recorder={recorder} movement={movement} />}
     </View>
   );
 }
 
 /** The goods in hand; with none what was booked last, and what is still to be fetched. */
-function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
-  const problem = useObservable(work.problem);
-  const adding = movement?.sent === 'now';
+function MovementPage({ recorder, movement }: { recorder: MovementRecorder; movement?: PendingMovement }) {
+  const problem = useObservable(recorder.problem);
+  const isAdding = movement?.sent === 'now';
   const isUnsure = movement?.sent === 'unheard';
-  const inHand = movement && `${movement.code} ${keyText(movement.line._key_kalem)}`;
+  const movementId = movement && `${movement.code} ${keyText(movement.line._key_kalem)}`;
   // The goods before them may just have been booked: a second tap was meant for those.
-  const isFirstMoment = useIsJustOpened(inHand);
+  const isFirstMoment = useIsJustOpened(movementId);
   // What comes in stands on top, and so does why the next codes wait.
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
-  useEffect(() => page.current?.scrollTo({ y: 0, animated: false }), [inHand, problem]);
-  const picking = work.slip.turu === shelfSlipKinds.exit ? work.picking : undefined;
+  useEffect(() => page.current?.scrollTo({ y: 0, animated: false }), [movementId, problem]);
+  const picking = recorder.header.turu === shelfSlipKinds.exit ? recorder.remainingLines : undefined;
   return (
     <>
       <ScrollView
@@ -102,7 +107,7 @@ function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
         contentContainerStyle={styles.body}
       >
         <OfflineNotice
-          isOffline={work.calls.isOffline}
+          isOffline={recorder.calls.isOffline}
           consequence="Okutmaya devam edin, kodlar bağlantı gelince işlenecek."
         />
         {problem ? (
@@ -111,19 +116,22 @@ function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
               {problem}
             </Text>
             {isUnsure ? (
-              <NuvButton text={translate._('Eklenmiş mi, Bak')} onPress={() => void look(work)} />
+              <NuvButton
+                text={translate._('Eklenmiş mi, Bak')}
+                onPress={() => void checkUnansweredMovement(recorder)}
+              />
             ) : null}
           </View>
         ) : null}
-        {movement ? <Stock work={work} movement={movement} /> : null}
-        {movement ? null : <ScanLog queue={work.scans} showsOlder={!picking} />}
-        {movement || !picking ? <Places work={work} movement={movement} /> : null}
+        {movement ? <MovementCard recorder={recorder} movement={movement} /> : null}
+        {movement ? null : <ScanLog queue={recorder.scans} showsOlder={!picking} />}
+        {movement || !picking ? <ShelfFields recorder={recorder} movement={movement} /> : null}
         {movement ? null : picking ? (
-          <PickList picking={picking} onPick={({ row }) => void work.pick(row)} />
+          <PickList remainingLines={picking} onPick={({ row }) => void recorder.pickLine(row)} />
         ) : (
           <Text style={styles.hint}>
             {translate._(
-              isTransfer(work.slip)
+              isTransfer(recorder.header)
                 ? 'Ürünü, bulunduğu rafı, sonra hedef rafı okutun. Hedef rafı bir daha okutunca işleme eklenir.'
                 : 'Ürünü, sonra rafı okutun. Rafı bir daha okutunca işleme eklenir.',
             )}
@@ -132,14 +140,14 @@ function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
       </ScrollView>
       <View pointerEvents={isFirstMoment ? 'none' : 'auto'} style={styles.bottom}>
         <NuvButton
-          text={translate._(adding ? 'Ekleniyor...' : 'İşleme Ekle')}
+          text={translate._(isAdding ? 'Ekleniyor...' : 'İşleme Ekle')}
           testID="isleme-ekle"
           color={colors.ACTIONPOSITIVE}
-          disabled={adding || isUnsure}
-          onPress={() => void work.add(true)}
+          disabled={isAdding || isUnsure}
+          onPress={() => void recorder.addMovement(true)}
           style={styles.add}
         >
-          {movement && !movement.sent ? <Booking work={work} movement={movement} /> : null}
+          {movement && !movement.sent ? <AddButtonText recorder={recorder} movement={movement} /> : null}
         </NuvButton>
       </View>
     </>
@@ -147,10 +155,10 @@ function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
 }
 
 /** What the button will do, in view also where the fields above are not. */
-function Booking({ work, movement }: { work: ShelfWork; movement: Movement }) {
-  const place = useObservable(work.place);
-  const target = useObservable(work.target);
-  const places = isTransfer(work.slip) ? [place, target] : [place];
+function AddButtonText({ recorder, movement }: { recorder: MovementRecorder; movement: PendingMovement }) {
+  const place = useObservable(recorder.shelf);
+  const target = useObservable(recorder.targetShelf);
+  const places = isTransfer(recorder.header) ? [place, target] : [place];
   return (
     <Text style={styles.booking}>
       {[formatNumber(movement.amount), ...places.map(one => one?.kod ?? '?')].join(' → ')}
@@ -158,11 +166,11 @@ function Booking({ work, movement }: { work: ShelfWork; movement: Movement }) {
   );
 }
 
-function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
+function MovementCard({ recorder, movement }: { recorder: MovementRecorder; movement: PendingMovement }) {
   // Nobody is typing into a field that has gone: shelves would wait for him.
-  useEffect(() => () => work.typing.set(false), [work]);
+  useEffect(() => () => recorder.isTypingQuantity.set(false), [recorder]);
   const { line, lines, code, name, sent } = movement;
-  const numbered = isNumbered(line);
+  const isTrackedLine = isTracked(line);
   return (
     <View style={styles.card}>
       <View style={styles.line}>
@@ -172,10 +180,10 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
           label={`${name}: ${translate._('Kaldır')}`}
           color={colors.LISTGRAYDARK}
           disabled={sent === 'now'}
-          onPress={() => work.drop()}
+          onPress={() => recorder.dropMovement()}
         />
       </View>
-      {numbered ? (
+      {isTrackedLine ? (
         <Text style={code ? styles.text : styles.problemText}>
           {code
             ? `${translate._(line.takip === 'S' ? 'Seri' : 'Lot')}: ${code}`
@@ -191,20 +199,20 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
             `Belge No: ${one.fisno} - Sıra No: ${one.sirano} (${formatNumber(one.kalanmiktar)})`,
           ])}
           value={keyText(line._key_kalem)}
-          onChange={key => void work.chooseLine(key)}
+          onChange={key => void recorder.switchToLine(key)}
         />
       ) : line.fisno ? (
         <Text style={styles.text}>{`Belge No: ${line.fisno} - Sıra No: ${line.sirano}`}</Text>
       ) : null}
-      <Held work={work} movement={movement} />
+      <ShelfChoices recorder={recorder} movement={movement} />
       <NuvStepper
         usesKeypad
         label={line.birimadi ? `${translate._('Miktar')} (${line.birimadi})` : 'Miktar'}
-        decimals={work.decimals}
+        decimals={recorder.decimals}
         readonly={!!sent || line.takip === 'S'}
         value={movement.amount}
-        onChange={amount => work.change({ amount })}
-        onTyping={isTyping => work.typing.set(isTyping)}
+        onChange={amount => recorder.setQuantity({ amount })}
+        onTyping={isTyping => recorder.isTypingQuantity.set(isTyping)}
         testID="miktar"
         style={styles.close}
       />
@@ -213,8 +221,14 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
 }
 
 /** Where to go for it: the shelves that have it, and how much. */
-function Held({ work, movement: { held = [], sent } }: { work: ShelfWork; movement: Movement }) {
-  const place = useObservable(work.place);
+function ShelfChoices({
+  recorder,
+  movement: { held = [], sent },
+}: {
+  recorder: MovementRecorder;
+  movement: PendingMovement;
+}) {
+  const place = useObservable(recorder.shelf);
   if (!held.length) return null;
   return (
     <View style={styles.chips}>
@@ -226,13 +240,13 @@ function Held({ work, movement: { held = [], sent } }: { work: ShelfWork; moveme
             role="button"
             aria-pressed={chosen}
             disabled={!!sent}
-            onPress={() => work.choose(one, 'place')}
+            onPress={() => recorder.setShelf(one, 'shelf')}
             style={[styles.chip, chosen && styles.chosen]}
           >
             <Text style={[styles.chipCode, chosen && styles.chosenText]}>{one.kod}</Text>
             {one.amount === undefined ? null : (
               <Text style={[styles.text, chosen && styles.chosenText]}>
-                {formatNumber(toBig(one.amount)?.round(work.decimals, Big.roundDown))}
+                {formatNumber(toBig(one.amount)?.round(recorder.decimals, Big.roundDown))}
               </Text>
             )}
           </Pressable>
@@ -242,42 +256,42 @@ function Held({ work, movement: { held = [], sent } }: { work: ShelfWork; moveme
   );
 }
 
-function Places({ work, movement }: { work: ShelfWork; movement?: Movement }) {
-  const place = useObservable(work.place);
-  const target = useObservable(work.target);
+function ShelfFields({ recorder, movement }: { recorder: MovementRecorder; movement?: PendingMovement }) {
+  const place = useObservable(recorder.shelf);
+  const target = useObservable(recorder.targetShelf);
   // What was sent stays as it was until it is known whether it got in.
   const isSent = !!movement?.sent;
-  const { _key_sis_depo } = work.slip;
+  const { _key_sis_depo } = recorder.header;
   const ofWarehouse = { field: '_key_sis_depo', operator: '=' as const, value: _key_sis_depo };
   const held = movement?.held;
-  const holding = held?.length
+  const hasProduct = held?.length
     ? [{ field: '_key', operator: 'IN' as const, value: held.map(one => keyText(one._key)).join(',') }]
     : [];
   return (
     <View style={styles.places}>
       <View style={styles.line}>
-        <PlaceField
-          label={isTransfer(work.slip) ? 'Alınacak Raf' : 'Raf Yeri'}
+        <ShelfField
+          label={isTransfer(recorder.header) ? 'Alınacak Raf' : 'Raf Yeri'}
           value={place}
           readonly={isSent}
-          filter={[ofWarehouse, ...holding]}
-          onChange={chosen => void work.choose(chosen, 'place')}
+          filter={[ofWarehouse, ...hasProduct]}
+          onChange={chosen => void recorder.setShelf(chosen, 'shelf')}
           testID="rafyeri"
         />
         <NuvButton
           icon="warehouse"
           label={translate._('Mevcut Raf Yerleri')}
           disabled={isSent}
-          onPress={() => void pickPlace(work)}
+          onPress={() => void pickShelf(recorder)}
         />
       </View>
-      {isTransfer(work.slip) ? (
-        <PlaceField
+      {isTransfer(recorder.header) ? (
+        <ShelfField
           label="Hedef Raf Yeri"
           value={target}
           readonly={isSent}
           filter={[ofWarehouse]}
-          onChange={chosen => void work.choose(chosen, 'target')}
+          onChange={chosen => void recorder.setShelf(chosen, 'targetShelf')}
           testID="hedefrafyeri"
         />
       ) : null}
@@ -285,12 +299,12 @@ function Places({ work, movement }: { work: ShelfWork; movement?: Movement }) {
   );
 }
 
-function PlaceField(p: {
+function ShelfField(p: {
   label: string;
-  value: Place | undefined;
+  value: ChosenShelf | undefined;
   readonly: boolean;
   filter: { field: string; operator: '=' | 'IN'; value: unknown }[];
-  onChange: (place?: Place) => void;
+  onChange: (place?: ChosenShelf) => void;
   testID: string;
 }) {
   return (
@@ -309,22 +323,22 @@ function PlaceField(p: {
 }
 
 /** A line of the documents in place of a code, for goods whose label is gone. */
-async function pickLine(work: ShelfWork, levels: Levels): Promise<void> {
+async function pickLine(recorder: MovementRecorder, levels: ObservableLineOrder): Promise<void> {
   const row = await navigation.openScreen<ShelfSlipDocumentLine>('Scf7101Kalemler', {
     isLookup: true,
     levels,
     paramsDefault: {
       ...companyAndPeriodArguments(),
-      belgeKeys: work.documents,
-      _key_sis_depo: work.slip._key_sis_depo,
+      belgeKeys: recorder.documentKeys,
+      _key_sis_depo: recorder.header._key_sis_depo,
     },
   });
-  if (row) await work.pick(row);
+  if (row) await recorder.pickLine(row);
 }
 
 /** Where the stock in hand lies already. */
-async function pickPlace(work: ShelfWork): Promise<void> {
-  const line = work.movement.get()?.line;
+async function pickShelf(recorder: MovementRecorder): Promise<void> {
+  const line = recorder.pendingMovement.get()?.line;
   if (!line) {
     await askUser({ type: 'Warning', title: 'Uyarı!', text: 'Stok seçimi yapınız' });
     return;
@@ -334,27 +348,27 @@ async function pickPlace(work: ShelfWork): Promise<void> {
     paramsDefault: {
       ...companyAndPeriodArguments(),
       _key_scf_stokkart: line._key_scf_stokkart,
-      _key_sis_depo: work.slip._key_sis_depo,
+      _key_sis_depo: recorder.header._key_sis_depo,
       birimkey: line._key_scf_stokkart_birimleri,
     },
   });
-  const refused = row && work.choose({ _key: row._key_scf_rafyeri, kod: row.rafyerikodu }, 'place');
+  const refused = row && recorder.setShelf({ _key: row._key_scf_rafyeri, kod: row.rafyerikodu }, 'shelf');
   if (refused) infoPanel.updatePanel(refused, 'Warning');
 }
 
 /** Nothing is booked twice because an answer was lost: where the slip can't tell, the user sees what is there. */
-async function look(work: ShelfWork): Promise<void> {
-  if ((await work.findOut()) !== undefined) return;
-  const found = await work.look();
-  if (found === undefined) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
+async function checkUnansweredMovement(recorder: MovementRecorder): Promise<void> {
+  if ((await recorder.settleUnansweredMovement()) !== undefined) return;
+  const movementsText = await recorder.fetchMovementsText();
+  if (movementsText === undefined) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
   const answer = await askUser({
     type: 'Warning',
     title: 'Yanıt Gelmeyen İşlem',
-    text: `${found}\n${translate._('Sizin işleminiz fişte mi? Başkasınınki de olabilir.')}`,
+    text: `${movementsText}\n${translate._('Sizin işleminiz fişte mi? Başkasınınki de olabilir.')}`,
     choices: ['Eklenmiş', 'Tekrar Ekle', 'Sonra'],
   });
-  if (answer === 'Eklenmiş') work.booked();
-  if (answer === 'Tekrar Ekle') await work.add();
+  if (answer === 'Eklenmiş') recorder.completeMovement();
+  if (answer === 'Tekrar Ekle') await recorder.addMovement();
 }
 
 const styles = StyleSheet.create({

@@ -7,30 +7,30 @@ import { formatNumber } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import type { Pick, Picking } from './picking';
+import type { RemainingLine, RemainingLines } from './picking';
 
 interface Props {
-  picking: Picking;
+  remainingLines: RemainingLines;
   /** Picks goods by a tap, when their label is gone. */
-  onPick: (pick: Pick) => void;
+  onPick: (pick: RemainingLine) => void;
 }
 
 /** What is to be fetched, in the order of the way; what was fetched is ticked off and goes to the end. */
-export function PickList({ picking, onPick }: Props) {
-  const lines = useObservable(picking.lines);
+export function PickList({ remainingLines, onPick }: Props) {
+  const lines = useObservable(remainingLines.lines);
   // The list is read again after each line: colleagues fetch for the same slip.
-  useEffect(() => void picking.load(), [picking]);
+  useEffect(() => void remainingLines.fetchRemainingLines(), [remainingLines]);
   if (!lines) return null;
-  const open = lines.filter(({ left }) => left.gt(0));
-  const done = lines.filter(({ left }) => !left.gt(0));
+  const openLines = lines.filter(({ left }) => left.gt(0));
+  const doneLines = lines.filter(({ left }) => !left.gt(0));
   return (
     <View>
       <Text role="heading" style={styles.head}>
-        {open.length
-          ? `${translate._('Toplanacak kalem')}: ${open.length}`
+        {openLines.length
+          ? `${translate._('Toplanacak kalem')}: ${openLines.length}`
           : translate._('Toplanacak kalem kalmadı.')}
       </Text>
-      {[...open, ...done].map(pick => {
+      {[...openLines, ...doneLines].map(pick => {
         const isDone = !pick.left.gt(0);
         return (
           <Pressable

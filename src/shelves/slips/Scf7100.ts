@@ -14,7 +14,7 @@ import {
 import type { ListAction } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-const add = (turu: string, text: string, icon: string): ListAction<void> => ({
+const newSlipAction = (turu: string, text: string, icon: string): ListAction<void> => ({
   key: turu,
   text,
   icon,
@@ -28,7 +28,7 @@ const add = (turu: string, text: string, icon: string): ListAction<void> => ({
     ),
 });
 
-export const Scf7100 = defineList<ShelfSlipRow>({
+export const ShelfSlipList = defineList<ShelfSlipRow>({
   code: 'Scf7100',
   title: 'Raf Yeri Fişi Listesi',
   method: methods.rafYeriFisiListele,
@@ -44,9 +44,9 @@ export const Scf7100 = defineList<ShelfSlipRow>({
   },
   record: recordForm('Scf7101', 'Raf Yeri Fişi'),
   addMenu: [
-    add(shelfSlipKinds.entry, 'Raf Giriş Fişi', 'enter'),
-    add(shelfSlipKinds.exit, 'Raf Çıkış Fişi', 'exit'),
-    add(shelfSlipKinds.transfer, 'Raf Transfer Fişi', 'swap'),
+    newSlipAction(shelfSlipKinds.entry, 'Raf Giriş Fişi', 'enter'),
+    newSlipAction(shelfSlipKinds.exit, 'Raf Çıkış Fişi', 'exit'),
+    newSlipAction(shelfSlipKinds.transfer, 'Raf Transfer Fişi', 'swap'),
   ],
   rowMenu: [removeAction, viewAction, designAction],
   remove: {

@@ -26,14 +26,14 @@ import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
-import { Documents } from './Documents';
-import { finish } from './finish';
-import { Info } from './Info';
-import { Lines } from './Lines';
-import { companyOrder } from './levels';
-import { OpenSlip, type SlipProps } from './openSlip';
-import { hasDocuments, KINDS, type Slip } from './slip';
-import { steps } from './steps';
+import { DocumentsTab } from './Documents';
+import { closeShelfSlip } from './finish';
+import { HeaderTab } from './Info';
+import { ScanTab } from './Lines';
+import { createLineOrder } from './levels';
+import { OpenShelfSlip, type SlipProps } from './openSlip';
+import { hasDocuments, SLIP_TITLES, type SlipHeader } from './slip';
+import { movementListDefinition } from './steps';
 
 type Tab = 'info' | 'documents' | 'lines' | 'steps';
 const TABS: { key: Tab; label: string }[] = [
@@ -44,24 +44,24 @@ const TABS: { key: Tab; label: string }[] = [
 ];
 
 /** Where goods are put onto shelves, taken from them or moved. */
-export function Scf7101({ componentId, ...props }: SlipProps & { componentId: string }) {
-  const [open] = useState(() => new OpenSlip(props));
-  const [levels] = useState(companyOrder);
-  const [chosen, setTab] = useState<Tab>();
-  const [busy, setBusy] = useState(false);
-  const ready = useObservable(open.ready);
+export function ShelfSlipScreen({ componentId, ...props }: SlipProps & { componentId: string }) {
+  const [open] = useState(() => new OpenShelfSlip(props));
+  const [lineOrder] = useState(createLineOrder);
+  const [chosenTab, setTab] = useState<Tab>();
+  const [isBusy, setIsBusy] = useState(false);
+  const isReady = useObservable(open.isReady);
   const problem = useObservable(open.problem);
-  const slip = useObservable(open.slip);
-  const work = useObservable(open.work);
+  const header = useObservable(open.header);
+  const recorder = useObservable(open.recorder);
   const documents = useObservable(open.documents);
-  const warehouse = useObservable(open.warehouses).find(([key]) => sameKey(key, slip._key_sis_depo));
+  const warehouse = useObservable(open.warehouses).find(([key]) => sameKey(key, header._key_sis_depo));
 
-  useOnNewDay(open.newDay);
-  const newest = useTakeLatest();
+  useOnNewDay(open.updateDate);
+  const takeLatest = useTakeLatest();
   const load = () =>
-    newest(open.load(), async refused => {
+    takeLatest(open.load(), async refused => {
       if (!refused) {
-        const isDone = open.ready.get() && open.slip.get().surec !== shelfSlipStates.open;
+        const isDone = open.isReady.get() && open.header.get().surec !== shelfSlipStates.open;
         return void (isDone && (await askUser({ text: 'scf03197' })));
       }
       await askUser({ type: 'Info', title: 'Raf Yeri Fişi', text: refused });
@@ -72,25 +72,26 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
     return () => open.close();
   }, [open]);
 
-  const isClosed = slip.surec !== shelfSlipStates.open;
-  const viewed = props.mod === 'View' || isClosed;
-  const shown = TABS.filter(({ key }) => {
-    if (key === 'documents') return !work || (hasDocuments(slip) && documents.length > 0);
-    return key === 'info' || (!!work && (key === 'steps' || !viewed));
+  const isClosed = header.surec !== shelfSlipStates.open;
+  const isReadOnly = props.mod === 'View' || isClosed;
+  const shownTabs = TABS.filter(({ key }) => {
+    if (key === 'documents') return !recorder || (hasDocuments(header) && documents.length > 0);
+    return key === 'info' || (!!recorder && (key === 'steps' || !isReadOnly));
   });
-  const first = !work ? 'documents' : viewed ? 'steps' : 'lines';
-  const tab = shown.find(({ key }) => key === chosen)?.key ?? first;
+  const firstTab = !recorder ? 'documents' : isReadOnly ? 'steps' : 'lines';
+  const tab = shownTabs.find(({ key }) => key === chosenTab)?.key ?? firstTab;
 
-  const unfinished = () => !!work?.isBusy || (!work && (busy || documents.length > 0));
-  const leave = useLeaveWithConfirmation(componentId, unfinished, async () => {
+  const hasUnfinishedWork = () =>
+    !!recorder?.hasPendingInput || (!recorder && (isBusy || documents.length > 0));
+  const leave = useLeaveWithConfirmation(componentId, hasUnfinishedWork, async () => {
     const answer = await askUser({
       type: 'Warning',
       title: 'Fiş Bitmedi',
-      text: work
-        ? work.isKept
+      text: recorder
+        ? recorder.isDraftStored
           ? 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız cihazda saklanır, bu fişi yeniden açınca sürer.'
           : 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız işlenmez.'
-        : busy
+        : isBusy
           ? 'Fiş şu anda başlatılıyor. Çıkarsanız listede açık kalır.'
           : 'Çıkarsanız seçtiğiniz belgeleri yeniden seçmeniz gerekir.',
       choices: ['Fişe Dön', 'Yine de Çık'],
@@ -99,69 +100,76 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
   });
 
   /** One thing at a time, however often it is pressed. */
-  async function once(run: () => Promise<void>) {
-    if (busy) return;
-    setBusy(true);
-    await run().finally(() => setBusy(false));
+  async function runOnce(run: () => Promise<void>) {
+    if (isBusy) return;
+    setIsBusy(true);
+    await run().finally(() => setIsBusy(false));
   }
   const start = () =>
-    once(async () => {
-      const refused = await open.start();
+    runOnce(async () => {
+      const refused = await open.startSlip();
       if (refused) await showWarningDialog(refused);
       else setTab('lines');
     });
   const close = () =>
-    once(async () => {
+    runOnce(async () => {
       await appServices.waitForLookups();
       // What was read while it was closed stands there until somebody has seen it.
-      if ((await finish(open)) && !work?.scans.codes.get().length) navigation.pop(componentId);
+      if ((await closeShelfSlip(open)) && !recorder?.scans.codes.get().length) navigation.pop(componentId);
     });
 
   // What is read while the slip is on its way are goods for it.
-  const isComing = !work && !problem && (ready ? busy : props.mod === 'Modify');
-  const hasBar = ready && tab === 'documents' && hasDocuments(slip);
+  const takesEarlyCodes = !recorder && !problem && (isReady ? isBusy : props.mod === 'Modify');
+  const hasBarcodeBar = isReady && tab === 'documents' && hasDocuments(header);
   return (
     <View style={styles.screen}>
-      <NuvNavbar title={KINDS[slip.turu] ?? 'Raf Yeri Fişi'} onBack={leave} />
-      {isComing && !hasBar ? <HiddenCodeEntry onCode={no => open.goods.add('barkod', { no })} /> : null}
-      {ready ? (
+      <NuvNavbar title={SLIP_TITLES[header.turu] ?? 'Raf Yeri Fişi'} onBack={leave} />
+      {takesEarlyCodes && !hasBarcodeBar ? (
+        <HiddenCodeEntry onCode={no => open.earlyCodes.add('barkod', { no })} />
+      ) : null}
+      {isReady ? (
         <>
-          {slip._key ? <Head slip={slip} isClosed={isClosed} /> : null}
-          <TabBar tabs={shown} selected={tab} onSelect={setTab} />
-          <Info open={open} hidden={tab !== 'info'} />
-          {tab === 'documents' ? <Documents open={open} isStarting={busy} /> : null}
-          {work && isClosed ? <UnsentCodesBar queue={work.scans} /> : null}
-          {work && !viewed ? (
-            <Lines work={work} levels={levels} isHidden={tab !== 'lines'} onScan={() => setTab('lines')} />
-          ) : null}
-          {tab === 'steps' ? (
-            <Steps
-              componentId={componentId}
-              slip={slip}
-              isClosed={viewed}
-              removed={operation => work?.removed(operation)}
+          {header._key ? <SlipSummary header={header} isClosed={isClosed} /> : null}
+          <TabBar tabs={shownTabs} selected={tab} onSelect={setTab} />
+          <HeaderTab open={open} hidden={tab !== 'info'} />
+          {tab === 'documents' ? <DocumentsTab open={open} isStarting={isBusy} /> : null}
+          {recorder && isClosed ? <UnsentCodesBar queue={recorder.scans} /> : null}
+          {recorder && !isReadOnly ? (
+            <ScanTab
+              recorder={recorder}
+              lineOrder={lineOrder}
+              isHidden={tab !== 'lines'}
+              onScan={() => setTab('lines')}
             />
           ) : null}
-          {!work && tab !== 'info' ? (
+          {tab === 'steps' ? (
+            <MovementsTab
+              componentId={componentId}
+              header={header}
+              isClosed={isReadOnly}
+              removed={operation => recorder?.onMovementDeleted(operation)}
+            />
+          ) : null}
+          {!recorder && tab !== 'info' ? (
             <View style={styles.bottom}>
               <Text style={styles.text}>{warehouse?.[1]}</Text>
               <NuvButton
-                text={translate._(busy ? 'Başlatılıyor...' : 'Başlat')}
+                text={translate._(isBusy ? 'Başlatılıyor...' : 'Başlat')}
                 testID="baslat"
                 color={colors.ACTIONPOSITIVE}
-                disabled={busy}
+                disabled={isBusy}
                 onPress={() => void start()}
                 style={styles.start}
               />
             </View>
           ) : null}
-          {work && !viewed ? (
+          {recorder && !isReadOnly ? (
             <BottomBarButton>
               <NuvActionButton
                 isInBottomBar
                 customIcon="ok"
                 label="Fişi Kapat"
-                isBusy={busy}
+                isBusy={isBusy}
                 color={colors.ACTIONPOSITIVE}
                 onPress={() => void close()}
               />
@@ -177,12 +185,12 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
   );
 }
 
-function Head({ slip, isClosed }: { slip: Slip; isClosed: boolean }) {
+function SlipSummary({ header, isClosed }: { header: SlipHeader; isClosed: boolean }) {
   return (
     <View style={styles.head}>
-      <Text style={styles.number}>{slip.fisno}</Text>
+      <Text style={styles.number}>{header.fisno}</Text>
       <Text numberOfLines={1} style={styles.text}>
-        {slip.aciklama}
+        {header.aciklama}
       </Text>
       {isClosed ? <Text style={styles.closed}>{turkishToUpperCase(translate._('Tamamlandı'))}</Text> : null}
     </View>
@@ -190,22 +198,22 @@ function Head({ slip, isClosed }: { slip: Slip; isClosed: boolean }) {
 }
 
 /** All that has been done on the slip. */
-function Steps({
+function MovementsTab({
   componentId,
-  slip,
+  header,
   isClosed,
   removed,
 }: {
   componentId: string;
-  slip: Slip;
+  header: SlipHeader;
   isClosed: boolean;
   removed: (operation?: ShelfMovement) => void;
 }) {
-  const { model, state } = useList(steps, 'class', {
+  const { model, state } = useList(movementListDefinition, 'class', {
     componentId,
     surec: isClosed ? shelfSlipStates.done : shelfSlipStates.open,
     removed,
-    paramsDefault: { __where: [['_key_scf_rafyeri_fisi', '=', slip._key]] },
+    paramsDefault: { __where: [['_key_scf_rafyeri_fisi', '=', header._key]] },
   });
   if (!model || !state) return null;
   return (

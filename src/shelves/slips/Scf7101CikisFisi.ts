@@ -8,12 +8,12 @@ import { defineForm } from '@/framework/form/defineForm';
 import { field, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 import { failedSearch } from '@/framework/sending/findSentRecord';
-import { type Amounts, now, orderAmounts } from './slip';
+import { currentTimeWithSeconds, type OrderQuantities, sumByOrderLine } from './slip';
 
 type MadeDocument = ShelfSlipOperations['yazdirilacakbelgeler'];
 type Choices = [key: string, label: string][];
 
-const SCENARIOS: Record<string, Choices> = {
+const ELECTRONIC_KINDS: Record<string, Choices> = {
   Fatura: [
     ['', '-'],
     ['2', 'E Arşiv Normal'],
@@ -27,7 +27,7 @@ const SCENARIOS: Record<string, Choices> = {
     ['3', 'E İrsaliye HKS'],
   ],
 };
-const TYPES: Record<string, Choices> = {
+const DOCUMENT_TYPES: Record<string, Choices> = {
   Fatura: [
     ['', '-'],
     ['SATIS', 'Satış'],
@@ -46,14 +46,15 @@ const TYPES: Record<string, Choices> = {
   ],
 };
 /** Each type of invoice has exemption codes of its own. */
-const EXEMPTIONS: Record<string, string> = {
+const EXEMPTION_LISTS: Record<string, string> = {
   ISTISNA: 'tr_sis9151',
   OZELMATRAH: 'tr_sis9152',
   IHRACKAYITLI: 'tr_sis9154',
 };
-const exemptionsOf = (type: unknown) => (type ? { trx_id: EXEMPTIONS[String(type)] ?? 'tr_sis9153' } : {});
+const exemptionLookupParams = (type: unknown) =>
+  type ? { trx_id: EXEMPTION_LISTS[String(type)] ?? 'tr_sis9153' } : {};
 
-const combo = (name: string, title: string, choices: Choices, first = choices[0]![0]) =>
+const comboField = (name: string, title: string, choices: Choices, first = choices[0]![0]) =>
   field(`fis.${name}`, title, 'combo', { widgetinit: choices as any, default: first });
 
 /** What the user enters for the new documents. Each of them gets all of it. */
@@ -97,17 +98,18 @@ export interface NewDocumentsParameters {
   /** Keys of the documents that were made of the slip before. */
   made: readonly Key[];
   /** What is on those documents, by order line. */
-  onDocuments?: Amounts;
+  onDocuments?: OrderQuantities;
   /** Gets in `amounts` what was moved for each order line when the new documents were made. */
-  fetched: { amounts: Amounts };
+  fetched: { amounts: OrderQuantities };
 }
 const parametersOf = ({ screenParams }: Pick<Form, 'screenParams'>) => screenParams as NewDocumentsParameters;
 
 const isInvoice = (form: Form<NewDocumentsHeader>) => parametersOf(form).tur === 'Fatura';
-const isElectronic = (form: Form<NewDocumentsHeader>) => isInvoice(form) && !!form.values._earsivsenaryosu;
+const isElectronicInvoice = (form: Form<NewDocumentsHeader>) =>
+  isInvoice(form) && !!form.values._earsivsenaryosu;
 
 /** What the documents of a shelf slip become when it is closed: the header of the new invoices or dispatch notes. */
-export const Scf7101CikisFisi = defineForm<NewDocumentsHeader>({
+export const NewDocumentsForm = defineForm<NewDocumentsHeader>({
   code: 'Scf7101CikisFisi',
   title: 'Belge Oluştur',
   // An invoice that got no answer is asked about before the same goods go onto a dispatch note, too.
@@ -123,21 +125,21 @@ export const Scf7101CikisFisi = defineForm<NewDocumentsHeader>({
         field('fis.aciklama1', 'Açıklama 1'),
         field('fis.aciklama2', 'Açıklama 2'),
         field('fis.aciklama3', 'Açıklama 3'),
-        combo('faturaNoSecim', `${tur} No`, [
+        comboField('faturaNoSecim', `${tur} No`, [
           [batchNumbers.drawn, 'Sistemden Al'],
           [batchNumbers.typed, 'Sabitten Al'],
         ]),
         field('fis.faturano', `${tur} No`),
-        combo(
+        comboField(
           '_earsivsenaryosu',
           tur === 'Fatura' ? 'E Arşiv Senaryo' : 'E İrsaliye Senaryo',
-          SCENARIOS[tur]!,
+          ELECTRONIC_KINDS[tur]!,
         ),
-        combo('_earsivgonderimsekli', 'Gönderim Şekli', [
+        comboField('_earsivgonderimsekli', 'Gönderim Şekli', [
           ['E', 'E-Posta'],
           ['K', 'Kağıt'],
         ]),
-        combo('_efaturatipkodu', 'Tipi', TYPES[tur]!),
+        comboField('_efaturatipkodu', 'Tipi', DOCUMENT_TYPES[tur]!),
         field('fis._efaturavergimuafiyetkodu', 'Muafiyet', 'lookup', {
           targetscreenid: 'sis9150i',
           targetresultkey: 'kodu',
@@ -150,12 +152,12 @@ export const Scf7101CikisFisi = defineForm<NewDocumentsHeader>({
   },
   initialValues: form => ({
     tarih: form.defaults.bookingDay,
-    saat: now(),
+    saat: currentTimeWithSeconds(),
     kargogonderimtarihi: form.defaults.today,
   }),
   fieldStates: form => {
     const isEntry = parametersOf(form).fisTuru === shelfSlipKinds.entry;
-    const extra = { shown: isElectronic(form) };
+    const extra = { shown: isElectronicInvoice(form) };
     return {
       tarih: { clearable: false },
       saat: { clearable: false },
@@ -163,7 +165,10 @@ export const Scf7101CikisFisi = defineForm<NewDocumentsHeader>({
       _earsivsenaryosu: { shown: !isEntry },
       _efaturatipkodu: { shown: !isEntry },
       _earsivgonderimsekli: extra,
-      _efaturavergimuafiyetkodu: { ...extra, lookupParams: exemptionsOf(form.values._efaturatipkodu) },
+      _efaturavergimuafiyetkodu: {
+        ...extra,
+        lookupParams: exemptionLookupParams(form.values._efaturatipkodu),
+      },
       _efaturavergimuafiyetsebebi: extra,
       kargogonderimtarihi: { ...extra, clearable: false },
     };
@@ -206,11 +211,11 @@ export const Scf7101CikisFisi = defineForm<NewDocumentsHeader>({
       if (worked?.state === 'unknown') return { state: 'unknown', unsent: true };
       if (worked?.state === 'refused') return worked;
       const fetched = worked?.reply.result ?? [];
-      const sipKalDetay = orderAmounts(fetched, parameters.onDocuments);
+      const sipKalDetay = sumByOrderLine(fetched, parameters.onDocuments);
       // Without amounts the server would take the whole order.
       if (worked && !Object.keys(sipKalDetay).length)
         return { state: 'refused', reply: { code: 202 }, reasons: [translate._('scf03201')] };
-      parameters.fetched.amounts = orderAmounts(fetched);
+      parameters.fetched.amounts = sumByOrderLine(fetched);
       const kart = {
         islem: parameters.islem,
         tarih: values.tarih,

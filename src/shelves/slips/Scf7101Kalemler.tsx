@@ -13,40 +13,52 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
-import { companyOrder, FIELDS, fieldOf, type Level, type Levels, partOf } from './levels';
-import { known } from './steps';
+import {
+  createLineOrder,
+  findSortField,
+  type ObservableLineOrder,
+  requestPartOf,
+  SORT_FIELDS,
+  type SortLevel,
+} from './levels';
+import { storedUnder } from './steps';
 
-const levelsOf = ({ screenParams }: ListContext): Levels => {
-  screenParams.props.levels ??= companyOrder();
+const lineOrderOf = ({ screenParams }: ListContext): ObservableLineOrder => {
+  screenParams.props.levels ??= createLineOrder();
   return screenParams.props.levels;
 };
 
 /** Two fields that the lines are ordered by, each with the values that are wanted of it. */
-function Ordering({ list }: { list: ListContext }) {
-  const order = levelsOf(list);
+function LineOrderPanel({ list }: { list: ListContext }) {
+  const order = lineOrderOf(list);
   const { levels } = useObservable(order);
-  const [open, setOpen] = useState(false);
-  const change = (at: number, part: Partial<Level>) => {
-    order.set({ levels: levels.map((one, n) => (n === at ? { ...one, ...part } : one)), chosen: true });
+  const [isOpen, setIsOpen] = useState(false);
+  const change = (at: number, part: Partial<SortLevel>) => {
+    order.set({
+      levels: levels.map((one, n) => (n === at ? { ...one, ...part } : one)),
+      isChosenByUser: true,
+    });
     list.reload();
   };
-  const said = levels
+  const levelTexts = levels
     .filter(({ code }) => code)
-    .map(({ code, direction }) => `${translate._(fieldOf(code).label)} ${direction === 'ASC' ? '↑' : '↓'}`);
+    .map(
+      ({ code, direction }) => `${translate._(findSortField(code).label)} ${direction === 'ASC' ? '↑' : '↓'}`,
+    );
   return (
     <View style={styles.panel}>
-      <Pressable role="button" aria-expanded={open} onPress={() => setOpen(!open)} style={styles.head}>
-        <Text style={styles.text}>{`${translate._('Sıralama')}: ${said.join(', ') || '-'}`}</Text>
-        <Icon name={open ? 'chevron-up' : 'chevron-down'} size={20} />
+      <Pressable role="button" aria-expanded={isOpen} onPress={() => setIsOpen(!isOpen)} style={styles.head}>
+        <Text style={styles.text}>{`${translate._('Sıralama')}: ${levelTexts.join(', ') || '-'}`}</Text>
+        <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={20} />
       </Pressable>
-      {open
+      {isOpen
         ? levels.map((level, at) => {
-            const { list: offered, value, filter } = fieldOf(level.code);
+            const { valuesScreen: offered, valueField, valuesFilter } = findSortField(level.code);
             return (
               <View key={at} style={styles.level}>
                 <NuvCombo
                   label={`${at + 1}. ${translate._('Alan')}`}
-                  options={FIELDS.map(({ code, label }) => [code, label] as const)}
+                  options={SORT_FIELDS.map(({ parameterNumber, label }) => [parameterNumber, label] as const)}
                   value={level.code}
                   onChange={code => change(at, { code, values: [] })}
                   style={styles.field}
@@ -58,15 +70,15 @@ function Ordering({ list }: { list: ListContext }) {
                     ['ASC', 'Artan'],
                   ]}
                   value={level.direction}
-                  onChange={direction => change(at, { direction: direction as Level['direction'] })}
+                  onChange={direction => change(at, { direction: direction as SortLevel['direction'] })}
                   style={styles.direction}
                 />
                 {offered ? (
                   <NuvMultiLookup
                     label="Değerler"
                     targetscreenid={offered}
-                    targetresultkey={value!}
-                    filter={filter}
+                    targetresultkey={valueField!}
+                    filter={valuesFilter}
                     value={level.values}
                     onChange={values => change(at, { values })}
                     style={styles.values}
@@ -81,13 +93,16 @@ function Ordering({ list }: { list: ListContext }) {
 }
 
 /** The lines of a slip's documents that still wait for their shelf. */
-export const Scf7101Kalemler = defineList<ShelfSlipDocumentLine>({
+export const DocumentLineList = defineList<ShelfSlipDocumentLine>({
   code: 'Scf7101Kalemler',
-  ...known('scf7105'),
+  ...storedUnder('scf7105'),
   title: 'Belge Kalemleri',
   method: 'scf_rafyeri_fisi_belge_kalemleri_listele',
   rights: { list: true },
-  baseRequest: list => ({ ...partOf(levelsOf(list).get()), searchTrees: [['kalanmiktar', '>', '0']] }),
+  baseRequest: list => ({
+    ...requestPartOf(lineOrderOf(list).get()),
+    searchTrees: [['kalanmiktar', '>', '0']],
+  }),
   options: [
     {
       key: 'rafyeritakibi',
@@ -100,7 +115,7 @@ export const Scf7101Kalemler = defineList<ShelfSlipDocumentLine>({
       requestPart: value => (value === 't' ? { searchTrees: [['rafyeritakibi', '=', 't']] } : {}),
     },
   ],
-  headers: [Ordering],
+  headers: [LineOrderPanel],
   searchFields: ['rafyerikodu'],
   row: {
     nameField: 'stokkartkodu',

@@ -4,10 +4,10 @@ import { navigation } from '@/core/navigation';
 import { type CallOutcome, webservice } from '@/core/webservice';
 import { saveInTest } from '@/framework/form/testing';
 import { clockOfTests } from '../../../demo-server/testing.ts';
-import { finish } from './finish';
-import { OpenSlip } from './openSlip';
-import { Scf7101CikisFisi } from './Scf7101CikisFisi';
-import type { Amounts } from './slip';
+import { closeShelfSlip } from './finish';
+import { OpenShelfSlip } from './openSlip';
+import { NewDocumentsForm } from './Scf7101CikisFisi';
+import type { OrderQuantities } from './slip';
 
 clockOfTests();
 const mockWarn = jest.fn();
@@ -24,7 +24,7 @@ const refused: CallOutcome = { state: 'refused', reply: { code: 202 }, reasons: 
  * A slip of exit for a dispatch note, or for none; `during`: what happens while the server answers this. `made`: its answer to
  * which documents there are.
  */
-async function closing(belgeturu: string, when = '', during = (_: OpenSlip) => {}, made = done([])) {
+async function closing(belgeturu: string, when = '', during = (_: OpenShelfSlip) => {}, made = done([])) {
   const calls: unknown[] = [];
   const row = {
     _key: 1n,
@@ -34,7 +34,7 @@ async function closing(belgeturu: string, when = '', during = (_: OpenSlip) => {
     surec: shelfSlipStates.open,
     _key_scf_belgeler: 5n,
   };
-  const open = new OpenSlip({ mod: 'Modify', data: row });
+  const open = new OpenShelfSlip({ mod: 'Modify', data: row });
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any = {}) => {
     const step = args.islem ?? method;
     calls.push(step);
@@ -46,13 +46,13 @@ async function closing(belgeturu: string, when = '', during = (_: OpenSlip) => {
   const opened = jest.spyOn(navigation, 'openScreen').mockClear().mockResolvedValue(undefined);
   await open.load();
   calls.push('closing');
-  const isClosed = await finish(open);
-  const { scans } = open.work.get()!;
+  const isClosed = await closeShelfSlip(open);
+  const { scans } = open.recorder.get()!;
   await scans.waitUntilSent();
   return { isClosed, calls, opened, scans };
 }
-const reads = (open: OpenSlip) => open.work.get()!.scans.add('barkod', { no: '869', miktar: '1' });
-const leaves = (open: OpenSlip) => open.close();
+const reads = (open: OpenShelfSlip) => open.recorder.get()!.scans.add('barkod', { no: '869', miktar: '1' });
+const leaves = (open: OpenShelfSlip) => open.close();
 
 test.each([
   ['goods are read', reads, 1],
@@ -73,10 +73,10 @@ test.each([
 test('a slip that is closed while its last goods are being added waits for them', async () => {
   mockWarn.mockClear();
   const { isClosed, calls } = await closing(shelfSlipSources.none, methods.rafYeriFisiGetir, open => {
-    const work = open.work.get()!;
-    work.movement.set({ code: '869', lines: [], line: { takip: 'B' }, name: 'Süt', amount: '2' });
-    work.place.set({ _key: 3n, kod: 'A-01' });
-    void work.add();
+    const recorder = open.recorder.get()!;
+    recorder.pendingMovement.set({ code: '869', lines: [], line: { takip: 'B' }, name: 'Süt', amount: '2' });
+    recorder.shelf.set({ _key: 3n, kod: 'A-01' });
+    void recorder.addMovement();
   });
   expect([isClosed, mockWarn.mock.calls]).toEqual([true, []]);
   expect(calls.indexOf('fisikapat')).toBeGreaterThan(calls.indexOf(methods.rafYeriFisiGuncelle));
@@ -99,8 +99,13 @@ test.each<[string, CallOutcome, number, string]>([
 });
 
 /** The form of a new document for 3 and 2 that were fetched of an order's line, where so much is on documents already. */
-async function document(onDocuments: Amounts, answer: unknown = {}, made: unknown = [], tur = 'İrsaliye') {
-  const fetched = { amounts: {} as Amounts };
+async function document(
+  onDocuments: OrderQuantities,
+  answer: unknown = {},
+  made: unknown = [],
+  tur = 'İrsaliye',
+) {
+  const fetched = { amounts: {} as OrderQuantities };
   const about = { tur, belgeTuru: shelfSlipSources.SIP, fisKey: 1n, belgeKeys: [5n], made: [] };
   const parameters = { ...about, onDocuments, fetched };
   const rows = ['3', '2'].map(anamiktar => ({ _key_scf_siparis_kalemi: 7n, anamiktar }));
@@ -108,7 +113,7 @@ async function document(onDocuments: Amounts, answer: unknown = {}, made: unknow
     [methods.rafYeriFisiIslem]: ({ islem }: any) => (islem === 'sipariskalemisevk' ? rows : made),
     [methods.siparisDonustur]: answer,
   };
-  const saved = await saveInTest(Scf7101CikisFisi.def, { mod: 'New', parameters }, { replies });
+  const saved = await saveInTest(NewDocumentsForm.def, { mod: 'New', parameters }, { replies });
   return { ...saved, told: [saved.body?.sipKalDetay, fetched.amounts] };
 }
 
@@ -168,17 +173,17 @@ test('what is fetched after the document was made doesn’t leave without one', 
     if (title === 'Belgede Olmayan Ürünler') asked.push(text);
     return { 'Eksik Kalemler': 'Eksik Kapat', 'Belge Oluştur': 'Fatura' }[title] ?? choice;
   });
-  const open = new OpenSlip({ mod: 'Modify', data: row });
+  const open = new OpenShelfSlip({ mod: 'Modify', data: row });
   await open.load();
 
-  expect(await finish(open)).toBe(false);
+  expect(await closeShelfSlip(open)).toBe(false);
   expect([form.mock.calls.length, asked]).toEqual([1, []]);
   isDown = false;
   fetched = '5';
-  expect(await finish(open)).toBe(false);
+  expect(await closeShelfSlip(open)).toBe(false);
   expect(asked).toEqual([expect.stringContaining('Süt: 2')]);
   choice = 'Belgesini Oluştur';
-  expect(await finish(open)).toBe(true);
+  expect(await closeShelfSlip(open)).toBe(true);
   expect(form.mock.lastCall![1]).toMatchObject({ parameters: { onDocuments: { 7: '3' } } });
   expect([form.mock.calls.length, asked.length, closed]).toEqual([2, 2, ['5']]);
   expect(mockWarn).toHaveBeenLastCalledWith(expect.stringContaining('Süt: 4'));

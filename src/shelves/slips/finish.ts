@@ -13,51 +13,58 @@ import { appServices } from '@/framework/appServices';
 import { printQuickly } from '@/framework/form/quickPrint';
 import { maySeeReport } from '@/framework/records/amountRights';
 import { askUser, showWarningDialog } from '@/ui/dialogs/dialogs';
-import { type OpenSlip, operate } from './openSlip';
-import { saidOf } from './picking';
+import { callSlipOperation, type OpenShelfSlip } from './openSlip';
+import { describeRemainingLine } from './picking';
 import type { NewDocumentsParameters } from './Scf7101CikisFisi';
-import { type Amounts, batchOf, closing, hasDocuments, orderAmounts, sourceOf } from './slip';
+import {
+  batchOperationOf,
+  findClosingStep,
+  findDocumentKind,
+  hasDocuments,
+  type OrderQuantities,
+  sumByOrderLine,
+} from './slip';
 
-type Into = 'FAT' | 'IRS';
+type NewDocumentKind = 'FAT' | 'IRS';
 /** What was moved for an order's line. Of other documents, only whether all was moved. */
 type OrderQuantity = Partial<ShelfSlipOrderQuantity> & Pick<ShelfSlipOrderQuantity, 'rafyerisevkedildi'>;
 type MadeDocument = ShelfSlipOperations['yazdirilacakbelgeler'];
-const NAMES = { FAT: 'Fatura', IRS: 'İrsaliye' } as const;
-const REPORTS: Record<Into, [code: string, title: string]> = {
+const KIND_TEXTS = { FAT: 'Fatura', IRS: 'İrsaliye' } as const;
+const REPORTS: Record<NewDocumentKind, [code: string, title: string]> = {
   FAT: ['scf2201c', 'Fatura Fişi'],
   IRS: ['scf2201a', 'İrsaliye Fişi'],
 };
 
 /** How far the documents have been worked. Null: nobody could say, and an unanswered question closes nothing. */
-async function worked(open: OpenSlip): Promise<OrderQuantity[] | undefined | null> {
-  const slip = open.slip.get();
-  const belgeKeys = open.work.get()!.documents;
-  if (!hasDocuments(slip) || !belgeKeys.length) return undefined;
+async function fetchMovedQuantities(open: OpenShelfSlip): Promise<OrderQuantity[] | undefined | null> {
+  const header = open.header.get();
+  const belgeKeys = open.recorder.get()!.documentKeys;
+  if (!hasDocuments(header) || !belgeKeys.length) return undefined;
   const answer =
-    slip.belgeturu === shelfSlipSources.SIP
-      ? await operate('sipariskalemisevk', { rafyerifisi: slip._key })
-      : await operate('belgesevkkontrol', { belgeKeys });
+    header.belgeturu === shelfSlipSources.SIP
+      ? await callSlipOperation('sipariskalemisevk', { rafyerifisi: header._key })
+      : await callSlipOperation('belgesevkkontrol', { belgeKeys });
   if (answer.state === 'done') return answer.reply.result ?? [];
   return null;
 }
 
-async function choose(): Promise<Into | undefined> {
+async function askNewDocumentKind(): Promise<NewDocumentKind | undefined> {
   const answer = await askUser({
     type: 'WarningMulti',
     title: 'Belge Oluştur',
     text: 'scf03215',
     choices: ['Fatura', 'İrsaliye', 'Vazgeç'],
   });
-  return ({ Fatura: 'FAT', İrsaliye: 'IRS' } as Record<string, Into>)[answer ?? ''];
+  return ({ Fatura: 'FAT', İrsaliye: 'IRS' } as Record<string, NewDocumentKind>)[answer ?? ''];
 }
 
 /**
  * Documents that this slip has brought about already: closing it may have failed after that. None are known where the
  * server doesn't tell before the slip is closed.
  */
-async function made(open: OpenSlip): Promise<MadeDocument[] | null> {
-  const { _key, surec } = open.slip.get();
-  const answer = await operate('yazdirilacakbelgeler', { _key }, { silent: true });
+async function fetchMadeDocuments(open: OpenShelfSlip): Promise<MadeDocument[] | null> {
+  const { _key, surec } = open.header.get();
+  const answer = await callSlipOperation('yazdirilacakbelgeler', { _key }, { silent: true });
   if (answer.state === 'done') return answer.reply.result ?? [];
   if (answer.state === 'refused' && !answer.isLoginLost && surec !== shelfSlipStates.done) return [];
   infoPanel.updatePanel(failureReason(answer), 'Error');
@@ -65,93 +72,111 @@ async function made(open: OpenSlip): Promise<MadeDocument[] | null> {
 }
 
 /** Whoever has left isn't followed, and goods that were read meanwhile are booked first. */
-async function mayClose(open: OpenSlip): Promise<boolean> {
-  const work = open.work.get()!;
-  await work.booking;
-  const { isBusy } = work;
-  if (isBusy && !open.isLeft)
+async function ensureNothingPending(open: OpenShelfSlip): Promise<boolean> {
+  const recorder = open.recorder.get()!;
+  await recorder.ongoingAdd;
+  const { hasPendingInput } = recorder;
+  if (hasPendingInput && !open.isScreenClosed)
     await showWarningDialog('Okutulan ürünleri önce işleme ekleyin ya da kaldırın.');
-  return !isBusy && !open.isLeft;
+  return !hasPendingInput && !open.isScreenClosed;
 }
 
-const AGAIN = 'Bu fişin belgesi daha önce oluşturulmuş. Fiş, yeni belge oluşturmadan kapatılsın mı?';
-const AGAIN_ALL =
+const ALREADY_MADE = 'Bu fişin belgesi daha önce oluşturulmuş. Fiş, yeni belge oluşturmadan kapatılsın mı?';
+const ALREADY_MADE_CHOICES =
   'Belgeden sonra toplananlar o belgede yoktur. "Yeniden Oluştur" ise fişteki bütün ürünleri, öncekinde olanlarla birlikte yeni belgeye yazar.';
 
 /** Turns the slip's documents into others, once. False: not done, the slip stays open. */
-async function convert(open: OpenSlip, into: Into, fetched: Amounts): Promise<boolean> {
-  const before = await made(open);
-  if (!before || !(await mayClose(open))) return false;
-  if (before.length) {
+async function convertDocuments(
+  open: OpenShelfSlip,
+  newKind: NewDocumentKind,
+  movedQuantities: OrderQuantities,
+): Promise<boolean> {
+  const earlierDocuments = await fetchMadeDocuments(open);
+  if (!earlierDocuments || !(await ensureNothingPending(open))) return false;
+  if (earlierDocuments.length) {
     // Nobody here knows what was fetched before them, and what after.
-    const again = await askUser({
+    const answer = await askUser({
       type: 'Warning',
       title: 'Belge Oluşturulmuş',
-      text: `${translate._(AGAIN)}\n${translate._(AGAIN_ALL)}`,
+      text: `${translate._(ALREADY_MADE)}\n${translate._(ALREADY_MADE_CHOICES)}`,
       choices: ['Fişi Kapat', 'Yeniden Oluştur', 'Vazgeç'],
     });
-    if (again === 'Fişi Kapat') open.onDocuments = fetched;
-    if (again !== 'Yeniden Oluştur') return again === 'Fişi Kapat';
+    if (answer === 'Fişi Kapat') open.quantitiesOnDocuments = movedQuantities;
+    if (answer !== 'Yeniden Oluştur') return answer === 'Fişi Kapat';
   }
-  return create(open, into, before);
+  return openNewDocumentsForm(open, newKind, earlierDocuments);
 }
 
 /** Makes documents of all that is on none yet, as far as this is known here. */
-async function create(open: OpenSlip, into: Into, before: readonly MadeDocument[]): Promise<boolean> {
-  const slip = open.slip.get();
-  const tur = NAMES[into];
-  const fetched = { amounts: {} as Amounts };
-  const saved = await navigation.openScreen('Scf7101CikisFisi', {
+async function openNewDocumentsForm(
+  open: OpenShelfSlip,
+  newKind: NewDocumentKind,
+  earlierDocuments: readonly MadeDocument[],
+): Promise<boolean> {
+  const header = open.header.get();
+  const tur = KIND_TEXTS[newKind];
+  const fetched = { amounts: {} as OrderQuantities };
+  const isSaved = await navigation.openScreen('Scf7101CikisFisi', {
     mod: 'New',
     title: `${tur} Oluştur`,
     parameters: {
       tur,
-      islem: batchOf(slip, into),
-      belgeTuru: slip.belgeturu,
-      fisKey: slip._key,
-      fisTuru: slip.turu,
-      belgeKeys: open.work.get()!.documents,
-      made: before.map(({ _key }) => _key),
-      onDocuments: open.onDocuments,
+      islem: batchOperationOf(header, newKind),
+      belgeTuru: header.belgeturu,
+      fisKey: header._key,
+      fisTuru: header.turu,
+      belgeKeys: open.recorder.get()!.documentKeys,
+      made: earlierDocuments.map(({ _key }) => _key),
+      onDocuments: open.quantitiesOnDocuments,
       fetched,
     } satisfies NewDocumentsParameters,
   });
-  if (saved) open.onDocuments = fetched.amounts;
-  return !!saved;
+  if (isSaved) open.quantitiesOnDocuments = fetched.amounts;
+  return !!isSaved;
 }
 
-const sayOpen = (into: Into | undefined, answer: CallOutcome): void => {
-  const done = into && translate._('Belgeler oluşturuldu, ama fiş kapatılamadı. Yeniden kapatın.');
+const showClosingFailure = (newKind: NewDocumentKind | undefined, answer: CallOutcome): void => {
+  const documentsText =
+    newKind && translate._('Belgeler oluşturuldu, ama fiş kapatılamadı. Yeniden kapatın.');
   infoPanel.updatePanel(
-    [done, failureReason(answer)].filter(text => text !== undefined),
+    [documentsText, failureReason(answer)].filter(text => text !== undefined),
     'Error',
   );
 };
 
 /** What was fetched for orders after their documents were made, line by line; or why nobody can say. */
-async function onNone(open: OpenSlip): Promise<string[] | CallOutcome> {
-  const slip = open.slip.get();
+async function fetchQuantitiesWithoutDocument(open: OpenShelfSlip): Promise<string[] | CallOutcome> {
+  const header = open.header.get();
   // A dispatch note goes onto its invoice whole.
-  if (slip.belgeturu !== shelfSlipSources.SIP) return [];
-  const answer = await operate('sipariskalemisevk', { rafyerifisi: slip._key }, { callerShowsRefusal: true });
+  if (header.belgeturu !== shelfSlipSources.SIP) return [];
+  const answer = await callSlipOperation(
+    'sipariskalemisevk',
+    { rafyerifisi: header._key },
+    { callerShowsRefusal: true },
+  );
   if (answer.state !== 'done') return answer;
-  const known = open.work.get()!.picking?.lines.get();
-  return Object.entries(orderAmounts(answer.reply.result ?? [], open.onDocuments)).map(([key, much]) => {
-    const line = known?.find(({ row }) => sameKey(row._key_scf_siparis_kalemi, key))?.row;
-    return `${line?.stokkartaciklama ?? translate._('Ürün')}: ${formatNumber(much)}`;
-  });
+  const lines = open.recorder.get()!.remainingLines?.lines.get();
+  return Object.entries(sumByOrderLine(answer.reply.result ?? [], open.quantitiesOnDocuments)).map(
+    ([key, quantity]) => {
+      const line = lines?.find(({ row }) => sameKey(row._key_scf_siparis_kalemi, key))?.row;
+      return `${line?.stokkartaciklama ?? translate._('Ürün')}: ${formatNumber(quantity)}`;
+    },
+  );
 }
 
 /** A colleague may have fetched more since the documents were made: it would leave without one. */
-async function isAllOnDocuments(open: OpenSlip, into: Into): Promise<boolean> {
+async function ensureAllOnDocuments(open: OpenShelfSlip, newKind: NewDocumentKind): Promise<boolean> {
   for (;;) {
-    const more = await onNone(open);
-    if (!Array.isArray(more)) {
-      sayOpen(into, more);
+    const withoutDocument = await fetchQuantitiesWithoutDocument(open);
+    if (!Array.isArray(withoutDocument)) {
+      showClosingFailure(newKind, withoutDocument);
       return false;
     }
-    if (!more.length) break;
-    const text = [translate._('Belge oluşturulduktan sonra toplananlar hiçbir belgede yok:'), ...more];
+    if (!withoutDocument.length) break;
+    const text = [
+      translate._('Belge oluşturulduktan sonra toplananlar hiçbir belgede yok:'),
+      ...withoutDocument,
+    ];
     const choices = ['Fişe Dön', 'Belgesini Oluştur', 'Yine de Kapat'] as const;
     const chosen = await askUser({
       type: 'WarningMulti',
@@ -160,18 +185,21 @@ async function isAllOnDocuments(open: OpenSlip, into: Into): Promise<boolean> {
       choices,
     });
     if (chosen === 'Yine de Kapat') break;
-    const before = chosen && chosen !== 'Fişe Dön' && (await made(open));
-    if (!before || !(await create(open, into, before))) return false;
+    const earlierDocuments = chosen && chosen !== 'Fişe Dön' && (await fetchMadeDocuments(open));
+    if (!earlierDocuments || !(await openNewDocumentsForm(open, newKind, earlierDocuments))) return false;
   }
-  return open.isLeft || mayClose(open);
+  return open.isScreenClosed || ensureNothingPending(open);
 }
 
 /** The new documents by number and customer: each customer has one of his own. */
-async function named(documents: MadeDocument[], into: Into): Promise<(some: MadeDocument[]) => string[]> {
+async function fetchDocumentDescriber(
+  documents: MadeDocument[],
+  kind: NewDocumentKind,
+): Promise<(some: MadeDocument[]) => string[]> {
   const value = documents.map(({ _key }) => keyText(_key)).join(',');
   const query = { filters: [{ field: '_key', operator: 'IN', value }], limit: documents.length };
   const rows = rowsOf(
-    await webservice.call<AnyDocumentRow[]>(sourceOf(shelfSlipSources[into])!.method, query, {
+    await webservice.call<AnyDocumentRow[]>(findDocumentKind(shelfSlipSources[kind])!.listMethod, query, {
       silent: true,
     }),
   );
@@ -182,43 +210,47 @@ async function named(documents: MadeDocument[], into: Into): Promise<(some: Made
 }
 
 /** What couldn't be printed is asked about again: somebody waits for it at the gate. */
-async function print(open: OpenSlip, into: Into): Promise<void> {
-  let documents = (await made(open)) ?? [];
+async function printNewDocuments(open: OpenShelfSlip, kind: NewDocumentKind): Promise<void> {
+  let documents = (await fetchMadeDocuments(open)) ?? [];
   if (!documents.length) return;
-  const names = await named(documents, into);
-  const all = names(documents);
-  if (all.length) infoPanel.updatePanel([translate._('Oluşturulan belgeler:'), ...all], 'Success');
-  const [reportCode, title] = REPORTS[into];
-  const setting = open.printing;
+  const describeDocuments = await fetchDocumentDescriber(documents, kind);
+  const descriptions = describeDocuments(documents);
+  if (descriptions.length)
+    infoPanel.updatePanel([translate._('Oluşturulan belgeler:'), ...descriptions], 'Success');
+  const [reportCode, title] = REPORTS[kind];
+  const setting = open.printSetting;
   if (setting !== shelfPrinting.ask && setting !== shelfPrinting.print) return;
   // Who fetches goods often sees no prices: somebody else prints it then.
   if (!maySeeReport(reportCode, appServices.userSettings().hasRight)) return;
-  for (let asks = setting === shelfPrinting.ask; documents.length; asks = true) {
-    const text = [translate._('scf03214'), ...names(documents)].join('\n');
+  for (let isAsked = setting === shelfPrinting.ask; documents.length; isAsked = true) {
+    const text = [translate._('scf03214'), ...describeDocuments(documents)].join('\n');
     const choices = ['Evet', 'Hayır'] as const;
-    if (asks && (await askUser({ type: 'Info', title: 'Yazdır', text, choices })) !== 'Evet') return;
-    const left: MadeDocument[] = [];
+    if (isAsked && (await askUser({ type: 'Info', title: 'Yazdır', text, choices })) !== 'Evet') return;
+    const notPrinted: MadeDocument[] = [];
     for (const one of documents)
       if (!(await printQuickly(appServices, { reportCode, title, reportParams: { _key: one._key } })))
-        left.push(one);
-    documents = left;
+        notPrinted.push(one);
+    documents = notPrinted;
   }
 }
 
-const LATE = 'Toplanan şu ürünler hiçbir belgede yok. Belgelerini siparişten oluşturun:';
+const MOVED_TOO_LATE = 'Toplanan şu ürünler hiçbir belgede yok. Belgelerini siparişten oluşturun:';
 
 /** More would fill the screen. */
-const NAMED = 8;
+const MAX_NAMED_LINES = 8;
 
 /** What the documents still want, line by line; '' for nothing, undefined when nobody could say. */
-async function missing(open: OpenSlip): Promise<string | undefined> {
-  const lines = await open.work.get()!.picking?.load();
-  const texts = lines?.slice(0, NAMED).map(saidOf);
-  return texts && [...texts, ...(lines!.length > NAMED ? [`+${lines!.length - NAMED}`] : [])].join('\n');
+async function fetchRemainingLinesText(open: OpenShelfSlip): Promise<string | undefined> {
+  const lines = await open.recorder.get()!.remainingLines?.fetchRemainingLines();
+  const texts = lines?.slice(0, MAX_NAMED_LINES).map(describeRemainingLine);
+  return (
+    texts &&
+    [...texts, ...(lines!.length > MAX_NAMED_LINES ? [`+${lines!.length - MAX_NAMED_LINES}`] : [])].join('\n')
+  );
 }
 
 /** Nothing is left behind without a word: it would be missing on the customer's document. */
-async function mayLack(lines: string | undefined): Promise<boolean> {
+async function confirmRemainingLines(lines: string | undefined): Promise<boolean> {
   if (lines === undefined) infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
   if (!lines) return lines === '';
   const text = `${lines}\n${translate._('Bunlar olmadan kapatılsın mı?')}`;
@@ -227,65 +259,70 @@ async function mayLack(lines: string | undefined): Promise<boolean> {
 }
 
 /** Closes the slip, with all that its documents become by it. True when it is closed. */
-export async function finish(open: OpenSlip): Promise<boolean> {
-  let into = open.made;
-  if (!(await mayClose(open))) return false;
-  if (!into) {
+export async function closeShelfSlip(open: OpenShelfSlip): Promise<boolean> {
+  let newKind = open.convertedTo;
+  if (!(await ensureNothingPending(open))) return false;
+  if (!newKind) {
     // Asked for together: on a slow line each answer takes seconds.
-    const wanted = missing(open);
-    const [isDone, rows] = await Promise.all([open.isDone(), worked(open)]);
+    const remainingLinesText = fetchRemainingLinesText(open);
+    const [isClosedByColleague, movedQuantities] = await Promise.all([
+      open.fetchIsClosed(),
+      fetchMovedQuantities(open),
+    ]);
     // A colleague has closed it, and its documents exist.
-    if (isDone && !open.isLeft) {
+    if (isClosedByColleague && !open.isScreenClosed) {
       await showWarningDialog('scf03197');
-      open.end();
+      open.markClosed();
       return true;
     }
-    if (rows === null) return false;
-    const next = closing(open.slip.get(), rows);
-    const lines = next === 'close' ? '' : await wanted;
-    if (!(await mayClose(open))) return false;
-    if (next !== 'close') {
-      if ('refuse' in next) {
-        await showWarningDialog([translate._(next.refuse), lines].filter(Boolean).join('\n'));
+    if (movedQuantities === null) return false;
+    const closingStep = findClosingStep(open.header.get(), movedQuantities);
+    const lines = closingStep === 'close' ? '' : await remainingLinesText;
+    if (!(await ensureNothingPending(open))) return false;
+    if (closingStep !== 'close') {
+      if ('refuse' in closingStep) {
+        await showWarningDialog([translate._(closingStep.refuse), lines].filter(Boolean).join('\n'));
         return false;
       }
-      if ('ask' in next) {
-        const text = [translate._(next.ask), lines].filter(Boolean).join('\n');
+      if ('ask' in closingStep) {
+        const text = [translate._(closingStep.ask), lines].filter(Boolean).join('\n');
         const choices = ['Evet', 'Hayır'] as const;
         const answer = await askUser({ type: 'Info', title: 'Fişi Kapat', text, choices });
-        if (answer !== 'Evet' || !(await mayClose(open))) return false;
+        if (answer !== 'Evet' || !(await ensureNothingPending(open))) return false;
       } else {
-        if (!(await mayLack(lines))) return false;
-        into = next.convert === 'choose' ? await choose() : next.convert;
-        if (!into || !(await convert(open, into, orderAmounts(rows ?? [])))) return false;
-        open.made = into;
+        if (!(await confirmRemainingLines(lines))) return false;
+        newKind = closingStep.convert === 'choose' ? await askNewDocumentKind() : closingStep.convert;
+        if (!newKind || !(await convertDocuments(open, newKind, sumByOrderLine(movedQuantities ?? []))))
+          return false;
+        open.convertedTo = newKind;
       }
     }
   }
-  if (into && !(await isAllOnDocuments(open, into))) return false;
-  const { _key, fisno } = open.slip.get();
+  if (newKind && !(await ensureAllOnDocuments(open, newKind))) return false;
+  const { _key, fisno } = open.header.get();
   // What is read from now on waits for the answer.
-  const { scans } = open.work.get()!;
+  const { scans } = open.recorder.get()!;
   scans.pause();
-  const answer = await operate(
+  const answer = await callSlipOperation(
     'fisikapat',
     { ...companyAndPeriodArguments(), _key },
     { callerShowsRefusal: true },
   );
   // The answer can be lost after the slip was closed; a second try is refused then.
-  if (answer.state !== 'done' && !(await open.isDone())) {
+  if (answer.state !== 'done' && !(await open.fetchIsClosed())) {
     scans.resume();
-    sayOpen(into, answer);
+    showClosingFailure(newKind, answer);
     return false;
   }
   savedChanges.reloadLists();
   infoPanel.updatePanel(translate._('scf03220').replace('%s', fisno), 'Success');
-  open.end();
-  if (!into) return true;
-  const late = onNone(open);
-  await print(open, into);
-  const more = await late;
+  open.markClosed();
+  if (!newKind) return true;
+  const fetchLate = fetchQuantitiesWithoutDocument(open);
+  await printNewDocuments(open, newKind);
+  const movedTooLate = await fetchLate;
   // Booked between the last look and the end: their order still wants them, and only it can bring a document.
-  if (Array.isArray(more) && more.length) await showWarningDialog([translate._(LATE), ...more].join('\n'));
+  if (Array.isArray(movedTooLate) && movedTooLate.length)
+    await showWarningDialog([translate._(MOVED_TOO_LATE), ...movedTooLate].join('\n'));
   return true;
 }

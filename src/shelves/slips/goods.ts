@@ -16,194 +16,217 @@ import { type CallOutcome, failureReason, rowsOf } from '@/core/webservice';
 import type { ScanCalls } from '@/framework/barcode/scanCalls';
 import { parseWeight } from '@/framework/barcode/weightBarcodes';
 import {
+  type ChosenShelf,
   hasDocuments,
-  isNumbered,
-  type Movement,
-  type Place,
+  isTracked,
+  type PendingMovement,
   type Row,
   type ShelfLine,
-  type Slip,
+  type SlipHeader,
 } from './slip';
 
-export type Kind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf' | 'miktar';
+export type CodeKind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf' | 'miktar';
 
-const READS = { onlyReads: true } as const;
+const ONLY_READS = { onlyReads: true } as const;
 /** Numbers that a company gives itself: those of its scales, too. */
-const SCALES = /^2\d{12}$/;
-export const MOST = 500;
+const SCALES_LABEL = /^2\d{12}$/;
+export const MAX_MOVEMENTS = 500;
 /** The unit that lots are counted in, whatever their line is in. */
-const MAIN = 'main';
+const MAIN_UNIT = 'main';
 
 /** A box would be booked as a piece: whoever reads its code hears why that isn't known. */
-function told<R>(answer: CallOutcome<R[]>): R[] {
+function rowsOrError<R>(answer: CallOutcome<R[]>): R[] {
   if (answer.state !== 'done') throw new Error(failureReason(answer));
   return rowsOf(answer) ?? [];
 }
 
 /** What the server knows of the goods and shelves of one slip. */
-export class Goods {
+export class SlipLookups {
   /** By their codes. Each shelf is read at least twice: it is looked up once. */
-  readonly shelves = new Map<string, Place>();
-  private readonly readings = new Map<string, Promise<CallOutcome<BarcodeResult[]>>>();
+  readonly shelvesByCode = new Map<string, ChosenShelf>();
+  private readonly barcodeAnswers = new Map<string, Promise<CallOutcome<BarcodeResult[]>>>();
 
   constructor(
-    private readonly slip: Slip,
+    private readonly header: SlipHeader,
     private readonly documents: readonly Key[],
     private readonly calls: ScanCalls,
   ) {}
 
-  private step = <Name extends keyof ShelfSlipOperations>(
+  private callOperation = <Name extends keyof ShelfSlipOperations>(
     islem: Name,
     args: Row,
   ): Promise<CallOutcome<ShelfSlipOperations[Name][]>> =>
     this.calls.callWithRetry(methods.rafYeriFisiIslem, { islem, ...args }, { onlyReads: true });
 
   /** The goods behind a code: lines of the slip's documents, where it has some. */
-  find(kind: Kind, code: string): Promise<CallOutcome<ShelfSlipDocumentLine[] | ScannedShelfProduct[]>> {
-    const { slip, documents: belgeKeys } = this;
+  fetchProducts(
+    kind: CodeKind,
+    code: string,
+  ): Promise<CallOutcome<ShelfSlipDocumentLine[] | ScannedShelfProduct[]>> {
+    const { header, documents: belgeKeys } = this;
     const turu = kind === 'seri' ? 'S' : 'L';
-    if (hasDocuments(slip))
+    if (hasDocuments(header))
       return kind === 'barkod'
-        ? this.step('barkodkontrol', { barkod: code, belgeKeys })
-        : this.step('serilotkontrol', { serilot: code, belgeKeys, turu });
-    if (kind === 'barkod') return this.step('barkodokutuldu', { barkod: code });
-    if (kind === 'stok') return this.step('stokkoduokutuldu', { barkod: code });
-    const { turu: fisturu, _key_sis_depo } = slip;
-    return this.step('serilotokutuldu', { turu, fisturu, _key_sis_depo, barkod: code });
+        ? this.callOperation('barkodkontrol', { barkod: code, belgeKeys })
+        : this.callOperation('serilotkontrol', { serilot: code, belgeKeys, turu });
+    if (kind === 'barkod') return this.callOperation('barkodokutuldu', { barkod: code });
+    if (kind === 'stok') return this.callOperation('stokkoduokutuldu', { barkod: code });
+    const { turu: fisturu, _key_sis_depo } = header;
+    return this.callOperation('serilotokutuldu', { turu, fisturu, _key_sis_depo, barkod: code });
   }
 
   /** A shelf that was read before. */
-  knownShelf = (code: unknown): Place | undefined => this.shelves.get(String(code ?? '').trim());
+  findKnownShelf = (code: unknown): ChosenShelf | undefined =>
+    this.shelvesByCode.get(String(code ?? '').trim());
 
   /** The shelf that has this code; a text says why nobody knows. */
-  async shelfOf(code: string): Promise<Place | string | undefined> {
-    const known = this.knownShelf(code);
-    if (known) return known;
-    const answer = await this.step('rafbarkod', { rafbarkod: 'rafyerikodu', barkod: code });
+  async fetchShelf(code: string): Promise<ChosenShelf | string | undefined> {
+    const knownShelf = this.findKnownShelf(code);
+    if (knownShelf) return knownShelf;
+    const answer = await this.callOperation('rafbarkod', { rafbarkod: 'rafyerikodu', barkod: code });
     if (answer.state !== 'done') return failureReason(answer);
     const [found] = answer.reply.result ?? [];
     if (!found) return undefined;
     const shelf = { _key: found._key, kod: found.kod };
-    this.shelves.set(code, shelf);
+    this.shelvesByCode.set(code, shelf);
     return shelf;
   }
 
   /** What is printed on it. */
-  private reading(code: string): Promise<CallOutcome<BarcodeResult[]>> {
-    const known = this.readings.get(code);
-    if (known) return known;
-    const asked = { barkodtipi: 'BARKOD', barkodlist: [code] };
-    const reading = this.calls.callWithRetry(methods.barkodOku, asked, READS).then(answer => {
-      if (answer.state !== 'done') this.readings.delete(code);
+  private callBarcodeLookup(code: string): Promise<CallOutcome<BarcodeResult[]>> {
+    const earlierAnswer = this.barcodeAnswers.get(code);
+    if (earlierAnswer) return earlierAnswer;
+    const args = { barkodtipi: 'BARKOD', barkodlist: [code] };
+    const answer = this.calls.callWithRetry(methods.barkodOku, args, ONLY_READS).then(answer => {
+      if (answer.state !== 'done') this.barcodeAnswers.delete(code);
       return answer;
     });
-    this.readings.set(code, reading);
-    return reading;
+    this.barcodeAnswers.set(code, answer);
+    return answer;
   }
 
   /** A refusal says that nothing is printed there. */
-  private async printed(code: string): Promise<BarcodeResult | undefined> {
-    const answer = await this.reading(code);
-    return answer.state === 'refused' ? undefined : told(answer)[0];
+  private async fetchBarcodeResult(code: string): Promise<BarcodeResult | undefined> {
+    const answer = await this.callBarcodeLookup(code);
+    return answer.state === 'refused' ? undefined : rowsOrError(answer)[0];
   }
 
   /** Of all lines that a code fits, the one in the unit that was read: a box has a price of its own. */
-  async lineOf(lines: readonly ShelfLine[], code: string, kind: Kind): Promise<ShelfLine> {
+  async fetchLineInScannedUnit(
+    lines: readonly ShelfLine[],
+    code: string,
+    kind: CodeKind,
+  ): Promise<ShelfLine> {
     const [first] = lines as [ShelfLine];
-    const isIn = (unit: unknown) => (one: ShelfLine) => sameKey(one._key_scf_stokkart_birimleri, unit);
-    if (kind !== 'barkod' || lines.every(isIn(first._key_scf_stokkart_birimleri))) return first;
-    return lines.find(isIn((await this.printed(code))?._key_secilibirim)) ?? first;
+    const hasUnit = (unit: unknown) => (one: ShelfLine) => sameKey(one._key_scf_stokkart_birimleri, unit);
+    if (kind !== 'barkod' || lines.every(hasUnit(first._key_scf_stokkart_birimleri))) return first;
+    return lines.find(hasUnit((await this.fetchBarcodeResult(code))?._key_secilibirim)) ?? first;
   }
 
   /** A label of the scales will be asked about: asked early, it makes nobody wait. */
-  expect(kind: Kind, code: string): void {
-    if (kind === 'barkod' && SCALES.test(code)) void this.reading(code);
+  startBarcodeLookup(kind: CodeKind, code: string): void {
+    if (kind === 'barkod' && SCALES_LABEL.test(code)) void this.callBarcodeLookup(code);
   }
 
   /** How much one reading means: a label of the scales has its weight, and a box is 12 pieces of a document's line. */
-  async one(line: ShelfLine, code: string, kind: Kind): Promise<{ much: Big; isWeighed?: boolean }> {
-    const much = new Big(1);
-    if (kind !== 'barkod' || !(SCALES.test(code) || hasDocuments(this.slip))) return { much };
-    const read = await this.printed(code);
-    const weight = read && parseWeight(code, read);
+  async fetchQuantityPerScan(
+    line: ShelfLine,
+    code: string,
+    kind: CodeKind,
+  ): Promise<{ quantity: Big; isWeighed?: boolean }> {
+    const quantity = new Big(1);
+    if (kind !== 'barkod' || !(SCALES_LABEL.test(code) || hasDocuments(this.header))) return { quantity };
+    const barcodeResult = await this.fetchBarcodeResult(code);
+    const weight = barcodeResult && parseWeight(code, barcodeResult);
     return {
-      much: await this.inUnit(line, read?._key_secilibirim, weight ? new Big(weight) : much),
+      quantity: await this.convertToUnitOf(
+        line,
+        barcodeResult?._key_secilibirim,
+        weight ? new Big(weight) : quantity,
+      ),
       isWeighed: !!weight,
     };
   }
 
   /** What was said of the quantity; nothing: all that is left is meant. */
-  async said(line: ShelfLine, code: string, kind: Kind, many: string): Promise<string> {
-    if (!many && !(kind === 'barkod' && SCALES.test(code))) return '';
-    const { much, isWeighed } = await this.one(line, code, kind);
-    return many || isWeighed ? much.times(many || 1).toFixed() : '';
+  async fetchEnteredQuantity(
+    line: ShelfLine,
+    code: string,
+    kind: CodeKind,
+    scannedTimes: string,
+  ): Promise<string> {
+    if (!scannedTimes && !(kind === 'barkod' && SCALES_LABEL.test(code))) return '';
+    const { quantity, isWeighed } = await this.fetchQuantityPerScan(line, code, kind);
+    return scannedTimes || isWeighed ? quantity.times(scannedTimes || 1).toFixed() : '';
   }
 
   /** So much of the goods in the unit of a line; `from`: the unit that it is counted in now. */
-  async inUnit(line: ShelfLine, from: unknown, much: Big): Promise<Big> {
-    const to = line._key_scf_stokkart_birimleri;
-    if (from !== MAIN && (!hasKey(from) || sameKey(from, to))) return much;
+  async convertToUnitOf(line: ShelfLine, fromUnit: unknown, quantity: Big): Promise<Big> {
+    const toUnit = line._key_scf_stokkart_birimleri;
+    if (fromUnit !== MAIN_UNIT && (!hasKey(fromUnit) || sameKey(fromUnit, toUnit))) return quantity;
     const filters = [{ field: '_key_scf_stokkart', operator: '=', value: line._key_scf_stokkart }];
-    const all = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
-    const units = told<ProductUnitRow>(
-      await this.calls.callWithRetry('scf_stokkart_birimleri_listele', all, READS),
+    const query = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
+    const units = rowsOrError<ProductUnitRow>(
+      await this.calls.callWithRetry('scf_stokkart_birimleri_listele', query, ONLY_READS),
     );
-    const [one, other] = [from, to].map(key =>
-      key === MAIN ? new Big(1) : toBig(units.find(unit => sameKey(unit._key, key))?.carpan),
+    const [fromFactor, toFactor] = [fromUnit, toUnit].map(key =>
+      key === MAIN_UNIT ? new Big(1) : toBig(units.find(unit => sameKey(unit._key, key))?.carpan),
     );
-    return one && other?.gt(0) ? much.times(one).div(other) : much;
+    return fromFactor && toFactor?.gt(0) ? quantity.times(fromFactor).div(toFactor) : quantity;
   }
 
   /** What is left of the lot that was read, not of all that the line has: of a box of twelve that is twelve. */
-  async withLot(row: ShelfLine, code: string): Promise<ShelfLine> {
-    if (row.takip !== 'L' || !code || !hasDocuments(this.slip)) return row;
-    const answer = await this.step('lotmiktar', { lotnumarasi: code, _key_kalem: row._key_kalem });
-    const left = answer.state === 'done' ? toBig(answer.reply.result?.[0]?.kalanmiktar) : undefined;
-    return left ? { ...row, kalanmiktar: (await this.inUnit(row, MAIN, left)).toFixed() } : row;
+  async withLotQuantity(line: ShelfLine, code: string): Promise<ShelfLine> {
+    if (line.takip !== 'L' || !code || !hasDocuments(this.header)) return line;
+    const answer = await this.callOperation('lotmiktar', { lotnumarasi: code, _key_kalem: line._key_kalem });
+    const remaining = answer.state === 'done' ? toBig(answer.reply.result?.[0]?.kalanmiktar) : undefined;
+    return remaining
+      ? { ...line, kalanmiktar: (await this.convertToUnitOf(line, MAIN_UNIT, remaining)).toFixed() }
+      : line;
   }
 
   /**
    * The shelves that goods lie on. Nothing is known without an answer: then any place will do, and the server has the
    * last word. How much lies there is only good to know.
    */
-  async placesOf(of: ShelfLine, serilot: string): Promise<Movement['held']> {
-    const { _key_scf_stokkart, _key_scf_stokkart_birimleri: birimkey } = of;
-    const { _key_sis_depo } = this.slip;
-    const stock = { _key_scf_stokkart, birimkey, _key_sis_depo };
-    const params = { ...stock, ...companyAndPeriodArguments() };
+  async fetchShelvesWithProduct(line: ShelfLine, serilot: string): Promise<PendingMovement['held']> {
+    const { _key_scf_stokkart, _key_scf_stokkart_birimleri: birimkey } = line;
+    const { _key_sis_depo } = this.header;
+    const product = { _key_scf_stokkart, birimkey, _key_sis_depo };
+    const params = { ...product, ...companyAndPeriodArguments() };
     const query = { filters: [], sorts: [], params, limit: 50, offset: 0 };
-    const [answer, amounts] = await Promise.all([
-      this.step('mevcutrafyerleri', { ...stock, serilot }),
+    const [answer, levelsAnswer] = await Promise.all([
+      this.callOperation('mevcutrafyerleri', { ...product, serilot }),
       this.calls.startReading(methods.rafYeriStokMiktar, query),
     ]);
-    const holding = rowsOf(answer);
-    const there: ShelfStockLevel[] = rowsOf(amounts) ?? [];
-    const held = holding?.map(({ _key_scf_rafyeri: _key, rafyerikodu, kod = rafyerikodu }) => {
-      const known = there.find(row => sameKey(row._key_scf_rafyeri, _key));
+    const rows = rowsOf(answer);
+    const levels: ShelfStockLevel[] = rowsOf(levelsAnswer) ?? [];
+    const shelves = rows?.map(({ _key_scf_rafyeri: _key, rafyerikodu, kod = rafyerikodu }) => {
+      const level = levels.find(row => sameKey(row._key_scf_rafyeri, _key));
       // Of one serial or lot that would say too much.
-      const amount = isNumbered(of) ? undefined : known?.rafyerimiktar;
-      return { _key, kod: kod ?? known?.rafyerikodu ?? '', amount };
+      const amount = isTracked(line) ? undefined : level?.rafyerimiktar;
+      return { _key, kod: kod ?? level?.rafyerikodu ?? '', amount };
     });
-    const unnamed = held?.filter(({ kod }) => !kod).map(({ _key }) => keyText(_key)) ?? [];
-    if (!unnamed.length) return held;
-    const filters = [{ field: '_key', operator: 'IN', value: unnamed.join(',') }];
-    const places: ShelfRow[] =
+    const keysWithoutCode = shelves?.filter(({ kod }) => !kod).map(({ _key }) => keyText(_key)) ?? [];
+    if (!keysWithoutCode.length) return shelves;
+    const filters = [{ field: '_key', operator: 'IN', value: keysWithoutCode.join(',') }];
+    const namedShelves: ShelfRow[] =
       rowsOf(
-        await this.calls.callWithRetry('scf_rafyeri_listele', { ...query, filters, params: {} }, READS),
+        await this.calls.callWithRetry('scf_rafyeri_listele', { ...query, filters, params: {} }, ONLY_READS),
       ) ?? [];
-    return held!.map(one => ({
+    return shelves!.map(one => ({
       ...one,
-      kod: one.kod || places.find(row => sameKey(row._key, one._key))?.kod || '',
+      kod: one.kod || namedShelves.find(row => sameKey(row._key, one._key))?.kod || '',
     }));
   }
 
   /** What the slip has booked; no more than `MOST` of it. */
-  operations = async (): Promise<ShelfMovement[] | undefined> => {
+  fetchMovements = async (): Promise<ShelfMovement[] | undefined> => {
     const params = {
       ...companyAndPeriodArguments(),
-      __where: [['_key_scf_rafyeri_fisi', '=', this.slip._key]],
+      __where: [['_key_scf_rafyeri_fisi', '=', this.header._key]],
     };
-    const asked = { filters: [], sorts: [], params, limit: MOST, offset: 0 };
-    return rowsOf(await this.calls.callWithRetry('scf_rafyeri_fisi_islemler_listele', asked, READS));
+    const query = { filters: [], sorts: [], params, limit: MAX_MOVEMENTS, offset: 0 };
+    return rowsOf(await this.calls.callWithRetry('scf_rafyeri_fisi_islemler_listele', query, ONLY_READS));
   };
 }

@@ -1,7 +1,7 @@
 import type { CallOutcome } from '@/core/webservice';
 import { ScanCalls } from '@/framework/barcode/scanCalls';
-import { Picking } from './picking';
-import type { Movement, Slip } from './slip';
+import { RemainingLines } from './picking';
+import type { PendingMovement, SlipHeader } from './slip';
 
 test('what was fetched stays ticked off, and what a colleague has fetched is, too', async () => {
   let left = { tea: 2, salt: 3 };
@@ -16,9 +16,9 @@ test('what was fetched stays ticked off, and what a colleague has fetched is, to
       return answer(method.endsWith('kalemleri_listele') ? rows : []);
     },
   };
-  const picking = new Picking({} as Slip, [1n], new ScanCalls(io));
+  const picking = new RemainingLines({} as SlipHeader, [1n], new ScanCalls(io));
   const open = () => picking.lines.get()!.flatMap(({ row, left }) => (left.gt(0) ? row._key_kalem : []));
-  await picking.load();
+  await picking.fetchRemainingLines();
   expect(open()).toEqual(['tea', 'salt']);
 
   const quick = answer;
@@ -27,14 +27,14 @@ test('what was fetched stays ticked off, and what a colleague has fetched is, to
     come = resolve;
   });
   answer = async rows => late.then(() => quick(rows));
-  const asked = picking.load();
-  picking.took({ line: { _key_kalem: 'tea' }, amount: '2' } as unknown as Movement);
+  const asked = picking.fetchRemainingLines();
+  picking.subtractMoved({ line: { _key_kalem: 'tea' }, amount: '2' } as unknown as PendingMovement);
   come();
   await asked;
   expect(open()).toEqual(['salt']);
 
   answer = quick;
   left = {} as typeof left;
-  await picking.load();
+  await picking.fetchRemainingLines();
   expect(open()).toEqual([]);
 });

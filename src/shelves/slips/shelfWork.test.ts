@@ -1,15 +1,15 @@
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import type { CallOutcome } from '@/core/webservice';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
-import { ShelfWork } from './shelfWork';
-import type { Row, Slip } from './slip';
+import { MovementRecorder } from './shelfWork';
+import type { Row, SlipHeader } from './slip';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
 // A browser: its network can send a call twice.
 jest.mock('@/platform/network', () => ({ systemMayResend: true }));
 
-const slip: Slip = {
+const header: SlipHeader = {
   _key: 1n,
   fisno: 'RF1',
   tarih: '',
@@ -34,7 +34,7 @@ function hall(
   turu: string = shelfSlipKinds.entry,
   book: (kart: Row) => CallOutcome | Promise<CallOutcome> = () => done(),
   isUnnamed = false,
-  _key = slip._key,
+  _key = header._key,
 ) {
   const booked: Row[] = [];
   const taken: unknown[] = [];
@@ -115,67 +115,67 @@ function hall(
     send: async (method: string, args: Row) => answer(method, args),
     waitBeforeRetry: async () => {},
   };
-  const work = new ShelfWork({ ...slip, _key, turu }, [5n], { decimals: 2, lots: true }, io);
+  const recorder = new MovementRecorder({ ...header, _key, turu }, [5n], { decimals: 2, lots: true }, io);
   const read = (...codes: string[]) => {
-    for (const code of codes) work.scans.add('barkod', parseQuantityAndCode(code));
+    for (const code of codes) recorder.scans.add('barkod', parseQuantityAndCode(code));
     return settle();
   };
-  return { work, read, booked, taken };
+  return { work: recorder, read, booked, taken };
 }
 const settle = () => new Promise(resolve => setTimeout(resolve, 20));
 const pairs = (booked: Row[]) => booked.map(one => `${one._key_kalem} ${one._key_scf_rafyeri}`);
 
 test('codes read faster than they are booked keep their order and their shelves', async () => {
-  const { work, read, booked } = hall();
+  const { work: recorder, read, booked } = hall();
   await read('u1', 'A', 'u2', 'B', 'u3');
   for (let n = 0; n < 3; n++) {
-    await work.add();
+    await recorder.addMovement();
     await settle();
   }
   // The last one stays on the shelf before it.
   expect(pairs(booked)).toEqual(['u1 A', 'u2 B', 'u3 B']);
   expect(booked[0]).toMatchObject({ miktar: '3', _key_scf_rafyeri_dest: 0 });
-  expect(work.isBusy).toBe(false);
+  expect(recorder.hasPendingInput).toBe(false);
 });
 
 test('a code that is neither stock nor shelf is kept, and stops nothing', async () => {
-  const { work, read } = hall();
+  const { work: recorder, read } = hall();
   await read('???', 'u1');
-  expect(work.scans.failedCodes).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
-  expect(work.movement.get()?.code).toBe('u1');
+  expect(recorder.scans.failedCodes).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
+  expect(recorder.pendingMovement.get()?.code).toBe('u1');
 });
 
 test('a code that nobody knows doesn’t keep goods in hand from their shelf', async () => {
-  const { work, read, booked } = hall();
+  const { work: recorder, read, booked } = hall();
   await read('u1', '???', 'A', 'A');
   expect(pairs(booked)).toEqual(['u1 A']);
-  expect(work.scans.failedCodes).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
+  expect(recorder.scans.failedCodes).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
 });
 
 test('a double tap books once; without an answer the stock stays in hand and nothing is sent again', async () => {
-  const { work, read, booked } = hall(shelfSlipKinds.entry, () => ({ state: 'unknown' }));
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.entry, () => ({ state: 'unknown' }));
   await read('u1', 'A');
-  await Promise.all([work.add(), work.add()]);
+  await Promise.all([recorder.addMovement(), recorder.addMovement()]);
   expect(booked).toHaveLength(1);
-  expect(work.movement.get()?.sent).toBe('unheard');
-  expect(work.movement.get()?.code).toBe('u1');
+  expect(recorder.pendingMovement.get()?.sent).toBe('unheard');
+  expect(recorder.pendingMovement.get()?.code).toBe('u1');
 });
 
 test('goods are only taken from a shelf that holds them; the only one is proposed', async () => {
-  const { work, read } = hall(shelfSlipKinds.exit);
+  const { work: recorder, read } = hall(shelfSlipKinds.exit);
   await read('u1');
-  expect(work.place.get()?.kod).toBe('B');
+  expect(recorder.shelf.get()?.kod).toBe('B');
   await read('C');
-  expect(work.scans.failedCodes).toHaveLength(1);
-  expect(work.place.get()?.kod).toBe('B');
+  expect(recorder.scans.failedCodes).toHaveLength(1);
+  expect(recorder.shelf.get()?.kod).toBe('B');
   await read('B');
-  expect(work.scans.failedCodes).toEqual([]);
+  expect(recorder.scans.failedCodes).toEqual([]);
 });
 
 test('goods that move take the next shelf as the one they come to', async () => {
-  const { work, read, booked } = hall(shelfSlipKinds.transfer);
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
   await read('u1', 'C');
-  await work.add();
+  await recorder.addMovement();
   expect(booked).toMatchObject([{ _key_scf_rafyeri: 'B', _key_scf_rafyeri_dest: 'C' }]);
 });
 
@@ -186,33 +186,33 @@ test('pieces that are read one by one are booked together', async () => {
 });
 
 test('a piece that is read on top of a typed half leaves the half', async () => {
-  const { work, read } = hall(shelfSlipKinds.transfer);
+  const { work: recorder, read } = hall(shelfSlipKinds.transfer);
   await read('u9');
-  work.change({ amount: '0.5' });
+  recorder.setQuantity({ amount: '0.5' });
   await read('u9');
-  expect(work.movement.get()?.amount).toBe('1.5');
+  expect(recorder.pendingMovement.get()?.amount).toBe('1.5');
 });
 
 test('a shelf that is read twice books, without a button', async () => {
-  const { work, read, booked } = hall();
+  const { work: recorder, read, booked } = hall();
   await read('u1', 'A', 'A', 'u2', 'B', 'B', 'u3', 'B');
   expect(pairs(booked)).toEqual(['u1 A', 'u2 B']);
   await read('B');
   expect(pairs(booked)).toEqual(['u1 A', 'u2 B', 'u3 B']);
-  expect(work.isBusy).toBe(false);
+  expect(recorder.hasPendingInput).toBe(false);
 });
 
 test('a shelf that is read while a quantity is being typed waits for it', async () => {
-  const { work, read, booked } = hall();
+  const { work: recorder, read, booked } = hall();
   await read('u1');
-  work.typing.set(true);
+  recorder.isTypingQuantity.set(true);
   await read('A', 'A', 'u2');
   expect(booked).toEqual([]);
-  work.change({ amount: '12' });
-  work.typing.set(false);
+  recorder.setQuantity({ amount: '12' });
+  recorder.isTypingQuantity.set(false);
   await settle();
   expect(booked.map(({ miktar }) => miktar)).toEqual(['12']);
-  expect(work.movement.get()?.code).toBe('u2');
+  expect(recorder.pendingMovement.get()?.code).toBe('u2');
 });
 
 test.each<[what: string, codes: string[], booked: string[], inHand: string | undefined]>([
@@ -221,35 +221,39 @@ test.each<[what: string, codes: string[], booked: string[], inHand: string | und
   ['is for goods that never had a first one', ['u1', 'u2', 'A', 'A'], [], 'u1'],
   ['leaves the next goods to their own shelf', ['u1', 'A', 'u2', 'A', 'B', 'B'], ['u1 A', 'u2 B'], undefined],
 ])('a second reading of the shelf that %s', async (_, codes, there, inHand) => {
-  const { work, read, booked } = hall();
+  const { work: recorder, read, booked } = hall();
   // One by one, as a worker reads them, and all at once, as a slow server meets them.
   for (const code of codes) await read(code);
-  expect([pairs(booked), work.movement.get()?.code]).toEqual([there, inHand]);
+  expect([pairs(booked), recorder.pendingMovement.get()?.code]).toEqual([there, inHand]);
   const hurried = hall();
   await hurried.read(...codes);
-  expect([pairs(hurried.booked), hurried.work.movement.get()?.code]).toEqual([there, inHand]);
+  expect([pairs(hurried.booked), hurried.work.pendingMovement.get()?.code]).toEqual([there, inHand]);
 });
 
 test('why goods were refused stays until they are dealt with, whatever is read meanwhile', async () => {
   const full: CallOutcome = { state: 'refused', reply: { code: 501 }, reasons: ['A rafı dolu.'] };
-  const { work, read } = hall(shelfSlipKinds.entry, ({ _key_scf_rafyeri: shelf }) =>
+  const { work: recorder, read } = hall(shelfSlipKinds.entry, ({ _key_scf_rafyeri: shelf }) =>
     shelf === 'A' ? full : done(),
   );
   await read('u1', 'A', 'A', 'u2');
-  expect(work.problem.get()).toBe('A rafı dolu.');
-  work.choose({ _key: 'B' as never, kod: 'B' }, 'place');
-  await work.add();
+  expect(recorder.problem.get()).toBe('A rafı dolu.');
+  recorder.setShelf({ _key: 'B' as never, kod: 'B' }, 'shelf');
+  await recorder.addMovement();
   await settle();
-  expect([work.problem.get(), work.movement.get()?.code]).toEqual([undefined, 'u2']);
+  expect([recorder.problem.get(), recorder.pendingMovement.get()?.code]).toEqual([undefined, 'u2']);
 });
 
 test('goods that were refused leave the next ones their own shelf, however many have been read by then', async () => {
-  const { work, read, booked } = hall(shelfSlipKinds.entry, kart =>
+  const {
+    work: recorder,
+    read,
+    booked,
+  } = hall(shelfSlipKinds.entry, kart =>
     kart._key_kalem === 'u1' && kart._key_scf_rafyeri === 'A' ? refused : done(),
   );
   await read('u1', 'A', 'A', 'u2', 'A', 'A', 'u3', 'A', 'A');
-  work.choose({ _key: 'B' as never, kod: 'B' }, 'place');
-  await work.add(true);
+  recorder.setShelf({ _key: 'B' as never, kod: 'B' }, 'shelf');
+  await recorder.addMovement(true);
   await settle();
   expect(pairs(booked)).toEqual(['u1 A', 'u1 B', 'u2 A', 'u3 A']);
 });
@@ -261,8 +265,8 @@ test('goods that move: the shelf they leave, the one they come to, and that one 
 });
 
 test('where nobody says what lies where, the first shelf is still the one that goods leave', async () => {
-  const { work, read, booked } = hall(shelfSlipKinds.transfer);
-  const { transport } = work.calls;
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
+  const { transport } = recorder.calls;
   const { send } = transport;
   transport.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? refused : send(method, args));
   await read('u1', 'A', 'C', 'C', 'u2', 'B', 'C', 'C');
@@ -270,14 +274,14 @@ test('where nobody says what lies where, the first shelf is still the one that g
 });
 
 test('goods whose own shelf was read for the ones before don’t leave the shelf of those', async () => {
-  const { work, read, booked } = hall(shelfSlipKinds.transfer);
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
   const both = done(['A', 'B'].map(_key_scf_rafyeri => ({ _key_scf_rafyeri })));
-  const { transport } = work.calls;
+  const { transport } = recorder.calls;
   const { send } = transport;
   transport.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? both : send(method, args));
   await read('u1', 'A', 'B', 'u2', 'B', 'C', 'C');
   expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(['A B']);
-  expect(work.movement.get()?.code).toBe('u2');
+  expect(recorder.pendingMovement.get()?.code).toBe('u2');
 });
 
 test.each([
@@ -287,81 +291,89 @@ test.each([
   ['others were put aside at their shelf', 'u1 A x u2 B C C', ['B C']],
   ['others before them weren’t found', '??? A B B u1 A C C', ['A C']],
 ])('goods that move: %s', async (_, codes, moved) => {
-  const { work, read, booked } = hall(shelfSlipKinds.transfer);
-  const { transport } = work.calls;
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.transfer);
+  const { transport } = recorder.calls;
   const { send } = transport;
   const both = done(['A', 'B'].map(kod => ({ _key_scf_rafyeri: kod, rafyerikodu: kod })));
   transport.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? both : send(method, args));
   for (const code of codes.split(' '))
-    if (code === 'x') work.drop();
+    if (code === 'x') recorder.dropMovement();
     else await read(code);
   expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(moved);
 });
 
 test('what a colleague has taken in the same moment isn’t called booked: the user is asked', async () => {
-  const { work, read, booked } = hall(shelfSlipKinds.entry, kart => {
+  const {
+    work: recorder,
+    read,
+    booked,
+  } = hall(shelfSlipKinds.entry, kart => {
     // His came first, and nothing is left for this one.
     booked.push(kart);
     return refused;
   });
   await read('u1', 'A', 'A');
-  expect(work.movement.get()?.sent).toBe('unheard');
-  expect(await work.findOut()).toBeUndefined();
-  expect(work.movement.get()?.code).toBe('u1');
+  expect(recorder.pendingMovement.get()?.sent).toBe('unheard');
+  expect(await recorder.settleUnansweredMovement()).toBeUndefined();
+  expect(recorder.pendingMovement.get()?.code).toBe('u1');
   // So he is about the next goods, now that a colleague is known to work there.
-  work.drop();
+  recorder.dropMovement();
   await read('u2', 'A', 'A');
-  expect(work.movement.get()).toMatchObject({ code: 'u2', sent: 'unheard' });
+  expect(recorder.pendingMovement.get()).toMatchObject({ code: 'u2', sent: 'unheard' });
 });
 
 test('goods of which a colleague has taken a part are refused, and can be corrected to what is left', async () => {
-  const { work, read, booked } = hall(shelfSlipKinds.entry, kart => {
+  const {
+    work: recorder,
+    read,
+    booked,
+  } = hall(shelfSlipKinds.entry, kart => {
     booked.unshift({ ...kart, miktar: '1' });
     return refused;
   });
   await read('u1', 'A', 'A');
-  expect(work.movement.get()).toMatchObject({ amount: '3', sent: undefined });
-  expect(work.problem.get()).toBe('?');
+  expect(recorder.pendingMovement.get()).toMatchObject({ amount: '3', sent: undefined });
+  expect(recorder.problem.get()).toBe('?');
 });
 
 test('without an answer no shelf that is read sends it again, or changes it', async () => {
-  const { work, read, booked } = hall(shelfSlipKinds.entry, () => ({ state: 'unknown' }));
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.entry, () => ({ state: 'unknown' }));
   await read('u1', 'A', 'A', 'A', 'B');
   expect(booked).toHaveLength(1);
-  expect(work.place.get()?.kod).toBe('A');
+  expect(recorder.shelf.get()?.kod).toBe('A');
 });
 
 test('after the app was killed the stock is in hand again, and what was being booked is asked about', async () => {
   const before = hall(shelfSlipKinds.entry, () => new Promise(() => {}));
-  await before.work.resume();
+  await before.work.restoreDraft();
   await before.read('u1', 'A', 'A', 'u2');
   expect(before.booked).toHaveLength(1);
 
-  const { work, read, booked } = hall();
+  const { work: recorder, read, booked } = hall();
   // A colleague's: whether the own one is there, nobody can tell by it.
   const others = [{ miktar: '2' }];
   booked.push(...others);
-  await work.resume();
+  await recorder.restoreDraft();
   await read();
-  expect(work.movement.get()?.sent).toBe('unheard');
-  expect([work.movement.get()?.code, work.place.get()?.kod]).toEqual(['u1', 'A']);
-  work.booked();
+  expect(recorder.pendingMovement.get()?.sent).toBe('unheard');
+  expect([recorder.pendingMovement.get()?.code, recorder.shelf.get()?.kod]).toEqual(['u1', 'A']);
+  recorder.completeMovement();
   await settle();
   expect(booked).toEqual(others);
-  expect(work.movement.get()?.code).toBe('u2');
+  expect(recorder.pendingMovement.get()?.code).toBe('u2');
 });
 
 test('the second reading of a shelf books its goods also after the app was killed over the next ones', async () => {
   const before = hall(shelfSlipKinds.entry, undefined, false, 10n);
-  await before.work.resume();
+  await before.work.restoreDraft();
   const { transport } = before.work.calls;
   const { send } = transport;
   transport.send = (method, args) =>
     args.barkod === 'u2' ? new Promise<never>(() => {}) : send(method, args);
   await before.read('u1', 'A', 'u2', 'A', 'B', 'B');
   await new Promise(resolve => setTimeout(resolve, 300));
-  const { work, read, booked } = hall(shelfSlipKinds.entry, undefined, false, 10n);
-  await work.resume();
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.entry, undefined, false, 10n);
+  await recorder.restoreDraft();
   await read();
   expect(pairs(booked)).toEqual(['u1 A', 'u2 B']);
 });
@@ -371,45 +383,45 @@ test.each([
   ['got lost', 3n, ['u1']],
 ])('a booking that %s while the app was killed is known for what it is', async (fate, key, left) => {
   const before = hall(shelfSlipKinds.entry, () => new Promise(() => {}), false, key);
-  await before.work.resume();
+  await before.work.restoreDraft();
   await before.read('u1', 'A', 'A');
-  const { work, read, booked } = hall(shelfSlipKinds.entry, undefined, false, key);
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.entry, undefined, false, key);
   if (fate === 'got in') booked.push(...before.booked);
-  await work.resume();
+  await recorder.restoreDraft();
   await read();
-  expect(work.movement.get()?.sent).toBeFalsy();
-  expect([work.movement.get()?.code].filter(Boolean)).toEqual(left);
+  expect(recorder.pendingMovement.get()?.sent).toBeFalsy();
+  expect([recorder.pendingMovement.get()?.code].filter(Boolean)).toEqual(left);
 });
 
 test('what is left for a slip that a colleague has closed is named, and booked nowhere', async () => {
   const before = hall(shelfSlipKinds.entry, () => refused, false, 9n);
-  await before.work.resume();
+  await before.work.restoreDraft();
   await before.read('u1', 'A', 'A', 'u2', 'B', 'B');
   before.work.close();
   await new Promise(resolve => setTimeout(resolve, 300));
-  const { work, booked } = hall(shelfSlipKinds.entry, undefined, false, 9n);
-  work.slip.surec = shelfSlipStates.done;
-  await work.resume();
+  const { work: recorder, booked } = hall(shelfSlipKinds.entry, undefined, false, 9n);
+  recorder.header.surec = shelfSlipStates.done;
+  await recorder.restoreDraft();
   await settle();
-  expect(work.scans.failedCodes.map(({ entry }) => entry.no)).toEqual(['u1', 'u2', 'B', 'B']);
+  expect(recorder.scans.failedCodes.map(({ entry }) => entry.no)).toEqual(['u1', 'u2', 'B', 'B']);
   expect(booked).toEqual([]);
 });
 
 test('what has its shelf takes no further piece, also after the app was killed', async () => {
   const before = hall(shelfSlipKinds.entry, undefined, false, 4n);
-  await before.work.resume();
+  await before.work.restoreDraft();
   await before.read('2 u1', 'A');
   await new Promise(resolve => setTimeout(resolve, 300));
-  const { work, read } = hall(shelfSlipKinds.entry, undefined, false, 4n);
-  await work.resume();
+  const { work: recorder, read } = hall(shelfSlipKinds.entry, undefined, false, 4n);
+  await recorder.restoreDraft();
   await read('u1');
-  expect(work.movement.get()?.amount).toBe('2');
+  expect(recorder.pendingMovement.get()?.amount).toBe('2');
 });
 
 test('a stock kept by serial takes the next code as its number, then its shelf', async () => {
-  const { work, read, booked } = hall();
+  const { work: recorder, read, booked } = hall();
   await read('s1', 'BO-1001', 'A');
-  await work.add();
+  await recorder.addMovement();
   expect(booked).toMatchObject([{ takip: 'S', serilot: 'BO-1001', miktar: '1', _key_scf_rafyeri: 'A' }]);
 });
 
@@ -419,15 +431,15 @@ test.each([
 ])(
   '%s that are read one after the other wait for their turn, and are known then',
   async (_, code, numbers) => {
-    const { work, read, booked } = hall();
+    const { work: recorder, read, booked } = hall();
     const [first, ...more] = numbers;
     await read(code, first!, 'A', ...more, '???');
     for (const _ of numbers) {
-      await work.add();
+      await recorder.addMovement();
       await settle();
     }
     expect(booked.map(one => one.serilot)).toEqual(numbers);
-    expect(work.scans.failedCodes).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
+    expect(recorder.scans.failedCodes).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
   },
 );
 
@@ -445,61 +457,62 @@ test.each([
 
 test('a shelf that is read while a stock is being booked is for the next one', async () => {
   const slow = () => new Promise<CallOutcome>(resolve => setTimeout(() => resolve(done()), 10));
-  const { work, read } = hall(shelfSlipKinds.exit, slow);
+  const { work: recorder, read } = hall(shelfSlipKinds.exit, slow);
   await read('u1');
-  const booking = work.add();
+  const booking = recorder.addMovement();
   await read('A');
   await booking;
-  expect(work.scans.failedCodes).toEqual([]);
-  expect(work.place.get()?.kod).toBe('A');
+  expect(recorder.scans.failedCodes).toEqual([]);
+  expect(recorder.shelf.get()?.kod).toBe('A');
 });
 
 test('a shelf that holds the goods is known also where nobody says how much lies there', async () => {
-  const { work, read } = hall(shelfSlipKinds.exit, undefined, true);
+  const { work: recorder, read } = hall(shelfSlipKinds.exit, undefined, true);
   await read('u1');
-  expect(work.place.get()).toEqual({ _key: 'B', kod: 'B' });
+  expect(recorder.shelf.get()).toEqual({ _key: 'B', kod: 'B' });
 });
 
 test('each piece that is read counts, up to what its document wants', async () => {
-  const { work, read, booked } = hall(shelfSlipKinds.exit);
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.exit);
   const amounts = [];
   for (let n = 0; n < 4; n++) {
     await read('u1');
-    amounts.push(work.movement.get()?.amount);
+    amounts.push(recorder.pendingMovement.get()?.amount);
   }
   expect(amounts).toEqual(['3', '2', '3', '3']);
   // The one too many doesn't hold up the others.
   await read('B', 'B');
   expect(booked).toMatchObject([{ _key_kalem: 'u1', miktar: '3' }]);
-  expect(work.scans.codes.get()).toMatchObject([{ state: 'failed', entry: { no: 'u1' } }]);
+  expect(recorder.scans.codes.get()).toMatchObject([{ state: 'failed', entry: { no: 'u1' } }]);
 });
 
 test('a line that was picked gives way to the goods themselves, or to others', async () => {
-  const { work, read, booked } = hall(shelfSlipKinds.exit);
-  const pick = () => work.pick({ _key_kalem: 'u1', _key_scf_stokkart: 'u1', takip: 'B', kalanmiktar: '3' });
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.exit);
+  const pick = () =>
+    recorder.pickLine({ _key_kalem: 'u1', _key_scf_stokkart: 'u1', takip: 'B', kalanmiktar: '3' });
   await pick();
-  work.change({ amount: '2' });
+  recorder.setQuantity({ amount: '2' });
   await read('B', 'u1', 'B');
   await pick();
   await read('u2', 'B', 'B');
   expect(booked.map(one => `${one._key_kalem} ${one.serilot} ${one.miktar}`)).toEqual(['u1 u1 2', 'u2 u2 3']);
-  expect(work.isBusy).toBe(false);
+  expect(recorder.hasPendingInput).toBe(false);
 });
 
 test('pieces are for the line that wants pieces, and stay as many for another customer', async () => {
-  const { work, read, booked } = hall();
-  const now = () => [work.movement.get()?.line._key_kalem, work.movement.get()?.amount];
+  const { work: recorder, read, booked } = hall();
+  const now = () => [recorder.pendingMovement.get()?.line._key_kalem, recorder.pendingMovement.get()?.amount];
   await read('6 two');
   expect(now()).toEqual([1, '6']);
-  await work.chooseLine(2);
+  await recorder.switchToLine(2);
   expect(now()).toEqual([2, '6']);
-  await work.chooseLine(0);
+  await recorder.switchToLine(0);
   expect(now()).toEqual([0, '0.5']);
-  await work.chooseLine(2);
+  await recorder.switchToLine(2);
   await read('A', 'A');
   // Whoever has said no number takes all that is wanted.
   await read('two');
-  await work.chooseLine(2);
+  await recorder.switchToLine(2);
   await read('A', 'A');
   expect(booked.map(one => `${one._key_kalem} ${one.miktar}`)).toEqual(['2 6', '2 40']);
 });
@@ -517,9 +530,9 @@ test('two boxes are as many pieces as the document has its line in', async () =>
 });
 
 test('boxes aren’t booked as pieces when nobody says how many are in one', async () => {
-  const { work, read, booked } = hall();
+  const { work: recorder, read, booked } = hall();
   await read('2 u28', 'A', 'A');
-  expect(work.scans.failedCodes).toMatchObject([{ text: 'u28', reason: '?' }]);
+  expect(recorder.scans.failedCodes).toMatchObject([{ text: 'u28', reason: '?' }]);
   expect(booked).toEqual([]);
 });
 
@@ -527,52 +540,52 @@ test.each([
   ['one by one', Array(6).fill('u6')],
   ['with their number', ['6 u6']],
 ])('the pieces of a box that a document wants, read %s, are that box', async (_, pieces) => {
-  const { work, read, booked } = hall(shelfSlipKinds.exit);
+  const { work: recorder, read, booked } = hall(shelfSlipKinds.exit);
   await read(...pieces, 'B', 'B');
   expect(booked.map(one => one.miktar)).toEqual(['1']);
-  expect(work.scans.failedCodes).toEqual([]);
+  expect(recorder.scans.failedCodes).toEqual([]);
 });
 
 test('a label of the scales counts its weight, a box its pieces', async () => {
-  const { work, read } = hall(shelfSlipKinds.transfer);
-  const now = () => work.movement.get()?.amount;
+  const { work: recorder, read } = hall(shelfSlipKinds.transfer);
+  const now = () => recorder.pendingMovement.get()?.amount;
   await read('2700042012341');
   expect(now()).toBe('1.234');
   await read('2700042012341');
   expect(now()).toBe('2.468');
   const exit = hall(shelfSlipKinds.exit);
   await exit.read('u8', 'u8');
-  expect(exit.work.movement.get()?.amount).toBe('24');
+  expect(exit.work.pendingMovement.get()?.amount).toBe('24');
 });
 
 test('a shelf says how much of the goods lies there, but not of all serials for one', async () => {
-  const { work, read } = hall(shelfSlipKinds.exit);
+  const { work: recorder, read } = hall(shelfSlipKinds.exit);
   await read('u1');
-  expect(work.movement.get()?.held).toMatchObject([{ kod: 'B', amount: '5' }]);
-  work.drop();
+  expect(recorder.pendingMovement.get()?.held).toMatchObject([{ kod: 'B', amount: '5' }]);
+  recorder.dropMovement();
   await read('s1');
-  expect(work.movement.get()?.held).toMatchObject([{ kod: 'B', amount: undefined }]);
+  expect(recorder.pendingMovement.get()?.held).toMatchObject([{ kod: 'B', amount: undefined }]);
 });
 
 test.each([true, false])(
   'a quantity booked wrongly is taken back and booked anew, its removal answered: %s',
   async isHeard => {
-    const { work, read, booked, taken } = hall();
-    const { transport } = work.calls;
+    const { work: recorder, read, booked, taken } = hall();
+    const { transport } = recorder.calls;
     const { send } = transport;
     transport.send = async (method, args) => {
       const answer = await send(method, args);
       return isHeard || args.islem !== 'islemsil' ? answer : { state: 'unknown' };
     };
     await read('2 u1', 'A', 'A');
-    work.scans.correctQuantity(work.scans.lastScan!, '12');
+    recorder.scans.correctQuantity(recorder.scans.lastScan!, '12');
     await settle();
     expect(taken).toEqual([0]);
     expect(booked.map(one => [one._key_kalem, one._key_scf_rafyeri, one.miktar])).toEqual([
       ['u1', 'A', '2'],
       ['u1', 'A', '12'],
     ]);
-    expect(work.scans.log.get()).toMatchObject([{ amount: '12', detail: 'A' }]);
+    expect(recorder.scans.log.get()).toMatchObject([{ amount: '12', detail: 'A' }]);
   },
 );
 
@@ -583,7 +596,7 @@ test.each([
   'a correction goes on after the app was killed over it, where the wrong quantity %s',
   async (_, key, isGone) => {
     const before = hall(shelfSlipKinds.entry, undefined, false, key);
-    await before.work.resume();
+    await before.work.restoreDraft();
     await before.read('2 u1', 'A', 'A');
     const { transport } = before.work.calls;
     const { send } = transport;
@@ -592,12 +605,12 @@ test.each([
     before.work.scans.correctQuantity(before.work.scans.lastScan!, '12');
     await settle();
 
-    const { work, booked, taken } = hall(shelfSlipKinds.entry, undefined, false, key);
+    const { work: recorder, booked, taken } = hall(shelfSlipKinds.entry, undefined, false, key);
     booked.push(...before.booked);
     if (isGone) taken.push(0);
-    await work.resume();
-    expect(work.movement.get()).toMatchObject({ code: 'u1', amount: '12', sent: undefined });
-    await work.add(true);
+    await recorder.restoreDraft();
+    expect(recorder.pendingMovement.get()).toMatchObject({ code: 'u1', amount: '12', sent: undefined });
+    await recorder.addMovement(true);
     expect(booked.filter((_, at) => !taken.includes(at))).toMatchObject([
       { _key_kalem: 'u1', miktar: '12', _key_scf_rafyeri: 'A' },
     ]);
@@ -605,30 +618,33 @@ test.each([
 );
 
 test('a quantity that is rather a code is booked only by hand, after a question', async () => {
-  const { work, read, booked } = hall();
+  const { work: recorder, read, booked } = hall();
   await read('u1');
-  work.change({ amount: '240115' });
+  recorder.setQuantity({ amount: '240115' });
   await read('A', 'A', 'A');
-  expect(work.problem.get()).toContain('Bu miktar doğru mu?');
+  expect(recorder.problem.get()).toContain('Bu miktar doğru mu?');
   // The next ones, and their own shelf, which is the same one.
   await read('u2', 'A', 'A');
   expect(booked).toEqual([]);
-  await work.add(true);
+  await recorder.addMovement(true);
   await read();
   expect(booked).toMatchObject([{ miktar: '240115' }, { serilot: 'u2', miktar: '3' }]);
 });
 
 test('goods whose operation was deleted are booked once more, and once, also without an answer', async () => {
   let isLost = false;
-  const { work, read, booked, taken } = hall(shelfSlipKinds.entry, async () =>
-    isLost ? { state: 'unknown' } : done(),
-  );
+  const {
+    work: recorder,
+    read,
+    booked,
+    taken,
+  } = hall(shelfSlipKinds.entry, async () => (isLost ? { state: 'unknown' } : done()));
   await read('u1', 'A', 'A', 'u1', 'A');
   taken.push(0);
-  work.removed({ _key: 0, miktar: booked[0]!.miktar, rafyerikodu: 'A' } as any);
-  expect(work.scans.log.get()).toEqual([]);
+  recorder.onMovementDeleted({ _key: 0, miktar: booked[0]!.miktar, rafyerikodu: 'A' } as any);
+  expect(recorder.scans.log.get()).toEqual([]);
   isLost = true;
   await read('A');
   expect(booked).toHaveLength(2);
-  expect(work.scans.log.get()).toHaveLength(1);
+  expect(recorder.scans.log.get()).toHaveLength(1);
 });

@@ -1,9 +1,17 @@
 import { shelfSlipKinds, shelfSlipSources } from '@/core/methods';
-import { closing, lacking, type Movement, orderAmounts, refusal, type Slip, searchOf } from './slip';
+import {
+  createDocumentSearch,
+  findClosingStep,
+  findDocumentProblem,
+  findMissingInput,
+  type PendingMovement,
+  type SlipHeader,
+  sumByOrderLine,
+} from './slip';
 
 const { entry, exit, transfer } = shelfSlipKinds;
 const { IRS, FAT, SIP, MAL, none } = shelfSlipSources;
-const slip = (turu: string, belgeturu: string): Slip => ({
+const slip = (turu: string, belgeturu: string): SlipHeader => ({
   _key: 1n,
   fisno: 'RF1',
   tarih: '',
@@ -32,7 +40,7 @@ test.each([
   [exit, none, undefined, 'close'],
   [transfer, IRS, undefined, 'close'],
 ] as const)('closing a slip of kind %s over %s: %j', (turu, source, rows, expected) => {
-  expect(closing(slip(turu, source), rows)).toEqual(expected);
+  expect(findClosingStep(slip(turu, source), rows)).toEqual(expected);
 });
 
 test.each([
@@ -42,26 +50,26 @@ test.each([
   [FAT, [{ __fatura: 'F' }], undefined],
   [SIP, [{ rafyerisevkedildi: 'E' }], 'scf03208'],
   [SIP, [{ rafyerisevkedildi: 'H' }], undefined],
-] as [string, Parameters<typeof refusal>[1], string | undefined][])(
+] as [string, Parameters<typeof findDocumentProblem>[1], string | undefined][])(
   'documents of kind %s that were found: %j',
   (source, rows, expected) => {
-    expect(refusal(source, rows)).toBe(expected);
+    expect(findDocumentProblem(source, rows)).toBe(expected);
   },
 );
 
 test('goods that come in are looked for on entry slips, goods that leave on exit slips', () => {
   const kinds = (turu: string, source: string) =>
-    searchOf(slip(turu, source)).filters.find(one => one.field === 'turu')?.value;
+    createDocumentSearch(slip(turu, source)).filters.find(one => one.field === 'turu')?.value;
   // Returned goods: a customer's come back in, those sent back to a supplier leave.
   expect(kinds(entry, IRS)).toBe('1,4,12,15,7,8,11');
   expect(kinds(exit, IRS)).toBe('6,9,2,3,5,13');
-  expect(searchOf(slip(exit, IRS), ['fisno', 'IR1']).filters[0]).toMatchObject({
+  expect(createDocumentSearch(slip(exit, IRS), ['fisno', 'IR1']).filters[0]).toMatchObject({
     field: 'fisno',
     value: 'IR1',
   });
 });
 
-const movement = (takip: Movement['line']['takip'], code: string): Movement => ({
+const movement = (takip: PendingMovement['line']['takip'], code: string): PendingMovement => ({
   code,
   lines: [],
   line: { takip },
@@ -82,11 +90,11 @@ test.each([
   [transfer, movement('B', '1'), a, a, 'Hedef raf yeri, raf yeri ile aynı olamaz.'],
   [transfer, movement('S', '1'), a, b, undefined],
 ])('before a movement on a slip of kind %s is booked', (turu, what, place, target, expected) => {
-  expect(lacking(slip(turu, none), what, place, target)).toBe(expected);
+  expect(findMissingInput(slip(turu, none), what, place, target)).toBe(expected);
 });
 
 test('an order line worked in parts goes on as one quantity, its key exact', () => {
   const line = 9223365439785140047n;
   const rows = ['2.5', '1.25'].map(anamiktar => ({ _key_scf_siparis_kalemi: line, anamiktar }));
-  expect(orderAmounts(rows)).toEqual({ '9223365439785140047': '3.75' });
+  expect(sumByOrderLine(rows)).toEqual({ '9223365439785140047': '3.75' });
 });

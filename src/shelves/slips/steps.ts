@@ -10,12 +10,16 @@ import type { ListAction, ListContext, ListDefinition } from '@/framework/list/t
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The server knows the lists of a slip by their numbers, not by the screen that they belong to. */
-export const known = (code: string) => ({ fieldListCode: code, filterStorageName: code, storageName: code });
+export const storedUnder = (code: string) => ({
+  fieldListCode: code,
+  filterStorageName: code,
+  storageName: code,
+});
 
 /** Whoever opens these lists says in which state the slip is: of a closed one nothing is deleted. `removed` hears of it, with the operation that is gone. */
-const isOpen = (list: ListContext): boolean => list.screenParams.props.surec === shelfSlipStates.open;
+const isSlipOpen = (list: ListContext): boolean => list.screenParams.props.surec === shelfSlipStates.open;
 
-const serials: ListAction<ShelfMovement> = {
+const serialsAndLotsAction: ListAction<ShelfMovement> = {
   key: 'serilot',
   text: 'Seriler/Lotlar',
   run: (row, list) =>
@@ -32,23 +36,23 @@ const serials: ListAction<ShelfMovement> = {
     ),
 };
 
-const remove: ListAction<ShelfMovement> = {
+const deleteAction: ListAction<ShelfMovement> = {
   key: 'sil',
   text: 'Sil',
   async run(row, list) {
     // The same goods can have been put there several times.
-    const work = `${row.stokkartkodu}: ${formatNumber(row.miktar)} ${row.birimadi}, ${row.rafyerikodu}`;
-    if (!(await confirmRemoval(appServices, work))) return;
-    const isGone = await list.sendRowChange(row, methods.rafYeriFisiIslem, {
+    const description = `${row.stokkartkodu}: ${formatNumber(row.miktar)} ${row.birimadi}, ${row.rafyerikodu}`;
+    if (!(await confirmRemoval(appServices, description))) return;
+    const isDeleted = await list.sendRowChange(row, methods.rafYeriFisiIslem, {
       islem: 'islemsil',
       _key: row._key,
     });
-    list.screenParams.props.removed?.(isGone ? row : undefined);
+    list.screenParams.props.removed?.(isDeleted ? row : undefined);
   },
 };
 
-const removeSerial: ListAction<ShelfMovementSerialOrLot> = {
-  ...remove,
+const deleteSerialOrLotAction: ListAction<ShelfMovementSerialOrLot> = {
+  ...deleteAction,
   async run(row, list) {
     const { miktar, numarasi } = row;
     const _key_scf_rafyeri_fisi_kalemi = list.screenParams.props.fisKalemiKey;
@@ -62,9 +66,9 @@ const removeSerial: ListAction<ShelfMovementSerialOrLot> = {
 };
 
 /** What has been done on a slip. */
-export const steps: ListDefinition<ShelfMovement> = {
+export const movementListDefinition: ListDefinition<ShelfMovement> = {
   code: 'Scf7106',
-  ...known('scf7106'),
+  ...storedUnder('scf7106'),
   title: 'İşlemler',
   method: 'scf_rafyeri_fisi_islemler_listele',
   rights: { list: true },
@@ -78,14 +82,14 @@ export const steps: ListDefinition<ShelfMovement> = {
       ['rafyerikodu black 14 left 1', 'yok'],
     ),
   },
-  tapAction: serials,
-  rowMenu: (_, list) => [serials, designAction, ...(isOpen(list) ? [remove] : [])],
+  tapAction: serialsAndLotsAction,
+  rowMenu: (_, list) => [serialsAndLotsAction, designAction, ...(isSlipOpen(list) ? [deleteAction] : [])],
 };
-export const Scf7106 = defineList(steps);
+export const ShelfMovementList = defineList(movementListDefinition);
 
-export const Scf7101IslemlerSeriLot = defineList<ShelfMovementSerialOrLot>({
+export const MovementSerialsAndLotsList = defineList<ShelfMovementSerialOrLot>({
   code: 'Scf7101IslemlerSeriLot',
-  ...known('scf7110'),
+  ...storedUnder('scf7110'),
   title: 'Seriler Lotlar',
   method: 'scf_rafyeri_fisi_islemler_serilot_listele',
   rights: { list: true },
@@ -99,13 +103,13 @@ export const Scf7101IslemlerSeriLot = defineList<ShelfMovementSerialOrLot>({
     ),
   },
   tapAction: { key: 'islemler', text: 'İşlemler', run: (row, list) => list.openRowMenu(row) },
-  rowMenu: (_, list) => [designAction, ...(isOpen(list) ? [removeSerial] : [])],
+  rowMenu: (_, list) => [designAction, ...(isSlipOpen(list) ? [deleteSerialOrLotAction] : [])],
 });
 
 /** The places of the slip's warehouse that hold a stock. */
-export const Scf7101Rafyerleri = defineList<ShelfStockLevel>({
+export const ShelvesWithProductList = defineList<ShelfStockLevel>({
   code: 'Scf7101Rafyerleri',
-  ...known('scf7108'),
+  ...storedUnder('scf7108'),
   title: 'Mevcut Raf Yerleri',
   method: methods.rafYeriStokMiktar,
   rights: { list: true },

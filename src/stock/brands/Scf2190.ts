@@ -3,7 +3,7 @@ import { defineList } from '@/framework/list/defineList';
 import { recordForm } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Scf2190 = defineList<BrandRow>({
+export const BrandList = defineList<BrandRow>({
   code: 'Scf2190',
   title: 'Marka Listesi',
   method: 'scf_marka_listele',

@@ -1,7 +1,7 @@
 import type { Brand } from '@/core/records/stock';
 import { defineForm } from '@/framework/form/defineForm';
 
-export const Scf2191 = defineForm<Brand>({
+export const BrandForm = defineForm<Brand>({
   code: 'Scf2191',
   title: 'Marka Bilgileri',
   template: ['scf2191', 'SHS'],

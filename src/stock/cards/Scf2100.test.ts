@@ -1,6 +1,6 @@
 import { webservice } from '@/core/webservice';
 import { company } from '../../../demo-server/testing.ts';
-import { Scf2100 } from './Scf2100';
+import { ProductList } from './Scf2100';
 
 test.each([
   ['a box is picked as a box', '2100042000049', 'KRT-004', { selectedBirim: 'Koli' }],
@@ -14,7 +14,7 @@ test.each([
   const there = company();
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
   const { _key, birim_listesi } = there.find('scf_stokkart', 'stokkartkodu', stock);
-  const { selectedBirim, ...more } = (await Scf2100.def.scan!.fetchQuantity!(code))!;
+  const { selectedBirim, ...more } = (await ProductList.def.scan!.fetchQuantity!(code))!;
   const [, name] = birim_listesi.find(([key]: [unknown]) => key === selectedBirim);
   expect({ ...more, selectedBirim: name }).toEqual({ _key, ...picked });
 });

@@ -24,49 +24,51 @@ import {
 import type { ListContext, ListDefinition, ListOption, Params } from '@/framework/list/types';
 import { STOCK_LEVELS_RIGHT } from '@/framework/records/amountRights';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { KINDS } from './kinds';
-import { StoreGroups } from './StoreGroups';
+import { PRODUCT_KINDS } from './kinds';
+import { ShopGroupTiles } from './StoreGroups';
 
-const identity = ({ _key, stokkartkodu, aciklama, birimadi }: ProductRow) => ({
+const productForScreen = ({ _key, stokkartkodu, aciklama, birimadi }: ProductRow) => ({
   _key,
   stokkartkodu,
   aciklama,
   birimadi,
 });
-const firstDepot = () => keyText(defaultWarehouse(data.depoListMiktar)?._key);
+const defaultWarehouseKey = () => keyText(defaultWarehouse(data.depoListMiktar)?._key);
 
-const movements = screenAction<ProductRow>(
+const movementsAction = screenAction<ProductRow>(
   'Scf2110',
   'Malzeme Hareketleri',
   row => ({
-    parameters: { dataScreen: { ...identity(row), depolar: data.depoListMiktar.map(depot => depot._key) } },
+    parameters: {
+      dataScreen: { ...productForScreen(row), depolar: data.depoListMiktar.map(depot => depot._key) },
+    },
   }),
   { key: 'malzemehareket', right: 'scf.scf2100.06' },
 );
 
 /** How much there is of one stock. */
-const quantities = (
+const createStockLevelAction = (
   screen: string,
   text: string,
   key: string,
-  more?: (list: ListContext) => Params,
+  moreProps?: (list: ListContext) => Params,
   right: string = STOCK_LEVELS_RIGHT,
 ) =>
   screenAction<ProductRow>(
     screen,
     text,
-    (row, list) => ({ parameters: { dataScreen: identity(row) }, ...more?.(list) }),
+    (row, list) => ({ parameters: { dataScreen: productForScreen(row) }, ...moreProps?.(list) }),
     { key, right },
   );
-const status = quantities(
+const statusAction = createStockLevelAction(
   'Scf2130',
   'Malzeme Durumu',
   'malzemedurum',
-  () => ({ params: { _key_sis_depo: firstDepot() } }),
+  () => ({ params: { _key_sis_depo: defaultWarehouseKey() } }),
   'scf.scf2100.09',
 );
 
-const labels = screenAction(
+const printLabelsAction = screenAction(
   'Etk1202',
   'Barkod Bas',
   row => ({
@@ -79,7 +81,7 @@ const labels = screenAction(
 );
 
 /** Only what is there: the company decides how the lists begin. */
-export const inStock: ListOption = {
+export const inStockOption: ListOption = {
   key: 'stoktakiler',
   title: 'Yalnız Stokta Olanlar',
   control: 'switch',
@@ -88,18 +90,18 @@ export const inStock: ListOption = {
   ignoredWhenScanned: true,
 };
 
-const ofStock = (row: Pick<ProductRow, '_key' | 'stokkartkodu'>) => ({
+const reportParameter = (row: Pick<ProductRow, '_key' | 'stokkartkodu'>) => ({
   stokkartkodu: { _key: row._key, stokkartkodu: row.stokkartkodu },
 });
 
-export const stockReports = [
-  reportAction('scf2110a', 'Malzeme Ekstresi', ofStock, 'scf.scf2100.06'),
-  reportAction('scf2110b', 'Sipariş Hareketleri Listesi', ofStock, 'scf.scf2100.06'),
-  reportAction('scf2110c', 'İrsaliye-Fatura Kalemleri Listesi', ofStock, 'scf.scf2100.06'),
-  reportAction('scf2150a', 'Malzeme Depo Asgari Miktarları', ofStock, 'scf.scf2100.10'),
+export const productReports = [
+  reportAction('scf2110a', 'Malzeme Ekstresi', reportParameter, 'scf.scf2100.06'),
+  reportAction('scf2110b', 'Sipariş Hareketleri Listesi', reportParameter, 'scf.scf2100.06'),
+  reportAction('scf2110c', 'İrsaliye-Fatura Kalemleri Listesi', reportParameter, 'scf.scf2100.06'),
+  reportAction('scf2150a', 'Malzeme Depo Asgari Miktarları', reportParameter, 'scf.scf2100.10'),
 ];
 
-const stocks: Omit<ListDefinition<ProductRow>, 'code'> = {
+const productListDefinition: Omit<ListDefinition<ProductRow>, 'code'> = {
   title: 'Stok-Malzeme Listesi',
   method: 'scf_stokkart_listele',
   rights: standardRights('scf.scf2100'),
@@ -121,13 +123,13 @@ const stocks: Omit<ListDefinition<ProductRow>, 'code'> = {
       );
     },
   },
-  headers: [StoreGroups],
+  headers: [ShopGroupTiles],
   options: [
     ...warehouseOptions({
       visibleWarehouses: () => data.depoListMiktar,
       // Whoever brings parameters of its own brings the warehouse too.
       initialValue: ({ screenParams: { props } }) =>
-        props.paramsDefault ? undefined : keyText(props.key_sis_depo) || firstDepot(),
+        props.paramsDefault ? undefined : keyText(props.key_sis_depo) || defaultWarehouseKey(),
       requestForOne: key => ({ params: { _key_sis_depo: key } }),
       requestForGroup: ({ key }) => ({ params: { _key_sis_depo_filtre: key } }),
       needsFullGroups: true,
@@ -143,7 +145,7 @@ const stocks: Omit<ListDefinition<ProductRow>, 'code'> = {
       initialValue: 'A',
       requestPart: value => (value === 'H' ? {} : { filters: [['durum', '=', value]] }),
     },
-    inStock,
+    inStockOption,
     upperOperationsOption,
   ],
   row: {
@@ -168,26 +170,26 @@ const stocks: Omit<ListDefinition<ProductRow>, 'code'> = {
     ),
   },
   record: recordForm('Scf2101', 'Stok Kart Bilgileri'),
-  tapAction: movements,
-  addMenu: KINDS.map(([key, text, right, stokkartturu]) =>
+  tapAction: movementsAction,
+  addMenu: PRODUCT_KINDS.map(([key, text, right, stokkartturu]) =>
     newRecordAction(key, text, { stokkartturu }, { right, icon: 'cube' }),
   ),
   rowMenu: (_, list) => [
     removeAction,
     copyAction,
     viewAction,
-    ...(list.hasRight(STOCK_LEVELS_RIGHT) ? [status] : []),
-    movements,
-    quantities('Scf2170', 'Varyant Miktarları', 'stokvaryantmiktarlari', () => ({
+    ...(list.hasRight(STOCK_LEVELS_RIGHT) ? [statusAction] : []),
+    movementsAction,
+    createStockLevelAction('Scf2170', 'Varyant Miktarları', 'stokvaryantmiktarlari', () => ({
       selectedDepoKey: list.optionValues.depo,
     })),
-    quantities('Scf2320', 'Depo Miktarları', 'stokdepomiktarlari'),
-    labels,
+    createStockLevelAction('Scf2320', 'Depo Miktarları', 'stokdepomiktarlari'),
+    printLabelsAction,
     designAction,
     filesAction('scf_stokkart'),
     photosAction('scf_stokkart', 'Stok Resimleri'),
   ],
-  reports: stockReports,
+  reports: productReports,
   remove: { method: 'scf_stokkart_sil', entityName: 'Stok Malzeme' },
   pick: {
     // The line that asks has no place for serial numbers; offers and orders need none. A count is by them.
@@ -200,5 +202,5 @@ const stocks: Omit<ListDefinition<ProductRow>, 'code'> = {
 };
 
 /** The company's stock, and the same list where stock is picked from. */
-export const Scf2100 = defineList<ProductRow>({ ...stocks, code: 'Scf2100' });
-export const Scf2300 = defineList<ProductRow>({ ...stocks, code: 'Scf2300' });
+export const ProductList = defineList<ProductRow>({ ...productListDefinition, code: 'Scf2100' });
+export const ProductPickList = defineList<ProductRow>({ ...productListDefinition, code: 'Scf2300' });

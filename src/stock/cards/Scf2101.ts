@@ -11,27 +11,27 @@ import {
   vatRateStates,
 } from '@/framework/form/productCards';
 import type { Form, LinesTabOf, NewValues, Values } from '@/framework/form/types';
-import { KINDS } from './kinds';
+import { PRODUCT_KINDS } from './kinds';
 
 // In one piece with the card: a line can be opened when the network is gone.
 export * from './barcodes';
 export * from './cardLines';
 
-const ZERO = 'alan boy en yukseklik brutagirlik netagirlik bruthacim nethacim desi';
-const MEASURED =
+const MEASURES = 'alan boy en yukseklik brutagirlik netagirlik bruthacim nethacim desi';
+const UNITS_OF_MEASURES =
   'alanbirim boybirim enbirim yukseklikbirim brutagirlikbirim netagirlikbirim bruthacimbirim nethacimbirim';
-const all = (names: string, value: string): Values =>
+const forEachName = (names: string, value: string): Values =>
   Object.fromEntries(names.split(' ').map(name => [name, value]));
 
 /** Every card has one; a card made for a scanned code has that code on it. */
-const mainUnit = (form: Form): NewValues<ProductUnit> => ({
+const createMainUnit = (form: Form): NewValues<ProductUnit> => ({
   anabirim: '1',
   ...forTenPrices('fiyat', '0'),
-  ...all('fiyat1 fiyat4 fiyat5', '0.0'),
+  ...forEachName('fiyat1 fiyat4 fiyat5', '0.0'),
   ...initialPriceSettings(form),
-  ...all(ZERO, '0'),
-  ...all(MEASURED, '1'),
-  ...all('b2bgoster posgoster webgoster', 'H'),
+  ...forEachName(MEASURES, '0'),
+  ...forEachName(UNITS_OF_MEASURES, '1'),
+  ...forEachName('b2bgoster posgoster webgoster', 'H'),
   m_barkodlar: form.screenParams._barkodNo
     ? [{ _key: 0, barkod: form.screenParams._barkodNo, ondalik: '0.00', teraziyegonder: 'E', turu: 'S' }]
     : [],
@@ -41,7 +41,7 @@ const unitsTab = createUnitsTab('Scf2101Birimler');
 const tabs: LinesTabOf<Product>[] = [
   {
     ...unitsTab,
-    initialLines: form => [mainUnit(form)],
+    initialLines: form => [createMainUnit(form)],
     // A barcode belongs to one card.
     valuesInCopy: (unit: Values, i: number, form: Form) => ({
       ...unitsTab.valuesInCopy(unit, i, form),
@@ -55,12 +55,12 @@ const tabs: LinesTabOf<Product>[] = [
 ];
 
 /** The kinds of cards that the user may add, and the card's own. */
-const kindsOf = (form: Form<Product>): [Product['stokkartturu'], string][] =>
-  KINDS.filter(([, , right, kind]) => form.hasRight(right) || kind === form.record.stokkartturu).map(
+const selectableKinds = (form: Form<Product>): [Product['stokkartturu'], string][] =>
+  PRODUCT_KINDS.filter(([, , right, kind]) => form.hasRight(right) || kind === form.record.stokkartturu).map(
     ([, text, , kind]) => [kind, text],
   );
 
-export const Scf2101 = defineForm<Product>({
+export const ProductForm = defineForm<Product>({
   code: 'Scf2101',
   leadingFields: ['aciklama'],
   title: 'Stok Kart Bilgileri',
@@ -69,11 +69,11 @@ export const Scf2101 = defineForm<Product>({
   emptiedInCopy: ['stokkartkodu'],
   tabs,
   initialValues(form) {
-    const kinds = kindsOf(form).map(([kind]) => kind);
+    const kinds = selectableKinds(form).map(([kind]) => kind);
     return { stokkartturu: kinds.find(kind => kind === form.screenParams.stokkartturu) ?? kinds[0] };
   },
   fieldStates(form) {
-    const kinds = kindsOf(form);
+    const kinds = selectableKinds(form);
     const { takip, seriuretim } = form.values;
     return {
       stokkartkodu: { required: true },

@@ -6,38 +6,38 @@ import type { ShopProductGroupRow } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { resultOf, webservice } from '@/core/webservice';
 import type { ListContext } from '@/framework/list/types';
-import { closedPanel, legible, press, tilesOf } from './groups';
+import { groupsToShow, initialPanel, pressGroup, readableColors } from './groups';
 
 /** Tiles over the store's product groups: a press restricts the list to a group and all under it. */
-export function StoreGroups({ list }: { list: ListContext }) {
+export function ShopGroupTiles({ list }: { list: ListContext }) {
   const [groups, setGroups] = useState<ShopProductGroupRow[]>();
-  const [panel, setPanel] = useState(closedPanel);
+  const [panel, setPanel] = useState(initialPanel);
 
-  const allowed = list.hasRight('scf.scf5520.00');
+  const maySeeGroups = list.hasRight('scf.scf5520.00');
   useEffect(() => {
-    if (!allowed) return;
+    if (!maySeeGroups) return;
     const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
     void webservice
       .call<ShopProductGroupRow[]>('scf_magaza_urun_grubu_listele', query, { silent: true })
       .then(outcome => setGroups(resultOf(outcome) ?? []));
-  }, [allowed]);
+  }, [maySeeGroups]);
 
   function choose(group: ShopProductGroupRow) {
-    const next = press(groups ?? [], panel, group);
+    const next = pressGroup(groups ?? [], panel, group);
     setPanel(next);
-    const keys = next.keys?.map(String).join(',');
+    const keys = next.shownKeys?.map(String).join(',');
     list.setRequestPart('magaza', keys ? { filters: [['_key_scf_magaza_urun_grubu', 'IN', keys]] } : {});
   }
 
   // What stands below keeps its place when the tiles come.
-  if (!groups) return allowed ? <View style={styles.coming} /> : null;
+  if (!groups) return maySeeGroups ? <View style={styles.coming} /> : null;
   if (!groups.length) return null;
   return (
     <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.panel}>
-      {tilesOf(groups, panel).map(group => {
-        const header = group === panel.header;
-        const chosen = sameKey(group._key, panel.chosen);
-        const { ground, text } = legible(group.renk || '#2AC062');
+      {groupsToShow(groups, panel).map(group => {
+        const header = group === panel.openGroup;
+        const chosen = sameKey(group._key, panel.markedKey);
+        const { background, text } = readableColors(group.renk || '#2AC062');
         const arrow = header ? '▲ ' : isYes(group.anamenu) ? '▼ ' : '';
         return (
           <Pressable
@@ -47,7 +47,7 @@ export function StoreGroups({ list }: { list: ListContext }) {
             onPress={() => choose(group)}
             style={[
               styles.tile,
-              { backgroundColor: ground },
+              { backgroundColor: background },
               header && styles.header,
               chosen && styles.chosen,
             ]}

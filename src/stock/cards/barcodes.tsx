@@ -12,15 +12,15 @@ import { takeEarlyCodes } from '@/ui/scanner/keyRouting';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 
 /** What the server makes a barcode for: kind, caption, and the caption in full. */
-const MADE = [
+const BARCODES_TO_CREATE = [
   ['RANDOM', 'B', 'Barkod üret'],
   ['ADET', 'AD', 'Adet barkodu üret'],
   ['KG', 'KG', 'Kilogram barkodu üret'],
   ['PLU', 'PLU', 'PLU barkodu üret'],
 ] as const;
 
-const make: FieldRule<ProductUnitBarcode, ProductUnit> = {
-  on: MADE.map(([kind]) => `press:${kind}`),
+const createBarcodeRule: FieldRule<ProductUnitBarcode, ProductUnit> = {
+  on: BARCODES_TO_CREATE.map(([kind]) => `press:${kind}`),
   async run(form, app, { field }) {
     const kind = field.replace('press:', '');
     const params =
@@ -40,7 +40,11 @@ const make: FieldRule<ProductUnitBarcode, ProductUnit> = {
  * A box with the code of a piece would be sold as one. The server makes a code that no stored card has, so it can make the
  * same one twice until this card is stored.
  */
-function isTwice({ values, lineIndex, parentForm: unit }: Form<ProductUnitBarcode, ProductUnit>): boolean {
+function isAlreadyUsed({
+  values,
+  lineIndex,
+  parentForm: unit,
+}: Form<ProductUnitBarcode, ProductUnit>): boolean {
   const others = (unit?.parentForm?.lines('m_birimler') ?? []).filter((_, at) => at !== unit?.lineIndex);
   const codes: Partial<ProductUnitBarcode>[] = [
     ...(unit?.lines('m_barkodlar') ?? []).filter((_, at) => at !== lineIndex),
@@ -50,12 +54,12 @@ function isTwice({ values, lineIndex, parentForm: unit }: Form<ProductUnitBarcod
 }
 
 /** A barcode with the quantity in it has the company's decimals. */
-const decimalsOf = (form: Form<ProductUnitBarcode, ProductUnit>): string =>
+const initialDecimals = (form: Form<ProductUnitBarcode, ProductUnit>): string =>
   form.values.turu === 'M' ? String(form.parameter('scf.stok.barkod.ondalik') ?? '0') : '0';
 
 /** Reads the code of what lies before the user, by scanner or camera, or has the server make one. */
-function BarcodeSource({ form }: { form: LiveForm<ProductUnitBarcode, ProductUnit> }) {
-  const [reading, setReading] = useState(false);
+function BarcodeButtons({ form }: { form: LiveForm<ProductUnitBarcode, ProductUnit> }) {
+  const [isCameraOpen, setIsCameraOpen] = useState(false);
   const screen = useContext(ScreenIdContext);
   if (form.mode === 'View') return null;
   function takeScanned() {
@@ -68,11 +72,11 @@ function BarcodeSource({ form }: { form: LiveForm<ProductUnitBarcode, ProductUni
       <View style={styles.buttons}>
         <NuvButton
           icon="barcode"
-          label={translate._(reading ? 'Kamerayı kapat' : 'Kamerayla oku')}
-          onPress={() => setReading(!reading)}
+          label={translate._(isCameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}
+          onPress={() => setIsCameraOpen(!isCameraOpen)}
           style={styles.button}
         />
-        {MADE.map(([kind, text, label]) => (
+        {BARCODES_TO_CREATE.map(([kind, text, label]) => (
           <NuvButton
             key={kind}
             text={text}
@@ -82,7 +86,7 @@ function BarcodeSource({ form }: { form: LiveForm<ProductUnitBarcode, ProductUni
           />
         ))}
       </View>
-      {reading ? (
+      {isCameraOpen ? (
         <NuvBarkod
           cameraOpen
           style={styles.camera}
@@ -90,7 +94,7 @@ function BarcodeSource({ form }: { form: LiveForm<ProductUnitBarcode, ProductUni
           finderHeight={90}
           barcodeReceived={({ data }) => {
             form.setAsUser('barkod', data);
-            setReading(false);
+            setIsCameraOpen(false);
           }}
         />
       ) : null}
@@ -98,21 +102,21 @@ function BarcodeSource({ form }: { form: LiveForm<ProductUnitBarcode, ProductUni
   );
 }
 
-export const Scf2101Barkodlar = defineLineForm<ProductUnitBarcode, ProductUnit>({
+export const ProductBarcodeForm = defineLineForm<ProductUnitBarcode, ProductUnit>({
   code: 'Scf2101Barkodlar',
-  components: { bar: BarcodeSource },
+  components: { bar: BarcodeButtons },
   saveChecks: [
     'requiredFields',
-    form => (isTwice(form) ? { text: 'Bu barkod kartta zaten var.', field: 'barkod' } : undefined),
+    form => (isAlreadyUsed(form) ? { text: 'Bu barkod kartta zaten var.', field: 'barkod' } : undefined),
   ],
   rules: [
-    make,
-    { on: 'turu', alsoRunsFor: 'form', run: form => ({ set: { ondalik: decimalsOf(form) } }) },
+    createBarcodeRule,
+    { on: 'turu', alsoRunsFor: 'form', run: form => ({ set: { ondalik: initialDecimals(form) } }) },
     {
       // At a desk a scanner's return key leads on to here: the next code was meant for the barcode as well.
       on: 'ondalik',
       run: (form, _, { value }) =>
-        Number(value) < 10 ? undefined : { set: { barkod: value, ondalik: decimalsOf(form) } },
+        Number(value) < 10 ? undefined : { set: { barkod: value, ondalik: initialDecimals(form) } },
     },
   ],
 });

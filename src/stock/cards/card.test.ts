@@ -60,7 +60,7 @@ async function openCard(props: FormOpenProps, answers = {}) {
     ),
   });
   const close = jest.fn();
-  const open = new OpenForm(card.Scf2101.def, props, world, close);
+  const open = new OpenForm(card.ProductForm.def, props, world, close);
   await open.load();
   const form = open.form!;
   return {

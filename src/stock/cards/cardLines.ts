@@ -3,7 +3,7 @@ import { defineLineForm } from '@/framework/form/defineForm';
 import { unitLineForm } from '@/framework/form/productCards';
 import type { FieldRule, FieldState } from '@/framework/form/types';
 
-export const Scf2101Birimler = defineLineForm({
+export const ProductUnitForm = defineLineForm({
   ...unitLineForm,
   code: 'Scf2101Birimler',
   tabs: [
@@ -16,32 +16,40 @@ export const Scf2101Birimler = defineLineForm({
   ],
 });
 
-export const Scf2101Tedarikciler = defineLineForm({ code: 'Scf2101Tedarikciler' });
+export const SupplierLineForm = defineLineForm({ code: 'Scf2101Tedarikciler' });
 
-const one = () => ({ miktar: '1' });
-export const Scf2101Alternatifler = defineLineForm({ code: 'Scf2101Alternatifler', initialValues: one });
-export const Scf2101EkMalzemeler = defineLineForm({ code: 'Scf2101EkMalzemeler', initialValues: one });
+const quantityOfOne = () => ({ miktar: '1' });
+export const AlternativeLineForm = defineLineForm({
+  code: 'Scf2101Alternatifler',
+  initialValues: quantityOfOne,
+});
+export const ExtraMaterialLineForm = defineLineForm({
+  code: 'Scf2101EkMalzemeler',
+  initialValues: quantityOfOne,
+});
 
 const LEVELS = [1, 2, 3, 4, 5, 6];
-const level = (n: number) => `_key_scf_malzeme_kategori_${n}`;
+const levelField = (levelNumber: number) => `_key_scf_malzeme_kategori_${levelNumber}`;
 
 /** A place in the product tree, from the top down. */
-export const Scf2101Kategoriler = defineLineForm({
+export const CategoryLineForm = defineLineForm({
   code: 'Scf2101Kategoriler',
   fieldStates: form =>
     Object.fromEntries(
       LEVELS.slice(1).flatMap((n): [string, FieldState][] => {
-        const above = keyOf(form.values[level(n - 1)]);
-        return hasKey(above) ? [[level(n), { lookupFilter: [['_key_ustler', '=', keyText(above)]] }]] : [];
+        const above = keyOf(form.values[levelField(n - 1)]);
+        return hasKey(above)
+          ? [[levelField(n), { lookupFilter: [['_key_ustler', '=', keyText(above)]] }]]
+          : [];
       }),
     ),
   // What stands below belongs to what stood above.
   rules: LEVELS.slice(0, -1).map(
     (n): FieldRule => ({
-      on: level(n),
+      on: levelField(n),
       run: ({ values }) => ({
         set: Object.fromEntries(
-          LEVELS.slice(n).flatMap(below => (values[level(below)] ? [[level(below), null]] : [])),
+          LEVELS.slice(n).flatMap(below => (values[levelField(below)] ? [[levelField(below), null]] : [])),
         ),
       }),
     }),
@@ -49,7 +57,7 @@ export const Scf2101Kategoriler = defineLineForm({
   saveChecks: [
     'requiredFields',
     form => {
-      const has = (n: number) => hasKey(keyOf(form.values[level(n)]));
+      const has = (n: number) => hasKey(keyOf(form.values[levelField(n)]));
       const gap = LEVELS.find(n => n < 6 && !has(n) && has(n + 1));
       if (gap) return `Ürün ağacında kategori tanımlarken bir önceki grubu boş seçemezsiniz! (Grup ${gap})`;
     },

@@ -1,5 +1,5 @@
 import type { ShopProductGroupRow } from '@/core/records/stock';
-import { closedPanel, legible, type Panel, press, tilesOf } from './groups';
+import { type GroupPanel, groupsToShow, initialPanel, pressGroup, readableColors } from './groups';
 
 const group = (_key: number, kodu: string, anamenu: 'E' | 'H' = 'H'): ShopProductGroupRow => ({
   _key,
@@ -38,24 +38,24 @@ test.each<[string[], number[] | undefined, string[]]>([
   [['02', '02', '02'], [5], ['01', '02', '03', '010']],
   [['02', '03', '03'], [6], ['01', '02', '03', '010']],
 ])('pressing %j', (codes, keys, tiles) => {
-  const panel = codes.reduce<Panel>(
-    (open, code) => press(groups, open, tilesOf(groups, open).find(tile => tile.kodu === code)!),
-    closedPanel,
+  const panel = codes.reduce<GroupPanel>(
+    (open, code) => pressGroup(groups, open, groupsToShow(groups, open).find(tile => tile.kodu === code)!),
+    initialPanel,
   );
-  expect(panel.keys).toEqual(keys);
-  expect(tilesOf(groups, panel).map(tile => tile.kodu)).toEqual(tiles);
+  expect(panel.shownKeys).toEqual(keys);
+  expect(groupsToShow(groups, panel).map(tile => tile.kodu)).toEqual(tiles);
 });
 
 test.each([
   ['#FFF3C4', '#FFF3C4', 'black'],
   ['#17304F', '#17304f', 'white'],
   ['red', 'red', 'black'],
-])('the name of a %s tile can be read', (color, ground, text) => {
-  expect(legible(color)).toEqual({ ground, text });
+])('the name of a %s tile can be read', (color, background, text) => {
+  expect(readableColors(color)).toEqual({ background, text });
 });
 
 test('a strong colour is darkened until white can be read on it, and keeps its hue', () => {
-  const { ground, text } = legible('#FF6D00');
+  const { background, text } = readableColors('#FF6D00');
   expect(text).toBe('white');
-  expect(ground).toMatch(/^#[bc].[45].00$/);
+  expect(background).toMatch(/^#[bc].[45].00$/);
 });

@@ -1,7 +1,12 @@
 import type { Product } from '@/core/records/stock';
 
 /** The kinds of stock cards: name in the menu, text, the right to add one, and how the card says it. */
-export const KINDS: [key: string, text: string, right: string, stokkartturu: Product['stokkartturu']][] = [
+export const PRODUCT_KINDS: [
+  key: string,
+  text: string,
+  right: string,
+  stokkartturu: Product['stokkartturu'],
+][] = [
   ['ticari_mal', 'Ticari Mal', 'scf.scf2100.02.00', 'TCR'],
   ['hammadde', 'Hammadde', 'scf.scf2100.02.02', 'HMD'],
   ['yari_mamul', 'Yarı Mamül', 'scf.scf2100.02.03', 'YMML'],

@@ -3,7 +3,7 @@ import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
 /** The product tree that stock cards have their places in. */
-export const Scf5200 = defineList<ProductCategoryRow>({
+export const ProductCategoryList = defineList<ProductCategoryRow>({
   code: 'Scf5200',
   title: 'Malzeme Ürün Ağaç Kategori Listesi',
   method: 'scf_malzeme_urun_agac_kategori_listele',

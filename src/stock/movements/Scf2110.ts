@@ -11,95 +11,100 @@ import { approvalTexts } from '@/framework/records/approvalAction';
 import { formOfMovement, movementId } from '@/framework/records/formOfMovement';
 import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
 import { fieldsInDesign, type RowDesign, rowDesign } from '@/framework/rows/rowDesign';
-import { stockReports } from '../cards/Scf2100';
+import { productReports } from '../cards/Scf2100';
 
 /** The stock card. The opener knows it already; its units stand in the card only. */
-async function load({ screenParams }: ListContext): Promise<Product> {
+async function loadProduct({ screenParams }: ListContext): Promise<Product> {
   const { dataScreen } = screenParams.parameters ?? {};
   return { ...dataScreen, ...(await fetchForLoad<Product>('scf_stokkart_getir', { key: dataScreen?._key })) };
 }
 
-const mainUnit = (card: Product | undefined): string =>
-  card?.m_birimler?.findLast(unit => String(unit.anabirim) === '1')?._key_sis_stok_birim_listesi?.birimkod ??
-  'Birim Yok';
+const mainUnitCode = (product: Product | undefined): string =>
+  product?.m_birimler?.findLast(unit => String(unit.anabirim) === '1')?._key_sis_stok_birim_listesi
+    ?.birimkod ?? 'Birim Yok';
 
-const MOVEMENTS = 'HAREKETLER';
+const MOVEMENTS_TAB = 'HAREKETLER';
 
 /** Documents that trade goods name the warehouse they leave, the others the one they speak of. */
-const NO_SOURCE = ['TALEP', 'MALZEME FİŞİ', 'İŞ EMRİ'];
-const warehouseOf = ({ tabLabel = '' }: ListContext) =>
-  NO_SOURCE.includes(tabLabel) ? '_key_sis_depo' : '_key_sis_depo_source';
-const inOne = (key: string, list: ListContext): RequestPart =>
-  list.tabLabel === MOVEMENTS
+const TABS_WITH_ONE_WAREHOUSE = ['TALEP', 'MALZEME FİŞİ', 'İŞ EMRİ'];
+const warehouseFieldOf = ({ tabLabel = '' }: ListContext) =>
+  TABS_WITH_ONE_WAREHOUSE.includes(tabLabel) ? '_key_sis_depo' : '_key_sis_depo_source';
+const requestForWarehouse = (key: string, list: ListContext): RequestPart =>
+  list.tabLabel === MOVEMENTS_TAB
     ? { params: { depolar: [keyNumber(key)] } }
-    : { filters: [[warehouseOf(list), '=', key]] };
-const inGroup = (group: string[], list: ListContext): RequestPart => {
-  const depolar = group.map(keyNumber);
-  return { searchTrees: [[warehouseOf(list), 'IN', depolar]], params: { depolar } };
+    : { filters: [[warehouseFieldOf(list), '=', key]] };
+const requestForWarehouses = (warehouseKeys: string[], list: ListContext): RequestPart => {
+  const depolar = warehouseKeys.map(keyNumber);
+  return { searchTrees: [[warehouseFieldOf(list), 'IN', depolar]], params: { depolar } };
 };
 
 /** Without a card the list would show everybody's documents. */
-const ofCard =
+const requestForProduct =
   (field: string) =>
   ({ loadedData }: ListContext<Product>): RequestPart =>
     hasKey(loadedData?._key)
       ? { filters: [[field, '=', loadedData._key] as Condition] }
       : { matchesNothing: true };
 
-interface Lines {
+interface DocumentTabOptions {
   method: string;
   /** The list of the same lines for all cards: the server describes its columns. */
-  of: string;
-  search: string[];
+  generalList: string;
+  searchFields: string[];
   design: RowDesign;
   record: RecordForm;
   /** The line's field that holds the card. */
-  card?: string;
+  productField?: string;
 }
 
 /** The lines of one kind of document in which the card stands. */
-const lines = (label: string, name: string, right: string, p: Lines): ListTab => ({
+const createDocumentTab = (
+  label: string,
+  name: string,
+  right: string,
+  options: DocumentTabOptions,
+): ListTab => ({
   label,
-  method: p.method,
+  method: options.method,
   storageName: `Scf2110${name}`,
-  fieldListParams: { tab: name === 'MalzemeFisi' ? 'MalFis' : name, screenNameTab: p.of },
+  fieldListParams: { tab: name === 'MalzemeFisi' ? 'MalFis' : name, screenNameTab: options.generalList },
   rights: { list: `${right}.00` },
-  baseRequest: ofCard(p.card ?? '_key_kalemturu'),
-  searchFields: p.search,
+  baseRequest: requestForProduct(options.productField ?? '_key_kalemturu'),
+  searchFields: options.searchFields,
   // They are all of the one card: no picture, please.
   row: {
-    design: p.design,
-    ...(fieldsInDesign(p.design).includes('fisno') && { nameField: 'fisno' }),
-    ...(fieldsInDesign(p.design).includes('onay') && { valueTexts: approvalTexts }),
+    design: options.design,
+    ...(fieldsInDesign(options.design).includes('fisno') && { nameField: 'fisno' }),
+    ...(fieldsInDesign(options.design).includes('onay') && { valueTexts: approvalTexts }),
     photoKind: () => undefined,
   },
-  record: p.record,
+  record: options.record,
 });
 
-const head = (first: string, number = 'belgeno'): [string[], string[]] => [
-  [`${first} #FF6D00 13 left 2`, 'fisno #00994C 14 left 1', 'tarih #1E8CCC 14 right 1'],
-  ['sube black 14 left 1', 'depo black 14 left 1', `${number} #00994C 14 right 1`],
+const headerRows = (firstField: string, numberField = 'belgeno'): [string[], string[]] => [
+  [`${firstField} #FF6D00 13 left 2`, 'fisno #00994C 14 left 1', 'tarih #1E8CCC 14 right 1'],
+  ['sube black 14 left 1', 'depo black 14 left 1', `${numberField} #00994C 14 right 1`],
 ];
-const amounts = (unit: string, currency: string): string[] => [
-  `miktar+${unit} black 14 left 1 miktar`,
-  `birimfiyati+${currency} black 14 left 1 para`,
+const amountsRow = (unitField: string, currencyField: string): string[] => [
+  `miktar+${unitField} black 14 left 1 miktar`,
+  `birimfiyati+${currencyField} black 14 left 1 para`,
   'tutari black 14 right 1 para',
 ];
-const partner = (field: string): string[] => [`${field} black 11 left 5`, 'yok', 'yok'];
+const accountRow = (field: string): string[] => [`${field} black 11 left 5`, 'yok', 'yok'];
 
 /** What happened to one stock card: its movements, and the documents in which it stands. */
-export const Scf2110 = defineList<ProductMovement, Product>({
+export const ProductMovementList = defineList<ProductMovement, Product>({
   code: 'Scf2110',
   title: 'Malzeme Hareketleri',
   method: 'scf_stokkart_hareket_listele',
   rights: { list: 'scf.scf2100.00', view: 'scf.scf2100.01' },
-  load,
+  load: loadProduct,
   headers: [
     createHeading(({ loadedData, optionValues }) => {
       if (!loadedData?._key) return undefined;
       const place = data.depoListHareket.find(row => sameKey(row._key, optionValues.depo))?.depoadi;
       const code = [loadedData.stokkartkodu, place].filter(Boolean).join(' · ');
-      return [`[${mainUnit(loadedData)}] ${loadedData.aciklama}`, code];
+      return [`[${mainUnitCode(loadedData)}] ${loadedData.aciklama}`, code];
     }),
   ],
   searchFields: ['fisno', 'belgeno'],
@@ -128,16 +133,16 @@ export const Scf2110 = defineList<ProductMovement, Product>({
     fiscalPeriodOption,
     ...warehouseOptions({
       visibleWarehouses: () => data.depoListHareket,
-      requestForOne: inOne,
-      requestForGroup: (group, list) => inGroup(group.visibleKeys, list),
+      requestForOne: requestForWarehouse,
+      requestForGroup: (group, list) => requestForWarehouses(group.visibleKeys, list),
     }),
     upperOperationsOption,
   ],
-  addMenu: (_, { loadedData }) => actionsOnRecord(stockReports, loadedData, 'document-text-outline'),
+  addMenu: (_, { loadedData }) => actionsOnRecord(productReports, loadedData, 'document-text-outline'),
   addButton: { label: 'Raporlar', icon: 'reader' },
   tabs: [
     {
-      label: MOVEMENTS,
+      label: MOVEMENTS_TAB,
       rights: { list: 'scf.scf2100.00', view: 'scf.scf2100.01' },
       baseRequest: ({ loadedData }) =>
         hasKey(loadedData?._key)
@@ -150,30 +155,34 @@ export const Scf2110 = defineList<ProductMovement, Product>({
             }
           : { matchesNothing: true },
     },
-    lines('FATURA', 'Fatura', 'scf.scf2220', {
+    createDocumentTab('FATURA', 'Fatura', 'scf.scf2220', {
       method: 'scf_fatura_listele_ayrintili',
-      of: 'Scf2290',
-      search: ['siparisno', 'fisno', 'kartkodu'],
+      generalList: 'Scf2290',
+      searchFields: ['siparisno', 'fisno', 'kartkodu'],
       design: rowDesign(
-        ...head('turuack', 'belgeno2'),
-        partner('unvan'),
-        amounts('fatbirimi', 'kalemdovizi'),
+        ...headerRows('turuack', 'belgeno2'),
+        accountRow('unvan'),
+        amountsRow('fatbirimi', 'kalemdovizi'),
       ),
       record: linkedRecordForm(recordForms.invoice, '_key_scf_fatura'),
     }),
-    lines('İRSALİYE', 'Irsaliye', 'scf.scf2210', {
+    createDocumentTab('İRSALİYE', 'Irsaliye', 'scf.scf2210', {
       method: 'scf_irsaliye_listele_ayrintili',
-      of: 'Scf2280',
-      search: ['aciklama', 'fisno'],
-      design: rowDesign(...head('turuack', 'belgeno2'), partner('cariunvan'), amounts('birim', 'doviz')),
+      generalList: 'Scf2280',
+      searchFields: ['aciklama', 'fisno'],
+      design: rowDesign(
+        ...headerRows('turuack', 'belgeno2'),
+        accountRow('cariunvan'),
+        amountsRow('birim', 'doviz'),
+      ),
       record: linkedRecordForm(recordForms.dispatchNote, '_key_scf_irsaliye'),
     }),
-    lines('TESLİMAT FİŞİ', 'TeslimatFisi', 'scf.scf2520', {
+    createDocumentTab('TESLİMAT FİŞİ', 'TeslimatFisi', 'scf.scf2520', {
       method: 'scf_teslimat_fisi_listele_ayrintili',
-      of: 'Scf2530',
-      search: ['firmaadi', 'fisno', 'tarih'],
+      generalList: 'Scf2530',
+      searchFields: ['firmaadi', 'fisno', 'tarih'],
       design: rowDesign(
-        ...head('turuack'),
+        ...headerRows('turuack'),
         ['aciklama black 11 left 5', 'yok', 'miktar+birim black 14 left 1 miktar'],
         [
           'durumack black 14 left 1',
@@ -183,53 +192,53 @@ export const Scf2110 = defineList<ProductMovement, Product>({
       ),
       record: linkedRecordForm(recordForms.delivery, '_key_scf_teslimat_fisi'),
     }),
-    lines('SİPARİŞ', 'Siparis', 'scf.scf2200', {
+    createDocumentTab('SİPARİŞ', 'Siparis', 'scf.scf2200', {
       method: 'scf_siparis_listele_ayrintili',
-      of: 'Scf2270',
-      search: ['firmaadi', 'fisno', 'tarih'],
+      generalList: 'Scf2270',
+      searchFields: ['firmaadi', 'fisno', 'tarih'],
       design: rowDesign(
-        ...head('turuack+"-"+onay'),
-        partner('unvan'),
-        amounts('sipbirimi', 'birimfiyatidovizi'),
+        ...headerRows('turuack+"-"+onay'),
+        accountRow('unvan'),
+        amountsRow('sipbirimi', 'birimfiyatidovizi'),
       ),
       record: linkedRecordForm(recordForms.order, '_key_scf_siparis'),
     }),
-    lines('TEKLİF', 'Teklif', 'scf.scf2500', {
+    createDocumentTab('TEKLİF', 'Teklif', 'scf.scf2500', {
       method: 'scf_teklif_listele_ayrintili',
-      of: 'Scf2510',
-      search: ['tipi', 'fisno', 'carikodu'],
+      generalList: 'Scf2510',
+      searchFields: ['tipi', 'fisno', 'carikodu'],
       design: rowDesign(
-        ...head('turuack+"-"+onay'),
-        partner('unvan'),
-        amounts('tekbirimi', 'birimfiyatidovizi'),
+        ...headerRows('turuack+"-"+onay'),
+        accountRow('unvan'),
+        amountsRow('tekbirimi', 'birimfiyatidovizi'),
       ),
       record: linkedRecordForm(recordForms.offer, '_key_scf_teklif'),
     }),
-    lines('TALEP', 'Talep', 'scf.scf2250', {
+    createDocumentTab('TALEP', 'Talep', 'scf.scf2250', {
       method: 'scf_talep_listele_ayrintili',
-      of: 'Scf2260',
-      card: '_key_scf_stokkart',
-      search: ['fisno', 'belgeno'],
-      design: rowDesign(...head('onay'), partner('aciklama'), [
+      generalList: 'Scf2260',
+      productField: '_key_scf_stokkart',
+      searchFields: ['fisno', 'belgeno'],
+      design: rowDesign(...headerRows('onay'), accountRow('aciklama'), [
         '"Talep:"+miktar+talepbirimi black 14 left 3 para',
         'yok',
         '"Onaylanan:"+onaylananmiktar black 14 right 3 para',
       ]),
       record: linkedRecordForm(recordForms.request, '_key_scf_talep'),
     }),
-    lines('MALZEME FİŞİ', 'MalzemeFisi', 'scf.scf2700', {
+    createDocumentTab('MALZEME FİŞİ', 'MalzemeFisi', 'scf.scf2700', {
       method: 'scf_malzeme_fisi_listele_ayrintili',
-      of: 'Scf2710',
-      card: '_key_scf_stokkart',
-      search: ['aciklama'],
-      design: rowDesign(...head('turuack'), partner('aciklama'), amounts('birim', 'doviz')),
+      generalList: 'Scf2710',
+      productField: '_key_scf_stokkart',
+      searchFields: ['aciklama'],
+      design: rowDesign(...headerRows('turuack'), accountRow('aciklama'), amountsRow('birim', 'doviz')),
       record: linkedRecordForm(recordForms.materialSlip, '_key_scf_malzeme_fisi'),
     }),
-    lines('İŞ EMRİ', 'IsEmri', 'ure.ure3100', {
+    createDocumentTab('İŞ EMRİ', 'IsEmri', 'ure.ure3100', {
       method: 'ure_uretim_emri_listele_ayrintili',
-      of: 'Ure3130',
-      card: '_key_scf_stokkart',
-      search: ['aciklama'],
+      generalList: 'Ure3130',
+      productField: '_key_scf_stokkart',
+      searchFields: ['aciklama'],
       design: rowDesign(
         [
           'isemrikodu #FF6D00 13 left 2',

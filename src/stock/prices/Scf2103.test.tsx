@@ -2,7 +2,7 @@ import { fireEvent, render, screen } from '@testing-library/react-native';
 import { data } from '@/core/data';
 import { type CallOutcome, type ServerCall, webservice } from '@/core/webservice';
 import { company } from '../../../demo-server/testing.ts';
-import { Scf2103 } from './Scf2103';
+import { PriceCheckScreen } from './Scf2103';
 
 test.each([
   ['has none', 'KRT-012', 'Fiyat yok'],
@@ -15,7 +15,7 @@ test.each([
     .spyOn(webservice, 'call')
     .mockImplementation((async (method, args) => send(method, args) as CallOutcome<any>) as ServerCall);
   const { barkodu } = find('scf_stokkart', 'stokkartkodu', code);
-  await render(<Scf2103 componentId="a" />);
+  await render(<PriceCheckScreen componentId="a" />);
   await fireEvent.changeText(screen.getByTestId('barkod-input'), barkodu);
   await fireEvent(screen.getByTestId('barkod-input'), 'submitEditing');
   expect((await screen.findAllByText(said)).length).toBeGreaterThan(0);

@@ -21,10 +21,16 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { pickOption } from '@/ui/dialogs/dialogs';
 import { LoadingWithRetry } from '@/ui/page/LoadingWithRetry';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { type CodeKind, type Found, itemOf, picturesOf, withCampaign } from './lookUp';
-import { type Amount, amountIn, inMainCurrency, type RateField, reduced } from './prices';
+import {
+  type CodeKind,
+  fetchCampaignOf,
+  fetchPictures,
+  fetchProductWithPrices,
+  type PriceLookup,
+} from './lookUp';
+import { applyCampaign, convertToMainCurrency, priceInList, type RateField, type ShownPrice } from './prices';
 
-const mode = (
+const createScanMode = (
   key: string,
   abbreviation: string,
   codeKind: CodeKind,
@@ -39,45 +45,48 @@ const mode = (
   testID: codeKind,
   maxLength: 64,
 });
-const MODES = [
-  mode('barkodgir', 'B', 'barkod', 'Barkod Numarası', 'Barkod'),
-  mode('stokkodugir', 'S', 'stokkodu', 'Stok Kodu', 'Stok Kodu'),
+const SCAN_MODES = [
+  createScanMode('barkodgir', 'B', 'barkod', 'Barkod Numarası', 'Barkod'),
+  createScanMode('stokkodugir', 'S', 'stokkodu', 'Stok Kodu', 'Stok Kodu'),
 ];
 
-const setting = (name: string): string => String(parameter(`scf.fiyatgor.${name}`) ?? '');
+const companySetting = (name: string): string => String(parameter(`scf.fiyatgor.${name}`) ?? '');
 const PRICE_NUMBERS: readonly PriceNumber[] = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10];
 /** "fiyat3" is the third price list; whatever else stands there is none. */
-const listNumber = (field: string): PriceNumber | undefined => PRICE_NUMBERS.find(n => field === `fiyat${n}`);
+const priceNumberOf = (field: string): PriceNumber | undefined =>
+  PRICE_NUMBERS.find(n => field === `fiyat${n}`);
 /** Where the company has chosen none, the first one is its price. */
-const shownLists = () => {
-  const set = [1, 2, 3].flatMap(n => listNumber(setting(`fiyatgor_${n}`) || (n === 1 ? 'fiyat1' : '')) ?? []);
-  return [...new Set(set)];
+const shownPriceNumbers = () => {
+  const chosen = [1, 2, 3].flatMap(
+    n => priceNumberOf(companySetting(`fiyatgor_${n}`) || (n === 1 ? 'fiyat1' : '')) ?? [],
+  );
+  return [...new Set(chosen)];
 };
-const listName = (n: PriceNumber): string => String(parameter(`scf.stok.fiyat${n}`) ?? `Fiyat ${n}`);
+const priceName = (n: PriceNumber): string => String(parameter(`scf.stok.fiyat${n}`) ?? `Fiyat ${n}`);
 
-const branches = (): [string, string][] => [
+const branchChoices = (): [string, string][] => [
   ['0', 'GENEL'],
   ...data.subeler
     .filter(one => Number(one.aktifpasif) === 1)
     .map((one): [string, string] => [keyText(one._key), one.subeadi]),
 ];
 
-const money = (value: Big, { decimals, currency }: Pick<Amount, 'decimals' | 'currency'>) =>
+const formatPrice = (value: Big, { decimals, currency }: Pick<ShownPrice, 'decimals' | 'currency'>) =>
   `${formatNumber(value, decimals)} ${zxcommon.getDovizSymbol(currency) || data.anadovizadi}`;
 
-type Answer = { code: string; kind: CodeKind } & (
+type LookupState = { code: string; kind: CodeKind } & (
   | { state: 'reading' }
   | { state: 'missing'; text: string }
-  | ({ state: 'found' } & Found)
+  | ({ state: 'found' } & PriceLookup)
 );
 
 /** What does this cost? One code after the other; the answer to the last one stays. */
-export function Scf2103({ componentId }: { componentId: string }) {
-  const [answer, setAnswer] = useState<Answer>();
+export function PriceCheckScreen({ componentId }: { componentId: string }) {
+  const [answer, setAnswer] = useState<LookupState>();
   const [branch, setBranch] = useState(() => keyText(data.ontanimli_sube_key) || '0');
   const [rates, setRates] = useState<CurrencyRateRow[]>(data.dovizKurList);
-  const newest = useRef(0);
-  const place = useRef(branch);
+  const lastLookupId = useRef(0);
+  const currentBranch = useRef(branch);
 
   useEffect(() => {
     void webservice.call<CurrencyRateRow[]>(methods.dovizKurlari, {}, { silent: true }).then(outcome => {
@@ -85,39 +94,39 @@ export function Scf2103({ componentId }: { componentId: string }) {
     });
   }, []);
 
-  const [read] = useState(() => async (kind: CodeKind, code: string) => {
-    const mine = ++newest.current;
+  const [lookUp] = useState(() => async (kind: CodeKind, code: string) => {
+    const mine = ++lastLookupId.current;
     setAnswer({ code, kind, state: 'reading' });
-    const item = await itemOf(kind, code);
-    if (mine !== newest.current) return;
-    if (typeof item === 'string') {
+    const product = await fetchProductWithPrices(kind, code);
+    if (mine !== lastLookupId.current) return;
+    if (typeof product === 'string') {
       void playErrorSound();
-      return setAnswer({ code, kind, state: 'missing', text: item });
+      return setAnswer({ code, kind, state: 'missing', text: product });
     }
-    const show = (found: Found) => setAnswer({ code, kind, state: 'found', ...found });
+    const show = (found: PriceLookup) => setAnswer({ code, kind, state: 'found', ...found });
     // Nobody waits for a campaign to see a price that is known.
-    show({ item, unsure: 'asked' });
-    const found = await withCampaign(item, place.current);
-    if (mine === newest.current) show(found);
+    show({ product, campaignState: 'asked' });
+    const found = await fetchCampaignOf(product, currentBranch.current);
+    if (mine === lastLookupId.current) show(found);
   });
   // Nothing waits for the code before it: whoever scans on has no use for that one's price.
   const [queue] = useState(
     () =>
       new ScanQueue<CodeKind>(async (kind, [entry]) => {
-        void read(kind, String(entry?.no));
+        void lookUp(kind, String(entry?.no));
         return true;
       }),
   );
 
-  const options = branches();
+  const options = branchChoices();
   const branchName = options.find(([key]) => key === branch)?.[1] ?? '';
   async function chooseBranch() {
     const chosen = await pickOption({ title: 'Şube Seçiniz', options, value: branch });
     if (chosen === undefined || chosen === branch) return;
-    place.current = chosen;
+    currentBranch.current = chosen;
     setBranch(chosen);
     // The price on the screen was the other branch's.
-    if (answer) void read(answer.kind, answer.code);
+    if (answer) void lookUp(answer.kind, answer.code);
   }
 
   return (
@@ -125,7 +134,7 @@ export function Scf2103({ componentId }: { componentId: string }) {
       <NuvNavbar title="Fiyat Gör" onBack={() => navigation.pop(componentId)} />
       <BarcodeBar
         queue={queue}
-        modes={MODES}
+        modes={SCAN_MODES}
         offersDefinitions={false}
         buttons={[
           {
@@ -140,7 +149,7 @@ export function Scf2103({ componentId }: { componentId: string }) {
         <LoadingWithRetry
           key={answer.code}
           specialText={answer.code}
-          onRetry={() => void read(answer.kind, answer.code)}
+          onRetry={() => void lookUp(answer.kind, answer.code)}
         />
       ) : answer?.state === 'missing' ? (
         <View style={styles.middle}>
@@ -150,11 +159,11 @@ export function Scf2103({ componentId }: { componentId: string }) {
           <NuvButton
             text={translate._('Tekrar Dene')}
             icon="refresh"
-            onPress={() => void read(answer.kind, answer.code)}
+            onPress={() => void lookUp(answer.kind, answer.code)}
           />
         </View>
       ) : answer ? (
-        <Result key={`${answer.code}/${newest.current}`} {...answer} rates={rates} />
+        <FoundProduct key={`${answer.code}/${lastLookupId.current}`} {...answer} rates={rates} />
       ) : (
         <View style={styles.middle}>
           <Text style={styles.text}>{translate._('Fiyatını görmek istediğiniz ürünü okutun.')}</Text>
@@ -164,46 +173,62 @@ export function Scf2103({ componentId }: { componentId: string }) {
   );
 }
 
-function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRateRow[] }) {
+function FoundProduct({
+  product,
+  campaign,
+  campaignState,
+  rates,
+}: PriceLookup & { rates: CurrencyRateRow[] }) {
   const [pictures, setPictures] = useState<string[]>([]);
   useEffect(() => {
     let left = false;
-    void picturesOf(item).then(found => {
+    void fetchPictures(product).then(found => {
       if (!left) setPictures(found);
     });
     return () => {
       left = true;
     };
-  }, [item]);
-  const withoutVat = isYes(setting('kdvharicfiyat'), true);
-  const lists = shownLists();
-  const priceIn = (list: PriceNumber): Prices | undefined => {
-    const price = amountIn(item, list);
-    return price && { price, own: list === lists[0] ? reduced(item, price, campaign) : undefined };
+  }, [product]);
+  const showsWithoutVat = isYes(companySetting('kdvharicfiyat'), true);
+  const lists = shownPriceNumbers();
+  const pricesIn = (list: PriceNumber): Prices | undefined => {
+    const listPrice = priceInList(product, list);
+    return (
+      listPrice && {
+        listPrice,
+        campaignPrice: list === lists[0] ? applyCampaign(product, listPrice, campaign) : undefined,
+      }
+    );
   };
-  const display = listNumber(setting('gorsel'));
+  const displayedList = priceNumberOf(companySetting('gorsel'));
   return (
     <ScrollView contentContainerStyle={styles.result}>
       <Text role="heading" style={styles.name}>
-        {`${item.name} (${item.unit})`}
+        {`${product.name} (${product.unit})`}
       </Text>
       <View style={styles.codes}>
-        <Text style={styles.text}>{item.code}</Text>
-        <Text style={styles.text}>{item.barcode}</Text>
+        <Text style={styles.text}>{product.code}</Text>
+        <Text style={styles.text}>{product.barcode}</Text>
       </View>
-      {unsure === 'unread' ? (
+      {campaignState === 'unread' ? (
         <Text role="alert" style={[styles.text, styles.missing]}>
           {translate._('Kampanya okunamadı, fiyat farklı olabilir.')}
         </Text>
       ) : null}
       {lists.map((n, at) => {
-        const prices = priceIn(n);
+        const prices = pricesIn(n);
         return (
-          prices && <PriceBox key={n} name={listName(n)} big={at === 0} {...{ ...prices, withoutVat }} />
+          prices && (
+            <PriceBox key={n} name={priceName(n)} isLarge={at === 0} {...{ ...prices, showsWithoutVat }} />
+          )
         );
       })}
-      {display ? <DisplayPrice list={display} prices={priceIn(display)} rates={rates} /> : null}
-      {unsure === 'asked' ? <Text style={styles.text}>{translate._('Kampanyaya bakılıyor...')}</Text> : null}
+      {displayedList ? (
+        <MainCurrencyPrice list={displayedList} prices={pricesIn(displayedList)} rates={rates} />
+      ) : null}
+      {campaignState === 'asked' ? (
+        <Text style={styles.text}>{translate._('Kampanyaya bakılıyor...')}</Text>
+      ) : null}
       {pictures.length ? (
         <ScrollView horizontal showsHorizontalScrollIndicator={false}>
           {pictures.map(uri => (
@@ -213,10 +238,10 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
               accessibilityLabel={translate._('Fotoğrafı büyüt')}
               onPress={() =>
                 navigation.push('NuvImageManager', {
-                  _key_kayit: item.key,
+                  _key_kayit: product.key,
                   kayitturu: 'scf_stokkart',
-                  extraInfo: item.code,
-                  name: item.name,
+                  extraInfo: product.code,
+                  name: product.name,
                   isVisibleImageModal: true,
                 })
               }
@@ -231,36 +256,40 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
 }
 
 interface Prices {
-  price: Amount;
+  listPrice: ShownPrice;
   /** The campaign's price, in place of the list's. */
-  own: Amount | undefined;
+  campaignPrice: ShownPrice | undefined;
 }
 
 interface PriceProps extends Prices {
   name: string;
-  withoutVat: boolean;
-  big: boolean;
+  showsWithoutVat: boolean;
+  isLarge: boolean;
 }
 
-function PriceBox({ name, price, own, withoutVat, big }: PriceProps) {
-  const now = own ?? price;
-  const hasPrice = !now.gross.eq(0);
+function PriceBox({ name, listPrice, campaignPrice, showsWithoutVat, isLarge }: PriceProps) {
+  const validPrice = campaignPrice ?? listPrice;
+  const hasPrice = !validPrice.withVat.eq(0);
   return (
     <View style={styles.box}>
       <View style={styles.codes}>
         <Text style={styles.list}>{translate._(name)}</Text>
         {hasPrice ? <Text style={styles.text}>{translate._('(Kdv Dahil)')}</Text> : null}
       </View>
-      {own && !price.gross.eq(0) ? <Text style={styles.old}>{money(price.gross, price)}</Text> : null}
+      {campaignPrice && !listPrice.withVat.eq(0) ? (
+        <Text style={styles.old}>{formatPrice(listPrice.withVat, listPrice)}</Text>
+      ) : null}
       <Text
         adjustsFontSizeToFit
         numberOfLines={1}
-        style={[styles.price, big && styles.big, own && styles.campaign]}
+        style={[styles.price, isLarge && styles.big, campaignPrice && styles.campaign]}
       >
-        {hasPrice ? money(now.gross, now) : translate._('Fiyat yok')}
+        {hasPrice ? formatPrice(validPrice.withVat, validPrice) : translate._('Fiyat yok')}
       </Text>
-      {withoutVat && hasPrice ? (
-        <Text style={styles.net}>{`${translate._('KDV HARİÇ')}  ${money(now.net, now)}`}</Text>
+      {showsWithoutVat && hasPrice ? (
+        <Text
+          style={styles.net}
+        >{`${translate._('KDV HARİÇ')}  ${formatPrice(validPrice.withoutVat, validPrice)}`}</Text>
       ) : null}
     </View>
   );
@@ -273,17 +302,17 @@ interface DisplayProps {
 }
 
 /** What is paid in the company's own currency, whatever the list keeps it in. */
-function DisplayPrice({ list, prices, rates }: DisplayProps) {
+function MainCurrencyPrice({ list, prices, rates }: DisplayProps) {
   if (!prices) return null;
-  const now = prices.own ?? prices.price;
+  const validPrice = prices.campaignPrice ?? prices.listPrice;
   // The price is already shown, further up.
-  const isShown = now.currency === data.anadovizadi && shownLists().includes(list);
-  if (isShown || now.gross.eq(0)) return null;
+  const isShown = validPrice.currency === data.anadovizadi && shownPriceNumbers().includes(list);
+  if (isShown || validPrice.withVat.eq(0)) return null;
   const column = `kur${Number(parameter('sis.doviz.genel') || 0) + 1}` as RateField;
-  const amount = inMainCurrency(now, rates, column);
+  const amount = convertToMainCurrency(validPrice, rates, column);
   return (
     <Text style={styles.net}>
-      {`${translate._(listName(list))}: ${amount ? money(amount, { ...now, currency: data.anadovizadi }) : translate._('Kur bulunamadı.')}`}
+      {`${translate._(priceName(list))}: ${amount ? formatPrice(amount, { ...validPrice, currency: data.anadovizadi }) : translate._('Kur bulunamadı.')}`}
     </Text>
   );
 }

@@ -1,15 +1,22 @@
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
-import { itemOf } from './lookUp';
-import { amountIn, type Campaign, inMainCurrency, itemOfBarcode, itemOfRow, reduced } from './prices';
+import { fetchProductWithPrices } from './lookUp';
+import {
+  applyCampaign,
+  type CampaignPrice,
+  convertToMainCurrency,
+  priceInList,
+  productOfBarcode,
+  productOfRow,
+} from './prices';
 
 const row = (fiyat1: unknown, kdvdurumu1: string, more = {}) =>
-  itemOfRow({ stokkartkodu: 'A', kdvsatis: '20', fiyat1, kdvdurumu1, doviz1: 'TL', ...more } as any);
-const both = (amount: ReturnType<typeof amountIn>) =>
-  amount && [amount.gross.toFixed(2), amount.net.toFixed(2)];
-const less10: Campaign = { fiyatturu: '2', fiyatartieksi: '-', fiyatyuzde: '10', kdv: 'H' };
+  productOfRow({ stokkartkodu: 'A', kdvsatis: '20', fiyat1, kdvdurumu1, doviz1: 'TL', ...more } as any);
+const both = (amount: ReturnType<typeof priceInList>) =>
+  amount && [amount.withVat.toFixed(2), amount.withoutVat.toFixed(2)];
+const less10: CampaignPrice = { fiyatturu: '2', fiyatartieksi: '-', fiyatyuzde: '10', kdv: 'H' };
 
-test.each<[string, string, unknown, Campaign | undefined, string[], string[] | undefined]>([
+test.each<[string, string, unknown, CampaignPrice | undefined, string[], string[] | undefined]>([
   ['VAT is added to a price kept without it', 'H', '100', undefined, ['120.00', '100.00'], undefined],
   ['and taken out of one kept with it', 'D', '120', undefined, ['120.00', '100.00'], undefined],
   ['a percentage counts once', 'H', '100', less10, ['120.00', '100.00'], ['108.00', '90.00']],
@@ -47,10 +54,10 @@ test.each<[string, string, unknown, Campaign | undefined, string[], string[] | u
     undefined,
   ],
 ])('%s', (_, state, value, card, list, campaign) => {
-  const item = row(value, state);
-  const price = amountIn(item, 1)!;
+  const product = row(value, state);
+  const price = priceInList(product, 1)!;
   expect(both(price)).toEqual(list);
-  expect(both(reduced(item, price, card))).toEqual(campaign);
+  expect(both(applyCampaign(product, price, card))).toEqual(campaign);
 });
 
 test("a box's barcode shows the box's price under the box's name", () => {
@@ -61,7 +68,7 @@ test("a box's barcode shows the box's price under the box's name", () => {
     _key_sis_doviz2: { adi: 'TL' },
   });
   const [piece, box] = [9223365439785137001n, 9223365439785137002n];
-  const item = itemOfBarcode({
+  const product = productOfBarcode({
     stokkart: { stokkartkodu: 'A', kdvsatis: '1', m_birimler: [unit(piece, '5'), unit(box, '55')] } as any,
     barkod: '869',
     _key_secilibirim: box,
@@ -70,23 +77,23 @@ test("a box's barcode shows the box's price under the box's name", () => {
       [box, 'Koli'],
     ],
   });
-  expect([item.unit, item.price(2).value]).toEqual(['Koli', '55']);
+  expect([product.unit, product.price(2).value]).toEqual(['Koli', '55']);
   // A campaign names the price of a piece, but its percentages hold for boxes, too.
-  const price = amountIn(item, 2)!;
-  expect(reduced(item, price, { fiyatturu: '1', birimfiyatindirimli: '4' })).toBeUndefined();
-  expect(reduced(item, price, less10)?.gross.toFixed(2)).toBe('49.50');
+  const price = priceInList(product, 2)!;
+  expect(applyCampaign(product, price, { fiyatturu: '1', birimfiyatindirimli: '4' })).toBeUndefined();
+  expect(applyCampaign(product, price, less10)?.withVat.toFixed(2)).toBe('49.50');
 });
 
 test('a price in the own currency is what is paid: with VAT, and nothing without a rate', () => {
   data.anadovizadi = 'TL';
   const rates = [{ _key: 1, adi: 'USD', kur1: '40', kur2: '41' }];
   const lira = (state: string, doviz1: string) =>
-    inMainCurrency(amountIn(row('2', state, { doviz1 }), 1)!, rates, 'kur2')?.toFixed();
+    convertToMainCurrency(priceInList(row('2', state, { doviz1 }), 1)!, rates, 'kur2')?.toFixed();
   expect([lira('D', 'TL'), lira('D', 'USD'), lira('H', 'USD')]).toEqual(['2', '82', '98.4']);
   expect(lira('D', 'EUR')).toBeUndefined();
 });
 
 test('a code that nobody has answered for isn’t called unknown', async () => {
   jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'unknown' });
-  expect(await itemOf('barkod', '869')).toBe('Sunucuya erişilemiyor!');
+  expect(await fetchProductWithPrices('barkod', '869')).toBe('Sunucuya erişilemiyor!');
 });

@@ -17,17 +17,17 @@ import {
   type SelectedQuantity,
 } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { byWarehouse, variantId } from './variants';
+import { identityOfVariant, quantitiesByWarehouse } from './variants';
 
-type Variant = VariantStockLevel & SelectedQuantity;
+type VariantRow = VariantStockLevel & SelectedQuantity;
 
-const stockOf = ({ screenParams }: ListContext): ProductRow | undefined =>
+const productOf = ({ screenParams }: ListContext): ProductRow | undefined =>
   screenParams.parameters?.dataScreen;
 
 /** A single warehouse's quantity is the total already. */
-function Warehouses({ row, list }: { row: Variant; list: ListContext }) {
+function WarehouseQuantities({ row, list }: { row: VariantRow; list: ListContext }) {
   if (list.screenParams.mode !== 'list' || list.optionValues.depo !== NO_RESTRICTION) return null;
-  return byWarehouse(row).map(({ key, name, quantity }) => (
+  return quantitiesByWarehouse(row).map(({ key, name, quantity }) => (
     <View key={key} style={styles.line}>
       <Text style={styles.name} numberOfLines={1}>
         {name}
@@ -37,26 +37,26 @@ function Warehouses({ row, list }: { row: Variant; list: ListContext }) {
   ));
 }
 
-function inWarehouses(value: unknown): RequestPart {
-  const seen = data.depoListMiktar.map(row => row._key);
-  return seen.length
-    ? { params: { __depolar: value === NO_RESTRICTION ? seen : [keyNumber(value)] } }
+function requestForWarehouse(value: unknown): RequestPart {
+  const visibleWarehouses = data.depoListMiktar.map(row => row._key);
+  return visibleWarehouses.length
+    ? { params: { __depolar: value === NO_RESTRICTION ? visibleWarehouses : [keyNumber(value)] } }
     : { matchesNothing: true };
 }
 
 /** Sizes and colours of one stock: how many there are, and for a document how many to take. */
-export const Scf2170 = defineList<Variant>({
+export const VariantStockLevelList = defineList<VariantRow>({
   code: 'Scf2170',
   title: 'Varyant Miktarları',
   method: methods.stokVaryantMiktar,
   fieldListCode: false,
   rights: { list: 'scf.scf2350' },
   baseRequest: list =>
-    hasKey(stockOf(list)?._key) ? { params: { _key: stockOf(list)?._key } } : { matchesNothing: true },
+    hasKey(productOf(list)?._key) ? { params: { _key: productOf(list)?._key } } : { matchesNothing: true },
   headers: [
     createHeading(list => {
       const place = data.depoListMiktar.find(row => sameKey(row._key, list.optionValues.depo))?.depoadi;
-      return [stockOf(list)?.aciklama, [stockOf(list)?.stokkartkodu, place ?? 'Tüm Depolar'].join(' · ')];
+      return [productOf(list)?.aciklama, [productOf(list)?.stokkartkodu, place ?? 'Tüm Depolar'].join(' · ')];
     }),
   ],
   searchFields: ['ozellikler'],
@@ -68,14 +68,14 @@ export const Scf2170 = defineList<Variant>({
       initialValue: ({ screenParams }: ListContext) =>
         keyText(screenParams.props.selectedDepoKey) || NO_RESTRICTION,
       isLocked: ({ screenParams }: ListContext) => screenParams.mode !== 'list',
-      requestPart: inWarehouses,
+      requestPart: requestForWarehouse,
     },
   ],
   row: {
     nameField: 'ozellikler',
-    identityOf: variantId,
+    identityOf: identityOfVariant,
     fieldTypes: { toplammiktar: 'numeric' },
-    footer: Warehouses,
+    footer: WarehouseQuantities,
     design: rowDesign(['ozellikler #1E8CCC 14 left 4', 'toplammiktar black 16 bold right 1 miktar']),
   },
   tapAction: null,

@@ -10,27 +10,28 @@ import type { Choice, ListAction, ListContext, RequestPart, SelectedQuantity } f
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { openRowsSheet } from '@/ui/dialogs/rowsSheet';
 
-type Warehouse = WarehouseStockLevel & SelectedQuantity;
+type WarehouseRow = WarehouseStockLevel & SelectedQuantity;
 
 /** The product whose stock levels are shown, as the opening screen hands it over. */
-interface Stock extends Pick<ProductRow, '_key' | 'stokkartkodu' | 'aciklama'> {
+interface ShownProduct extends Pick<ProductRow, '_key' | 'stokkartkodu' | 'aciklama'> {
   birimadi?: string;
   /** Where quantities are entered. The first unit is the main one. */
   _key_secilibirim?: Key;
   birimler?: Choice[];
 }
-const stockOf = ({ screenParams }: ListContext): Stock | undefined => screenParams.parameters?.dataScreen;
+const productOf = ({ screenParams }: ListContext): ShownProduct | undefined =>
+  screenParams.parameters?.dataScreen;
 
 /** Who may see no warehouse's quantities sees none; without a stock the list would add up everything. */
-function ofStock(list: ListContext): RequestPart {
-  const seen = data.depoListMiktar.map(row => keyText(row._key)).join(',');
-  const key = stockOf(list)?._key;
-  return seen && hasKey(key)
-    ? { filters: [['_key', 'IN', seen]], params: { _key: key } }
+function requestForProduct(list: ListContext): RequestPart {
+  const visibleWarehouses = data.depoListMiktar.map(row => keyText(row._key)).join(',');
+  const key = productOf(list)?._key;
+  return visibleWarehouses && hasKey(key)
+    ? { filters: [['_key', 'IN', visibleWarehouses]], params: { _key: key } }
     : { matchesNothing: true };
 }
 
-const places: ListAction<Warehouse> = {
+const shelvesAction: ListAction<WarehouseRow> = {
   key: 'rafyerleri',
   text: 'Raf Yerleri',
   run: (row, list) =>
@@ -40,7 +41,7 @@ const places: ListAction<Warehouse> = {
       params: {
         _key_sis_depo: row._key,
         ...companyAndPeriodArguments(),
-        _key_scf_stokkart: stockOf(list)?._key,
+        _key_scf_stokkart: productOf(list)?._key,
       },
       emptyText: 'Raf Miktarı Bulunamadı',
       columns: [
@@ -52,15 +53,15 @@ const places: ListAction<Warehouse> = {
 };
 
 /** Where the stock is. For a document, it also asks how much to take from each warehouse. */
-export const Scf2320 = defineList<Warehouse>({
+export const WarehouseStockLevelList = defineList<WarehouseRow>({
   code: 'Scf2320',
   title: 'Stok Depo Miktarları',
   method: 'scf_stok_depo_miktarlari_listele',
   rights: { list: 'scf.scf2350' },
-  baseRequest: ofStock,
+  baseRequest: requestForProduct,
   headers: [
     createHeading(list => {
-      const { aciklama, stokkartkodu, birimadi, birimler } = stockOf(list) ?? {};
+      const { aciklama, stokkartkodu, birimadi, birimler } = productOf(list) ?? {};
       // It is counted in pieces, also for who has a line of boxes before him.
       return [aciklama, [stokkartkodu, birimadi ?? birimler?.[0]?.[1]].filter(Boolean).join(' · ')];
     }),
@@ -73,13 +74,13 @@ export const Scf2320 = defineList<Warehouse>({
       ['depoadi #00994C 14 left 1', 'fiili_stok black 16 bold right 1 miktar'],
     ),
   },
-  tapAction: places,
-  rowMenu: [places, designAction],
+  tapAction: shelvesAction,
+  rowMenu: [shelvesAction, designAction],
   pick: {
     quantityOfEveryRow: (_, list) => ({
       selectedMiktar: '',
-      selectedBirim: stockOf(list)?._key_secilibirim,
-      ...({ birimList: stockOf(list)?.birimler } as object),
+      selectedBirim: productOf(list)?._key_secilibirim,
+      ...({ birimList: productOf(list)?.birimler } as object),
     }),
     createAnswer: (rows, list) =>
       rows.length
@@ -88,7 +89,7 @@ export const Scf2320 = defineList<Warehouse>({
             selectedBirim: keyText(row.selectedBirim),
             _key_sis_depo: row._key,
             _key_sis_sube: row._key_sis_sube,
-            _key: keyText(stockOf(list)?._key),
+            _key: keyText(productOf(list)?._key),
           }))
         : 'Ürün eklemelisiniz!',
   },

@@ -1,12 +1,12 @@
 import { data } from '@/core/data';
-import { Scf2320 } from './Scf2320';
-import { byWarehouse, variantId } from './variants';
+import { WarehouseStockLevelList } from './Scf2320';
+import { identityOfVariant, quantitiesByWarehouse } from './variants';
 
 test('variants whose keys read the same in a row are two variants', () => {
   const one = { _key_scf_stokkart_ozellik1: 1n, _key_scf_stokkart_ozellik2: 23n };
   const other = { _key_scf_stokkart_ozellik1: 12n, _key_scf_stokkart_ozellik2: 3n };
-  expect(variantId(one)).not.toBe(variantId(other));
-  expect(variantId({ ...one, _key_scf_stokkart_ozellik3: '' })).toBe(variantId(one));
+  expect(identityOfVariant(one)).not.toBe(identityOfVariant(other));
+  expect(identityOfVariant({ ...one, _key_scf_stokkart_ozellik3: '' })).toBe(identityOfVariant(one));
 });
 
 test('half a kilo and what is missing are quantities, nothing is none', () => {
@@ -17,7 +17,7 @@ test('half a kilo and what is missing are quantities, nothing is none', () => {
     miktar$9223365439785136002: '-2.0000000000',
     miktar$7: '0.0000000000',
   };
-  expect(byWarehouse(row)).toEqual([
+  expect(quantitiesByWarehouse(row)).toEqual([
     { key: '9223365439785136001', name: 'Merkez - Ana Depo', quantity: '0.5000000000' },
     { key: '9223365439785136002', name: '', quantity: '-2.0000000000' },
   ]);
@@ -36,7 +36,7 @@ test.each([
     },
   ],
 ])('what lies in the warehouses is said to be pieces beside %s', (_, units) => {
-  const Heading = Scf2320.def.headers![0] as (props: object) => { props: object };
+  const Heading = WarehouseStockLevelList.def.headers![0] as (props: object) => { props: object };
   const dataScreen = { aciklama: 'Kurşun Kalem', stokkartkodu: 'KRT-004', ...units };
   const { props } = Heading({ list: { screenParams: { parameters: { dataScreen } } } });
   expect(props).toEqual({ title: 'Kurşun Kalem', code: 'KRT-004 · Adet' });

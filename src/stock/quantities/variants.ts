@@ -4,17 +4,19 @@ import { toBig } from '@/core/numbers';
 import type { VariantFeatures, VariantStockLevel } from '@/core/records/stock';
 
 /** A variant is known by its properties alone. */
-export const variantId = (row: VariantFeatures): string =>
+export const identityOfVariant = (row: VariantFeatures): string =>
   ([1, 2, 3, 4, 5, 6, 7, 8, 9] as const).map(n => keyText(row[`_key_scf_stokkart_ozellik${n}`])).join('/');
 
 /** What lies in each warehouse: the columns are named after them, "miktar$<key>". */
-export function byWarehouse(
+export function quantitiesByWarehouse(
   row: Partial<VariantStockLevel>,
 ): { key: string; name: string; quantity: string }[] {
   return Object.entries(row).flatMap(([field, value]) => {
     const [name = '', key] = field.split('$');
     if (!key || !name.includes('miktar') || !toBig(value) || toBig(value)!.eq(0)) return [];
-    const found = data.depoListMiktar.find(one => keyText(one._key) === key);
-    return [{ key, name: found ? `${found.subeadi} - ${found.depoadi}` : '', quantity: String(value) }];
+    const warehouse = data.depoListMiktar.find(one => keyText(one._key) === key);
+    return [
+      { key, name: warehouse ? `${warehouse.subeadi} - ${warehouse.depoadi}` : '', quantity: String(value) },
+    ];
   });
 }

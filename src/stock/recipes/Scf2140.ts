@@ -2,13 +2,13 @@ import type { ProductRow } from '@/core/records/stock';
 import { defineList } from '@/framework/list/defineList';
 import { designAction, recordForm, viewOnTap } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { KINDS } from '../cards/kinds';
-import { inStock } from '../cards/Scf2100';
+import { PRODUCT_KINDS } from '../cards/kinds';
+import { inStockOption } from '../cards/Scf2100';
 
-const names = Object.fromEntries(KINDS.map(([, text, , kind]) => [kind, text]));
+const kindTexts = Object.fromEntries(PRODUCT_KINDS.map(([, text, , kind]) => [kind, text]));
 
 /** What is made from other stock: products, half-made ones and mixed parcels. */
-export const Scf2140 = defineList<ProductRow>({
+export const RecipeList = defineList<ProductRow>({
   code: 'Scf2140',
   title: 'Reçete Listesi',
   method: 'scf_stokkart_listele',
@@ -16,11 +16,11 @@ export const Scf2140 = defineList<ProductRow>({
   storageName: 'Scf2300',
   rights: { list: 'scf.scf2140.00', view: 'scf.scf2140.01' },
   baseRequest: { filters: [['stokkartturu', 'IN', 'MML, YMML, KK']] },
-  options: [inStock],
+  options: [inStockOption],
   searchFields: ['firmaadi', 'durum', 'stokkartkodu', 'aciklama'],
   row: {
     nameField: 'stokkartkodu',
-    valueTexts: { stokkartturu: names },
+    valueTexts: { stokkartturu: kindTexts },
     design: rowDesign(
       ['stokkartkodu black 12 left 1', 'aciklama black 12 right 1'],
       ['stokkartturu black 14 left 1', 'anabirimadi black 12 center 1'],

@@ -19,17 +19,17 @@ import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 
-const STATUS = 'scf_malzeme_durumu_getir';
+const STATUS_METHOD = 'scf_malzeme_durumu_getir';
 
 /** What the server computes the status for: one warehouse, or a group of them. */
-interface Query {
+interface StatusQuery {
   _key_sis_depo?: string;
   _key_sis_depofiltre?: string;
   raporlamadovizinegorehesapla: boolean;
   faturayagorehesapla: boolean;
 }
 
-const first = (): Query => ({
+const createInitialQuery = (): StatusQuery => ({
   _key_sis_depo: keyText(defaultWarehouse(data.depoListHareket)?._key) || undefined,
   raporlamadovizinegorehesapla: false,
   faturayagorehesapla: false,
@@ -37,37 +37,37 @@ const first = (): Query => ({
 
 /** What the form needs to know beside the status itself. */
 interface LoadedStatus {
-  $query: Query;
+  $query: StatusQuery;
   /** The product; undefined if it couldn't be read. */
   $card?: Product;
   /** Name of the group of warehouses, if one was chosen. */
   $warehouse?: string;
 }
 
-async function read({ row, screenParams }: FormTarget, call: ServerCall) {
+async function readStatus({ row, screenParams }: FormTarget, call: ServerCall) {
   const key = screenParams.dataScreen?._key;
-  const query: Query = row.query ?? first();
-  const chosen = query._key_sis_depo ?? query._key_sis_depofiltre;
-  const [status, card] = await Promise.all([
+  const query: StatusQuery = row.query ?? createInitialQuery();
+  const warehouseKey = query._key_sis_depo ?? query._key_sis_depofiltre;
+  const [status, productAnswer] = await Promise.all([
     // Without a warehouse the server would add up those that the user may not see.
-    chosen ? call(STATUS, { params: query, key }) : createDoneOutcome({}),
+    warehouseKey ? call(STATUS_METHOD, { params: query, key }) : createDoneOutcome({}),
     row.card ? createDoneOutcome(row.card) : call('scf_stokkart_getir', { key }),
   ]);
   if (status.state !== 'done') return status;
-  const more: LoadedStatus = { $query: query, $card: resultOf(card), $warehouse: row.warehouse };
-  return createDoneOutcome({ ...status.reply.result, ...more });
+  const loaded: LoadedStatus = { $query: query, $card: resultOf(productAnswer), $warehouse: row.warehouse };
+  return createDoneOutcome({ ...status.reply.result, ...loaded });
 }
 
-function Options({ query, close }: { query: Query; close: (query?: Values) => void }) {
-  const [wanted, setWanted] = useState(query);
+function OptionsDialog({ query, close }: { query: StatusQuery; close: (query?: Values) => void }) {
+  const [chosen, setChosen] = useState(query);
   const [groups, setGroups] = useState<WarehouseGroup[]>([]);
   useEffect(() => {
     void fetchWarehouseGroups(data.depoListHareket).then(all =>
       setGroups(all.filter(one => one.isFullyVisible)),
     );
   }, []);
-  const change = (values: Partial<Query>) => setWanted({ ...wanted, ...values });
-  const group = groups.find(one => one.key === wanted._key_sis_depofiltre);
+  const change = (values: Partial<StatusQuery>) => setChosen({ ...chosen, ...values });
+  const group = groups.find(one => one.key === chosen._key_sis_depofiltre);
   return (
     <DialogBox
       title="Seçenekler"
@@ -75,7 +75,7 @@ function Options({ query, close }: { query: Query; close: (query?: Values) => vo
         {
           text: 'Tamam',
           color: colors.ACTIONPOSITIVE,
-          onPress: () => close({ query: wanted, warehouse: group?.name }),
+          onPress: () => close({ query: chosen, warehouse: group?.name }),
         },
         { text: 'Kapat', color: colors.LISTGRAYDARK, onPress: () => close() },
       ]}
@@ -84,24 +84,24 @@ function Options({ query, close }: { query: Query; close: (query?: Values) => vo
         label="Depo Grubu"
         placeholder={groups.length ? undefined : 'Depo Grubu Yok'}
         options={groups.map(one => [one.key, one.name])}
-        value={wanted._key_sis_depofiltre}
+        value={chosen._key_sis_depofiltre}
         onChange={key => change({ _key_sis_depofiltre: String(key), _key_sis_depo: undefined })}
       />
       <NuvCombo
         label="Depo"
         placeholder={data.depoListHareket.length ? undefined : 'Depo yok.'}
         options={warehouseChoices(data.depoListHareket)}
-        value={wanted._key_sis_depo}
+        value={chosen._key_sis_depo}
         onChange={key => change({ _key_sis_depo: keyText(key), _key_sis_depofiltre: undefined })}
       />
       <NuvSwitch
         label="Raporlama Dövizine Göre Hesapla"
-        value={wanted.raporlamadovizinegorehesapla}
+        value={chosen.raporlamadovizinegorehesapla}
         onChange={raporlamadovizinegorehesapla => change({ raporlamadovizinegorehesapla })}
       />
       <NuvSwitch
         label="Faturaya Göre Hesapla"
-        value={wanted.faturayagorehesapla}
+        value={chosen.faturayagorehesapla}
         onChange={faturayagorehesapla => change({ faturayagorehesapla })}
       />
     </DialogBox>
@@ -109,49 +109,55 @@ function Options({ query, close }: { query: Query; close: (query?: Values) => vo
 }
 
 /** Whose status it is and where, with the way to another warehouse. */
-function Bar({ form }: { form: LiveForm }) {
+function ProductBar({ form }: { form: LiveForm }) {
   const { $query, $card, $warehouse } = form.record;
-  const { $query: query, $card: card, $warehouse: group }: LoadedStatus = { $query, $card, $warehouse };
-  const unit = card?.m_birimler?.[0]?._key_sis_stok_birim_listesi;
-  const place = hasKey(query._key_sis_depo)
+  const {
+    $query: query,
+    $card: product,
+    $warehouse: groupName,
+  }: LoadedStatus = { $query, $card, $warehouse };
+  const unit = product?.m_birimler?.[0]?._key_sis_stok_birim_listesi;
+  const warehouseName = hasKey(query._key_sis_depo)
     ? warehouseChoices(data.depoListHareket).find(([key]) => key === query._key_sis_depo)?.[1]
-    : group;
-  const choose = async () => {
-    const answer = await openSheet<Values>('Seçenekler', close => <Options query={query} close={close} />);
-    if (answer) form.emit('press:secenekler', { ...answer, card });
+    : groupName;
+  const openOptions = async () => {
+    const answer = await openSheet<Values>('Seçenekler', close => (
+      <OptionsDialog query={query} close={close} />
+    ));
+    if (answer) form.emit('press:secenekler', { ...answer, card: product });
   };
   return (
     <View style={styles.bar}>
-      {card ? (
+      {product ? (
         <>
           <Text style={styles.name} numberOfLines={2}>
-            {card.aciklama}
+            {product.aciklama}
           </Text>
-          <Text style={styles.code}>{`${card.stokkartkodu}  [${unit?.birimadi ?? 'Birim yok'}]`}</Text>
+          <Text style={styles.code}>{`${product.stokkartkodu}  [${unit?.birimadi ?? 'Birim yok'}]`}</Text>
         </>
       ) : null}
       <NuvButton
         icon="options-outline"
-        text={translate._(place ?? 'Depo seçilmedi.')}
-        onPress={() => void choose()}
+        text={translate._(warehouseName ?? 'Depo seçilmedi.')}
+        onPress={() => void openOptions()}
       />
     </View>
   );
 }
 
 /** How much of a stock there is, came and went, as the server computes it now. */
-export const Scf2130 = defineForm({
+export const ProductStatusForm = defineForm({
   code: 'Scf2130',
   title: 'Malzeme Durumu',
   template: ['scf2130', 'SHS'],
-  api: { read: read, add: STATUS },
+  api: { read: readStatus, add: STATUS_METHOD },
   viewOnly: true,
   adaptPages(all, { hasRight }) {
-    const isHidden = createHiddenColumnsTest(STATUS, hasRight);
+    const isHidden = createHiddenColumnsTest(STATUS_METHOD, hasRight);
     for (const page of all)
       page.alanlar = page.alanlar.filter(field => !isHidden?.(valueName(field.fieldname)));
   },
-  components: { bar: Bar },
+  components: { bar: ProductBar },
   rules: [{ on: 'press:secenekler', run: (_, __, { value }) => ({ recordToLoad: value }) }],
 });
 

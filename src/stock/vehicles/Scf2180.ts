@@ -3,7 +3,7 @@ import type { DeliveryVehicleRow } from '@/core/records/stock';
 import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-export const Scf2180 = defineList<DeliveryVehicleRow>({
+export const DeliveryVehicleList = defineList<DeliveryVehicleRow>({
   code: 'Scf2180',
   title: 'Sevk Araç Listesi',
   method: 'scf_sevkaraci_listele',
