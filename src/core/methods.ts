@@ -147,15 +147,6 @@ export const billActions = {
 /** A campaign of this price kind has a price of its own. Other kinds are the number of a price. */
 export const FIXED_CAMPAIGN_PRICE = 'S';
 
-/**
- * Fields of a step in the processing of a service form: its type, and whether the user is asked for the work done or a
- * signature.
- */
-export const serviceStepFields = {
-  type: '_key_shy_servisformu_tipi',
-  asksWork: 'yapilanislempenceresiac',
-  asksSignature: 'mobilimzapenceresiac',
-} as const;
 /** How urgent a service form is. */
 export const servicePriorities: [key: string, label: string][] = [
   ['0', 'Düşük'],

@@ -4,6 +4,7 @@ import { parseJson } from '@/core/json';
 import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { sumField, toBigOrZero } from '@/core/numbers';
+import type { ServiceFormRow, ServiceStep } from '@/core/records/service';
 import type { CallOutcome, ServerCall } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import { appServices } from '@/framework/appServices';
@@ -36,8 +37,7 @@ import { changeToUserWarehouse } from './form/partsWarehouse';
 import { computeTotals } from './form/summary';
 import { addWork, changeStep, followForm } from './list/formChanges';
 import { ServiceFormList } from './list/serviceFormList';
-import { type ServiceFormRow, textToSign } from './serviceFormRow';
-import type { ServiceStep } from './serviceSteps';
+import { textToSign } from './serviceFormRow';
 import { decideOnSignature } from './signature';
 import { finishPendingSignatures, signSavedForm } from './signSavedForms';
 
@@ -1416,7 +1416,12 @@ test('a form that wasn’t signed before the logout is signed after the next log
 
 describe('changing a form from the list', () => {
   const work = { solution: '5', time: '2', unit: 'S' as const, text: 'Conta yenilendi' };
-  async function move(name: string, faults: Record<string, Fault[]>, hands = {}, durum = 'A') {
+  async function move(
+    name: string,
+    faults: Record<string, Fault[]>,
+    hands = {},
+    durum: ServiceFormRow['durum'] = 'A',
+  ) {
     const shop = createTestServer(faults);
     const row: ServiceFormRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     const world = createTestServices({ server: shop.answer });
@@ -1542,6 +1547,14 @@ describe('changing a form from the list', () => {
     expect(shop.rows('shy_servisformu')[0].takipcikullanicikeys).toBe(`${colleague},${user}`);
   });
 
+  test('whoever wants to follow a form that a colleague has deleted is told so', async () => {
+    const shop = createTestServer();
+    const [listed] = shop.rows('shy_servisformu');
+    const world = createTestServices({ server: shop.answer });
+    expect(await followForm(world, { ...listed, _key: 1 })).toBe(false);
+    expect(world.messages).toEqual([`${listed.fisno} numaralı servis formu bulunamadı.`]);
+  });
+
   test('a closed form can’t be changed, and nobody has to sign', async () => {
     const { done, said, given } = await move('Müşteriye Teslim', {}, {}, 'K');
     expect(done).toBe(false);
@@ -1550,7 +1563,7 @@ describe('changing a form from the list', () => {
   });
 });
 
-test.each([
+test.each<['+' | '-' | '', string, string | undefined]>([
   ['+', '10', '220'],
   ['-', '10', '180'],
   ['', '10', undefined],

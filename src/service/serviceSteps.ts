@@ -1,47 +1,35 @@
 import { isYes } from '@/core/flags';
-import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
-import { serviceStepFields } from '@/core/methods';
+import { hasKey, keyOf, sameKey } from '@/core/keys';
+import type { ServiceStep } from '@/core/records/service';
+import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 
-/**
- * A step that service forms of one type go through, such as "Onarım" (repair). See `serviceStepFields` for what the
- * user is asked when a form reaches it.
- */
-export interface ServiceStep {
-  _key: Key;
-  /** Its name. */
-  aciklama: string;
-  /** Instructions that the user reads when he chooses the step. */
-  note?: string;
-  /** 't': new forms begin with this step. */
-  baslangicsureci?: string;
-  /** The department that does the work of this step. */
-  _key_sis_departman?: unknown;
-  [more: string]: unknown;
-}
-
-/** Returns whether the customer has to sign when a form reaches this step. */
+/** Returns whether the customer has to sign when a form takes this step. False without a step. */
 export const requiresSignature = (step: ServiceStep | undefined): boolean =>
-  isYes(step?.[serviceStepFields.asksSignature]);
-/** Returns whether the user has to enter the work done when a form reaches this step. */
-export const requiresWork = (step: ServiceStep): boolean => isYes(step[serviceStepFields.asksWork]);
-/** Returns whether new forms begin with this step. */
+  isYes(step?.mobilimzapenceresiac);
+/** Returns whether the user has to enter the work done when a form takes this step. */
+export const requiresWork = (step: ServiceStep): boolean => isYes(step.yapilanislempenceresiac);
+/** Returns whether new forms of the step's type begin with it. */
 export const isFirstStep = (step: ServiceStep): boolean => isYes(step.baslangicsureci);
 
-const formTypeOf = (step: ServiceStep) => keyOf(step[serviceStepFields.type]);
+/** Returns the key of the type of forms that take this step. Undefined, '' or 0 if the step belongs to every type. */
+const formTypeOf = (step: ServiceStep): unknown => keyOf(step._key_shy_servisformu_tipi);
 
-/** Returns the steps of a type of forms, [] without a type. `formType`: its key, or a row that has it. */
+/**
+ * Returns those of the steps that belong to this type of forms, in the same order. [] without a type; steps without a
+ * type are left out. `formType`: its key, or a row that has it.
+ */
 export const stepsOfType = (steps: readonly ServiceStep[], formType: unknown): ServiceStep[] =>
   hasKey(keyOf(formType)) ? steps.filter(one => sameKey(formTypeOf(one), keyOf(formType))) : [];
 
 /**
- * Returns the steps of all types of forms, or with `formType` (a key) only of that one. Steps that the server has
- * stored without a type belong to every type.
+ * Asks the server for the steps of all types of forms, or with `formType` (a key) only of that one, together with the
+ * steps that belong to every type. Undefined if the server refuses or doesn't answer; the user has been told why.
  */
 export async function fetchSteps(app: AppServices, formType?: unknown): Promise<ServiceStep[] | undefined> {
-  const outcome = await app.callServer('shy_servisformu_tipi_sureci_getir');
+  const outcome = await app.callServer<ServiceStep[]>('shy_servisformu_tipi_sureci_getir');
   if (outcome.state !== 'done') return undefined;
-  const steps = (outcome.reply.result ?? []) as ServiceStep[];
+  const steps = resultOf(outcome) ?? [];
   return hasKey(formType)
     ? steps.filter(one => !hasKey(formTypeOf(one)) || sameKey(formTypeOf(one), formType))
     : steps;

@@ -1,5 +1,7 @@
 import { data } from '@/core/data';
-import { hasKey, keyOf, keyText, type Row, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
+import type { ServiceStep } from '@/core/records/service';
+import type { Linked } from '@/core/records/values';
 import { translate } from '@/core/translate';
 import { type AppServices, confirmRemoval } from '@/framework/appServices';
 import { Draft } from '@/framework/drafts/draft';
@@ -22,13 +24,14 @@ const UNSIGNED = 'Servis formu kaydedildi, ancak imzası yok.';
 const UNSENT = 'İmza sunucuya ulaşmadı. İmza duruyor: servis formu listesini yeniden açtığınızda gönderilir.';
 const SIGNED_LATER = 'İmza bekliyor: formu açıp kaydettiğinizde alınır.';
 
-/** Why a form has no signature: the customer hasn't signed, or the signature hasn't reached the server. */
+/** Why a form has no signature: the customer hasn't signed, or his signature may not have reached the server. */
 type SigningFailure = 'unsigned' | 'unsent';
 
 /**
- * Lets the customer sign if he hasn't yet, and sends the signature. Returns undefined if the form has its signature
- * now, or needs none any more, else why it has none. If the server refuses the signature, shows why, and the customer
- * has to sign again. The caller shows other failures.
+ * Lets the customer sign if he hasn't yet, and sends the signature once. Returns undefined if the form has its
+ * signature now, or needs none any more: then the draft is deleted. Else returns why it has none, and the caller asks
+ * the user what to do. If the server refuses the image, shows why and forgets it: the next call lets the customer sign
+ * again.
  */
 async function trySigning(
   app: AppServices,
@@ -51,9 +54,10 @@ async function trySigning(
 }
 
 /**
- * Lets the customer sign a form that was just saved. As long as that fails, the user chooses between trying again,
- * doing it later (see `postponeSigning`), and deleting the form from the server. Shows all failures. `toSign`: form,
- * step and content.
+ * Lets the customer sign a form that was just saved, and sends that. As long as it fails, the user chooses: try again;
+ * later (an image that was given stays on the device and is sent when the list of service forms is opened next); or
+ * delete the form from the server, which he has to confirm. Shows all results. If the login ends, returns without a
+ * question, and the list goes on after the next login. `toSign`: form, step and content.
  */
 export async function signSavedForm(
   app: AppServices,
@@ -102,9 +106,9 @@ export async function signSavedForm(
 }
 
 /**
- * Leaves a signature for later. One that wasn't sent is sent when the list of service forms is opened next. If the
- * customer hasn't signed, tells the user; he is only asked again after the app was closed, or when the form is saved
- * again.
+ * Leaves a signature for later, in its draft. Asks and sends nothing. An image that hasn't reached the server is sent
+ * when the list of service forms is opened next. If the customer hasn't signed, tells the user so: he is only asked
+ * again after the app was closed, or when the form is saved again.
  */
 function postponeSigning(app: AppServices, failure: SigningFailure, draft: Draft<PendingSignature>): void {
   if (failure === 'unsent' || !data.session_id) draft.release();
@@ -112,9 +116,9 @@ function postponeSigning(app: AppServices, failure: SigningFailure, draft: Draft
 }
 
 /**
- * Lets the customer sign a form that was saved some time ago, after asking the user whether to do it now, and sends the
- * signature. If he has signed already, sends that without a question, unless the total has changed. What fails is left
- * for later, see `postponeSigning`.
+ * Asks the user whether the customer can now sign a form that was saved some time ago, lets him sign, and sends that.
+ * If `signature` has his image already, sends it without a question, unless he has to pay something else now. If the
+ * user says no or the sending fails, the signature stays on the device for later, see `postponeSigning`.
  */
 export async function signOlderForm(
   app: AppServices,
@@ -127,9 +131,8 @@ export async function signOlderForm(
 }
 
 /**
- * Goes on with a signature that has a draft. Sends it if the customer has signed, else asks the user first whether to
- * let him sign now. If the total has changed since, he has to sign again. What fails is left for later, see
- * `postponeSigning`.
+ * Does the work of `signOlderForm` for a signature that is in this draft: sends the image, or asks the user whether the
+ * customer can sign now. Deletes the draft when the form is signed; else leaves it for later, see `postponeSigning`.
  */
 async function continueSigning(
   app: AppServices,
@@ -148,8 +151,9 @@ async function continueSigning(
 }
 
 /**
- * Goes on with all signatures that the device has stored, one after the other: sends them, deletes them from the
- * server, or lets the customer sign. Call it when the list of service forms is opened.
+ * Goes on with all signatures that the device has stored, one after the other: sends them, deletes them from the server
+ * if their form wasn't saved as it was signed, or asks the user whether the customer can sign now. Call it when the
+ * list of service forms is opened. Does nothing if there are none.
  */
 export async function finishPendingSignatures(
   app: AppServices,
@@ -167,15 +171,18 @@ export async function finishPendingSignatures(
 }
 
 /**
- * Call it when a form was saved or has taken another step. `rowBefore`: the form as it was before. Settles earlier
- * signatures that were sent before the form took their step, when nobody knew whether it would: keeps one for the step
- * where the form was, and deletes one that was given to leave that step, because the form was still there. Shows
- * nothing.
+ * Call it when a form was saved or has taken another step. `formBefore`: its key, and its step before that. Settles
+ * signatures that were sent at an earlier try to change the step, when nobody knew whether the form had taken it. One
+ * for the step where the form was then stays on the server. One that was given to leave that step is deleted there,
+ * because the form hadn't left it. Shows nothing.
  */
-export async function cleanUpEarlierSignatures(app: AppServices, rowBefore: Row): Promise<void> {
-  const stepBefore = keyOf(rowBefore[STEP]);
+export async function cleanUpEarlierSignatures(
+  app: AppServices,
+  formBefore: { _key?: Key; [STEP]?: Key | Linked<ServiceStep> },
+): Promise<void> {
+  const stepBefore = keyOf(formBefore[STEP]);
   for (const { draft, head } of await Draft.findUnused<PendingSignature>(SIGNATURE_DRAFT, SIGNATURE_TITLE)) {
-    const wasSentAhead = hasKey(head.from) && sameKey(head.form, rowBefore._key);
+    const wasSentAhead = hasKey(head.from) && sameKey(head.form, formBefore._key);
     if (wasSentAhead && sameKey(head.from, stepBefore)) await cleanUpSignature(app, head, 0, draft);
     else if (wasSentAhead && sameKey(head.process, stepBefore)) await cleanUpSignature(app, head, 1, draft);
     else draft.release();
@@ -183,8 +190,9 @@ export async function cleanUpEarlierSignatures(app: AppServices, rowBefore: Row)
 }
 
 /**
- * Finds out whether a form has taken the step for which its signature was sent in advance. If not, deletes the
- * signature and tells the user. Without an answer leaves it until the list is opened next.
+ * Finds out whether a form has taken the step for which its signature was sent in advance. If it has, keeps the
+ * signature on the server; if not, deletes it there, tells the user, and waits until he has read that. As long as the
+ * server can't tell, leaves the draft until the list is opened next.
  */
 async function settleSignatureSentAhead(
   app: AppServices,

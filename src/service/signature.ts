@@ -1,8 +1,10 @@
 import { showWhileSending } from '@/core/infoPanel';
 import { hasKey, type Key, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
+import type { ServiceSignature } from '@/core/records/service';
+import type { Decimal, TrueFalse } from '@/core/records/values';
 import { translate } from '@/core/translate';
-import type { CallOptions } from '@/core/webservice';
+import { type CallOptions, rowsOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { Draft } from '@/framework/drafts/draft';
 import { isSameValue } from '@/framework/sending/compare';
@@ -14,16 +16,7 @@ import {
 } from '@/framework/sending/sendOnce';
 import { waitingForLoginDecision } from '@/framework/session/loginDecision';
 import { STEP } from './fields';
-import { amountOwed, fetchRow, formatTotal, type ServiceFormRow, textToSign } from './serviceFormRow';
-
-/** A signature that the server has stored. */
-export interface Signature {
-  _key: Key;
-  /** PNG as Base64, without prefix. */
-  data: string;
-  /** The step for which it was given. */
-  _key_shy_servisformu_tipi_sureci: Key;
-}
+import { amountOwed, fetchRow, formatTotal, type ServiceFormSummary, textToSign } from './serviceFormRow';
 
 /**
  * A signature that the server doesn't have yet, or that may have to be deleted there. The device stores it until
@@ -33,21 +26,22 @@ export interface PendingSignature {
   /** Key of the service form. */
   form: unknown;
   /** Key of the step that is signed. */
-  process: unknown;
-  /** The text that the customer reads while he signs. */
+  process: Key;
+  /** The text that the customer reads while he signs, as `textToSign` returns it. */
   about: string;
-  /** What he has to pay. Undefined if the total couldn't be read. */
-  total?: string;
-  /** The form's address and whether it is under warranty, in case the server's list doesn't say. */
+  /** What he has to pay, without VAT in the main currency: '0' under warranty. Undefined if that couldn't be read. */
+  total?: Decimal;
+  /** Name of the customer's address, in case the server's list doesn't say it. */
   adresadi?: string;
-  garantikapsaminda?: string;
+  /** Whether the repair is under warranty, in case the server's list doesn't say it. */
+  garantikapsaminda?: TrueFalse;
   /** The image as Base64. Undefined until he has signed. */
   png?: string;
   /**
    * Key of the step before, if the signature is sent before the form takes the signed step. Undefined if the form is at
    * that step already.
    */
-  from?: unknown;
+  from?: Key;
   /** Set as soon as the signature, or the form's step, may have reached the server. */
   sent?: PendingRequest;
   /** The form was stored, but hasn't been in the user's list since: it may belong to a colleague now. */
@@ -59,7 +53,10 @@ export interface PendingSignature {
   stays?: 0 | 1;
 }
 
-/** Lets the customer sign below this text. Returns the image as Base64, undefined if he doesn't sign. */
+/**
+ * Shows this text and a field to sign in, and waits. Returns the image as Base64, undefined if the customer doesn't
+ * sign. Sends nothing.
+ */
 export type AskForSignature = (about: string) => Promise<string | undefined>;
 
 export const SIGNATURE_TITLE = 'Mobil İmza';
@@ -74,67 +71,74 @@ const MAX_WAIT_MS = 20_000;
 /** For calls whose failure isn't shown, as the app tries again later. */
 export const SHORT_CALL: CallOptions = { silent: true, ms: MAX_WAIT_MS / 2 };
 
-/** Returns the signatures that the server has of a service form, for all of its steps. */
+/**
+ * Asks the server for the signatures of a form, for all of its steps. [] if nobody has signed. Undefined if the server
+ * refuses or doesn't answer; the user has been told why, unless `options` say `silent`.
+ */
 export async function fetchSignatures(
   app: AppServices,
   formKey: unknown,
   options?: CallOptions,
-): Promise<Signature[] | undefined> {
+): Promise<ServiceSignature[] | undefined> {
   const filters = [{ field: '_key_shy_servisformu', operator: '=', value: formKey }];
   const args = { filters, sorts: '', params: '', limit: MAX_SIGNATURES, offset: 0 };
-  const outcome = await app.callServer(methods.servisImzaListele, args, options);
-  return outcome.state === 'done' ? ((outcome.reply.result as Signature[]) ?? []) : undefined;
+  return rowsOf(await app.callServer<ServiceSignature[]>(methods.servisImzaListele, args, options));
 }
 
 /**
- * Returns the copies of this signature on the server, [] if there is none. Several if the network has sent it twice.
- * Undefined without an answer.
+ * Asks the server which copies of this very image it has for the same form and step: [] if it has none, several if the
+ * network has sent it twice. Undefined if the server refuses or doesn't answer.
  */
 const fetchCopies = async (
   app: AppServices,
   { form, process, png }: PendingSignature,
   options?: CallOptions,
-): Promise<Signature[] | undefined> =>
+): Promise<ServiceSignature[] | undefined> =>
   (await fetchSignatures(app, form, options))?.filter(one => sameKey(one[STEP], process) && one.data === png);
 
 /** What the customer signs. */
 type ContentToSign = Pick<PendingSignature, 'about' | 'total' | 'adresadi' | 'garantikapsaminda'>;
 
-/** Returns what the customer signs for this form: the text that he reads, and what he has to pay. */
-export const contentToSign = (row: Partial<ServiceFormRow>): ContentToSign => ({
-  about: textToSign(row),
-  total: amountOwed(row),
-  adresadi: row.adresadi,
-  garantikapsaminda: row.garantikapsaminda,
+/**
+ * Returns what the customer signs for this form: the text that he reads (`about`), what he has to pay (`total`), the
+ * name of his address, and whether he is under warranty. `total` is '0' under warranty, undefined if it isn't known;
+ * then the text says so.
+ */
+export const contentToSign = (form: ServiceFormSummary): ContentToSign => ({
+  about: textToSign(form),
+  total: amountOwed(form),
+  adresadi: form.adresadi,
+  garantikapsaminda: form.garantikapsaminda,
 });
 
 /**
- * Decides what to do with a signature. `row`: its form as it is now or will be saved; null if it was deleted.
- * `storedSignatures`: those that the server has of the form.
+ * Decides what to do with a signature; does none of it. `form`: as it is now or will be saved; null if it was deleted.
+ * `storedSignatures`: those that the server has of the form, none if not given.
  * - "send": it is valid. The server may have it already.
- * - "sign": the customer has to sign, for the first time or because the total has changed.
+ * - "sign": the customer has to sign, for the first time or because what he has to pay has changed.
  * - "discard": the form was deleted, has another signature for this step, or has left the step unsigned.
  */
 export function decideOnSignature(
   { process, png, total, garantikapsaminda }: PendingSignature,
-  row: Partial<ServiceFormRow> | null,
-  storedSignatures: readonly Signature[] = [],
+  form: ServiceFormSummary | null,
+  storedSignatures: readonly ServiceSignature[] = [],
 ): 'send' | 'sign' | 'discard' {
-  if (!row) return 'discard';
-  const isAtStep = sameKey(row[STEP], process);
+  if (!form) return 'discard';
+  const isAtStep = sameKey(form[STEP], process);
   const signaturesOfStep = storedSignatures.filter(one => sameKey(one[STEP], process));
   if (signaturesOfStep.length) return signaturesOfStep.some(one => one.data === png) ? 'send' : 'discard';
   if (!png) return isAtStep ? 'sign' : 'discard';
-  const amount = amountOwed({ garantikapsaminda, ...row });
+  const amount = amountOwed({ garantikapsaminda, ...form });
   const isSameAmount = amount === undefined || isSameValue(total, amount);
   // A form that has left the step since was signed for the total of that time.
   return isSameAmount || !isAtStep ? 'send' : 'sign';
 }
 
 /**
- * Lets the customer sign this content, and puts his signature into `signature`. If he had signed for another total,
- * first asks the user, who sees both totals, and deletes the old signature from the server afterwards. Returns false if
- * he doesn't sign: then `signature` is unchanged.
+ * Lets the customer sign this content, and puts his image and the content into `signature`; the caller stores and sends
+ * it. If he has signed before, first shows the user both totals and asks whether he may sign again, and afterwards
+ * deletes the old image from the server. Returns false, with `signature` unchanged, if the user or the customer doesn't
+ * want to.
  */
 export async function obtainSignature(
   app: AppServices,
@@ -162,7 +166,10 @@ export async function obtainSignature(
   return true;
 }
 
-/** Returns a function that changes the signature, stores it in the draft, and waits until that is written. */
+/**
+ * Returns a function that changes fields of this signature object, stores all of it in the draft, and waits until the
+ * device has written that. Called without a change, it only stores. Sends nothing.
+ */
 export const createDraftUpdater =
   (signature: PendingSignature, draft: Draft<PendingSignature>) =>
   (change: Partial<PendingSignature> = {}): Promise<void> => {
@@ -170,14 +177,17 @@ export const createDraftUpdater =
     draft.save(() => ({ head: { ...signature } }));
     return draft.waitUntilWritten();
   };
-/** Begins a draft for a signature. If the app is closed, `finishPendingSignatures` goes on with it. */
+/**
+ * Returns a new, empty draft for a signature; `createDraftUpdater` fills it. If the app is closed before the draft is
+ * deleted, `finishPendingSignatures` goes on with it.
+ */
 export const startSignatureDraft = (): Draft<PendingSignature> =>
   Draft.start<PendingSignature>(SIGNATURE_DRAFT);
 
 /**
- * Sends the signature so that the server stores it once at most. Sends nothing if an earlier try turns out to be
- * stored. `updateDraft` stores on the device that it is on its way. Returns what is known then: the caller shows why it
- * isn't stored.
+ * Sends a signature that has its image, so that the server stores it once at most: if an earlier try turns out to be
+ * stored, sends nothing and returns "stored". Asks nothing. Returns what is known then, and the caller shows why it
+ * isn't stored. `updateDraft` notes on the device, before the image is sent, that it is on its way.
  */
 export async function sendSignature(
   app: AppServices,
@@ -206,8 +216,9 @@ export async function sendSignature(
 }
 
 /**
- * Deletes the copies of this signature from the server, except as many as `signature.stays` says (none if undefined).
- * Returns false if some may be left there or can still arrive. Shows nothing.
+ * Deletes the copies of a sent signature from the server, except as many as `signature.stays` says (none if undefined).
+ * Doesn't change the draft. Returns false if more may be left there or can still arrive; the caller tries again later.
+ * Shows and asks nothing.
  */
 export async function deleteExtraCopies(app: AppServices, signature: PendingSignature): Promise<boolean> {
   // A refusal can mean that an earlier call has deleted it, so only the list tells what is left.
@@ -220,9 +231,9 @@ export async function deleteExtraCopies(app: AppServices, signature: PendingSign
 }
 
 /**
- * Deletes the signature from the server, or only its second copies if `copiesToKeep` is 1, and then its draft. What
- * can't be deleted now is deleted when the list of service forms is opened next. If it was decided earlier how many
- * copies to keep (`signature.stays`), that counts. Shows nothing.
+ * Deletes a signature from the server (`copiesToKeep`: 0), or keeps one copy there and deletes those that the network
+ * has added (1), and then its draft. If `signature.stays` was set earlier, that counts instead. One that was never sent
+ * costs no call. What can't be deleted now is deleted when the list of service forms is opened next. Shows nothing.
  */
 export async function cleanUpSignature(
   app: AppServices,
@@ -240,9 +251,10 @@ const FORM_DELETED = 'Servis formu silinmiş, imzası gönderilmedi.';
 const SIGNED_OTHERWISE = 'Servis formu bu süreçte başka bir imzayla imzalanmış, bekleyen imza gönderilmedi.';
 
 /**
- * Reads the form, lets the customer sign if he hasn't yet or the total has changed, and sends the signature. The caller
- * shows a failure. Returns "stopped" if the customer doesn't sign; undefined if the signature isn't needed any more,
- * after telling the user.
+ * Reads the form, lets the customer sign if he hasn't yet or has to pay something else now, and sends the signature.
+ * The caller shows a failure. Returns "stopped" if he doesn't sign, and "unsent" if he had signed but the form can't be
+ * read now. Undefined if no signature is needed any more, because the form was deleted or signed otherwise; if he had
+ * signed, the user has been told.
  */
 export async function signAndSend(
   app: AppServices,
@@ -260,7 +272,8 @@ export async function signAndSend(
     if (fetchedRow === undefined && signature.png) return { state: 'unsent' };
     if (fetchedRow) signature.unseen = undefined;
     // Without an answer, or if the form has left the user's list, the customer signs for what the device knows.
-    const row = fetchedRow === null && signature.unseen ? undefined : fetchedRow;
+    const row: ServiceFormSummary | null | undefined =
+      fetchedRow === null && signature.unseen ? undefined : fetchedRow;
     const willBeAtStep = row === undefined || (row && hasKey(from));
     const decision = decideOnSignature(
       signature,

@@ -1,4 +1,5 @@
 import { colors } from '@/core/colors';
+import type { ProblemSolutionType, ProblemSolutionTypeRow, ServiceFormTypeRow } from '@/core/records/service';
 import { defineForm } from '@/framework/form/defineForm';
 import { statusOption } from '@/framework/list/commonOptions';
 import { defineList } from '@/framework/list/defineList';
@@ -8,7 +9,7 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 const { LISTTEMPLATEDETAILRIGHTTEXT: CODE, LISTTEMPLATECELLINFOMIN: INFO, TEXTDARK } = colors;
 
 /** Users see here which types of service forms there are. They can change nothing. */
-export const ServiceFormTypeList = defineList({
+export const ServiceFormTypeList = defineList<ServiceFormTypeRow>({
   code: 'Shy1900',
   title: 'Servis Form Tipi Listeleme',
   method: 'shy_servisformu_tipi_listele',
@@ -24,7 +25,7 @@ export const ServiceFormTypeList = defineList({
 });
 
 /** Users manage the types of problems and solutions here that can be chosen in a service form. */
-export const ProblemSolutionTypeList = defineList({
+export const ProblemSolutionTypeList = defineList<ProblemSolutionTypeRow>({
   code: 'Shy1910',
   title: 'Servis Sorun-Çözüm Türleri Listesi',
   method: 'shy_soruncozumturu_listele',
@@ -42,8 +43,8 @@ export const ProblemSolutionTypeList = defineList({
   remove: { method: 'shy_soruncozumturu_sil', entityName: 'Sorun Çözüm Tipi' },
 });
 
-/** Users enter or change such a type here. Problems and solutions are numbered separately. */
-export const ProblemSolutionTypeForm = defineForm({
+/** Users enter or change a type of problem or solution here. Problems and solutions are numbered separately. */
+export const ProblemSolutionTypeForm = defineForm<ProblemSolutionType>({
   code: 'Shy1911',
   title: 'Sorun-Çözüm Tipi',
   template: ['shy1911', 'SHS'],

@@ -1245,6 +1245,8 @@ export interface DocumentLineRow {
   yerelbirimfiyati: Decimal;
   /** Price in the main unit. */
   anabirimfiyati: Decimal;
+  /** Final price of a main unit, in the line's currency. */
+  sonbirimfiyati: Decimal;
   /** Sum of the discounts. */
   indirimtoplam: Decimal;
   /** Amount of the discount. */

@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { keyOf, sameKey } from '@/core/keys';
 import { useScreenModel } from '@/core/navigation';
+import type { ServiceFormLine } from '@/core/records/service';
 import { LineScreen } from '@/framework/form/LineScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import type { Page } from '@/framework/form/template';
@@ -19,10 +20,11 @@ const VARIANTS = 'm_varyantlar';
 const CUSTOM_FIELD = /^__dinamik__./;
 
 /**
- * Returns the states of a line's fields: in which list its product or service is chosen, its units, and the serial
- * numbers in stock. Serial numbers are locked if the product has none.
+ * Returns the states of a line's fields: in which list its product or service is chosen, which units it can have, and
+ * which serial numbers: those in stock. Serial numbers are locked unless the product is tracked by them, and the rate
+ * is locked for a line in the main currency.
  */
-export function lineFieldStates(line: Row): FieldStates {
+export function lineFieldStates(line: Partial<ServiceFormLine>): FieldStates<ServiceFormLine> {
   const item = productOrServiceOf(line);
   const isService = line.kalemturu === 'HZMT';
   const isTracked = item.takip === 'S';
@@ -50,9 +52,10 @@ export function lineFieldStates(line: Row): FieldStates {
 }
 
 /**
- * Returns the line as its form shows it: with the company's own fields of the product or service, and its unit's key.
+ * Returns a copy of the line as its form shows it: with the company's own fields of the product or service, and with
+ * only the key of its unit instead of all units.
  */
-function formatLine(line: Row): Row {
+function formatLine(line: Partial<ServiceFormLine>): Row {
   const customFields = Object.entries(productOrServiceOf(line)).filter(([name]) => CUSTOM_FIELD.test(name));
   return {
     ...line,
@@ -62,9 +65,10 @@ function formatLine(line: Row): Row {
 }
 
 /**
- * Returns the pages of a line's form: its fields, and its variants if it has any. [] if the template has no material.
+ * Returns the pages of a line's form, made from those of the service form, which stay as they are: the page with the
+ * fields, and one with variants if any are entered in this line. [] if the template has no page for material.
  */
-function linePages(pages: readonly Page[], line: Row): Page[] {
+function linePages(pages: readonly Page[], line: Partial<ServiceFormLine>): Page[] {
   const page = pages.find(one => one.tagname === serviceSession.linesField);
   if (!page) return [];
   const [variants] = page.subpages ?? [];
@@ -76,16 +80,19 @@ function linePages(pages: readonly Page[], line: Row): Page[] {
 
 interface Props {
   componentId: string;
+  /** The open form that the line belongs to. */
   service: OpenServiceForm;
+  /** The line to change. */
   id: LineId;
 }
 
 /**
- * Users change one material or service of an open form here. Each change is sent to the server, which computes the
- * line.
+ * Users change one material or service of an open form here. Each change is sent to the server at once, which computes
+ * the line; there is nothing to save.
  */
 export function MaterialLineScreen({ componentId, service, id }: Props) {
   const { session } = service;
+  /** Creates the editor with its form, and has what is typed there stored in the draft of the service form. */
   const createEditor = () => {
     const pages = linePages(service.pages, session.findLine(id) ?? {});
     const lineEditor: LineEditor = new LineEditor(componentId, {
@@ -97,7 +104,10 @@ export function MaterialLineScreen({ componentId, service, id }: Props) {
       formatItem: formatLine,
       followUpChange: (field, value) =>
         field === 'serikeys'
-          ? ['serikeysnumaralar', ((value as Row[]) ?? []).map(one => one.numarasi ?? '').join(';')]
+          ? [
+              'serikeysnumaralar',
+              ((value as ServiceFormLine['serikeys']) ?? []).map(one => one.numarasi ?? '').join(';'),
+            ]
           : undefined,
       onSaved: () => refreshScanLog(service, id),
       components: { [VARIANTS]: () => <VariantTable record={service} id={id} editor={lineEditor} /> },

@@ -59,8 +59,8 @@ const tableDesign = designOf([
 ]);
 
 /**
- * Returns the properties with which a list is opened to select several rows with quantities. `fieldname`: the field
- * that the list belongs to. `targetresultkey`: the field of a row that has its code.
+ * Returns the properties with which a list is opened so that the user can select several rows with quantities; opens
+ * nothing. `fieldname`: the field that the list belongs to. `targetresultkey`: the field of a row that has its code.
  */
 const selectionProps = (fieldname: string, targetresultkey: string) => ({
   isMultiLookup: true,
@@ -74,7 +74,8 @@ const selectionProps = (fieldname: string, targetresultkey: string) => ({
 });
 
 /**
- * Opens the product list, waits until the user has selected some, and adds them to the form. Adds nothing if he leaves.
+ * Opens the product list with the stock levels of the form's warehouse, waits until the user has selected some, and
+ * adds them to the form on the server. Adds nothing if he leaves.
  */
 async function selectProducts(service: OpenServiceForm): Promise<void> {
   await service.bulkEntry.selectProducts('Scf2300', {
@@ -85,8 +86,8 @@ async function selectProducts(service: OpenServiceForm): Promise<void> {
 }
 
 /**
- * Opens the list of services that the company sells, waits until the user has selected some, and adds them to the form.
- * Adds nothing if he leaves.
+ * Opens the list of services that the company sells, waits until the user has selected some, and adds them to the form
+ * on the server. Adds nothing if he leaves.
  */
 async function selectServices(service: OpenServiceForm): Promise<void> {
   await service.bulkEntry.selectProducts('Scf2800', {
@@ -96,7 +97,8 @@ async function selectServices(service: OpenServiceForm): Promise<void> {
 }
 
 /**
- * Returns the buttons beside the barcode field: choose from the lists of products and services, or collect many codes.
+ * Returns the buttons beside the barcode field: choose from the lists of products and services, or collect many
+ * barcodes, serial numbers or lots and add them together. Each is shown only in the scan modes that it fits.
  */
 const barButtons = (service: OpenServiceForm): BarButton[] => [
   { text: 'Stok Listesi', onlyForModes: CODE_MODES, onPress: () => void selectProducts(service) },
@@ -123,8 +125,8 @@ const barButtons = (service: OpenServiceForm): BarButton[] => [
 ];
 
 /**
- * Shows which warehouse the parts leave. If it isn't the user's own, a button changes it to that, unless the form is
- * locked.
+ * Shows which warehouse the parts leave. If it isn't the user's own, a button changes the form to that one without a
+ * question; with `isLocked` there is no button.
  */
 function WarehouseNotice({ service, isLocked }: { service: OpenServiceForm; isLocked: boolean }) {
   const form = service.form!;
@@ -143,13 +145,14 @@ function WarehouseNotice({ service, isLocked }: { service: OpenServiceForm; isLo
 }
 
 /**
- * The tab with material used and work charged. The user scans codes, chooses from lists, and opens a line by tapping
- * it.
+ * The tab with material used and work charged. The user scans codes, chooses from lists, and taps a line to change it.
+ * If the form is read-only or its lines are locked, he can only look at them.
  */
 export function MaterialTab({ service }: { service: OpenServiceForm }) {
   const { lines, pendingCalls } = useSession(service.session);
   const highlightedLine = useObservable(service.highlightedLine);
   const isLocked = service.isReadOnly || !!service.form?.linesLocked;
+  /** Opens the screen on which the user changes a line. Doesn't wait for him. */
   const openLine = (id: LineId) => navigation.push('Shy1001MalzemeHizmet', { service, id });
   const columns = lineCardColumns(service.linesPage!);
   const [design, openDesigner] = useCardDesign(
@@ -159,7 +162,10 @@ export function MaterialTab({ service }: { service: OpenServiceForm }) {
     columns,
     tableDesign,
   );
-  /** Shows a line's menu and does what the user chooses. Does nothing if the line was deleted meanwhile. */
+  /**
+   * Shows a line's menu and does what the user chooses: open the line, delete it after a question, or design the cards.
+   * Does nothing if the line was deleted meanwhile.
+   */
   async function openLineMenu(id: LineId) {
     const line = service.session.findLine(id);
     if (!line) return;

@@ -1,8 +1,9 @@
 import { data, userKeys } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { keyOf, keyText, sameKey } from '@/core/keys';
+import type { ServiceStep } from '@/core/records/service';
 import { field, type Page } from '@/framework/form/template';
-import type { FieldState, FieldStates, Form, FormBase, LinesTab, Values } from '@/framework/form/types';
+import type { FieldState, FieldStates, Form, FormBase, LinesTabOf, Values } from '@/framework/form/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import {
   ACCOUNT,
@@ -10,27 +11,31 @@ import {
   DISPATCH_NOTE_TYPE,
   FORM_TYPE,
   READING_FIELDS,
+  type ServiceFormValues,
   STAFF_FIELDS,
   STEP,
   WAREHOUSES,
 } from '../fields';
-import { isFirstStep, type ServiceStep, stepsOfType } from '../serviceSteps';
+import { isFirstStep, stepsOfType } from '../serviceSteps';
 import { createHeaderRules, TOTALS_PAGE } from './headerRules';
 import { initialValues } from './initialValues';
 import type { OpenServiceForm } from './openServiceForm';
 
-/** Returns the key and name of each warehouse of a branch in which the user may work. [] if he may not work there. */
-const warehouseChoices = (branch: unknown): [unknown, string][] =>
+/**
+ * Returns the key and name of each warehouse of a branch in which the user may work. [] if he may not work there, or
+ * without a branch. `branch`: its key, or a row that has it.
+ */
+const warehouseChoices = (branch: unknown): [key: unknown, name: string][] =>
   (data.subeListIslem.find(one => sameKey(one._key, keyOf(branch)))?.depolar ?? []).map(warehouse => [
     warehouse._key,
     warehouse.depoadi,
   ]);
 
 /**
- * Returns the states of the device's readings, which have the names that the company has given them. Readings without a
- * name are hidden.
+ * Returns the states of the fields for the device's readings: their titles are the names that the company has given
+ * them. Readings without a name are hidden.
  */
-const readingFieldStates = (form: Form): FieldStates =>
+const readingFieldStates = (form: Form<ServiceFormValues>): FieldStates<ServiceFormValues> =>
   Object.fromEntries(
     READING_FIELDS.map((name, index): [string, FieldState] => {
       const title = String(form.parameter(`shy.degerokuma.degerlabel${index + 1}`) ?? '');
@@ -39,10 +44,14 @@ const readingFieldStates = (form: Form): FieldStates =>
   );
 
 /**
- * Returns which fields of the header are shown, locked or required, and what can be chosen in them. `steps`: those of
- * all types of forms.
+ * Returns which fields of the header are shown, locked or required, and what can be chosen in them, as the present
+ * values and the company's parameters want it. The step of a form that isn't stored yet is locked at the first one of
+ * its type. `steps`: those of all types of forms.
  */
-function fieldStates(form: Form, steps: readonly ServiceStep[]): FieldStates {
+function fieldStates(
+  form: Form<ServiceFormValues>,
+  steps: readonly ServiceStep[],
+): FieldStates<ServiceFormValues> {
   const stepsOfForm = stepsOfType(steps, form.values[FORM_TYPE]);
   const isUnsaved = form.mode === 'New' || form.isCopy;
   const otherDevice: FieldState = !isYes(form.parameter('shy.servisformu.karsiseri'), true)
@@ -101,7 +110,7 @@ const workCard = rowDesign(
 );
 
 /** The tabs whose lines only the device has until the form is saved. The session has the material. */
-const lineTabs: LinesTab[] = [
+const lineTabs: LinesTabOf<ServiceFormValues>[] = [
   {
     linesField: 'm_sorunlar',
     lineForm: 'Shy1001Sorunlar',
@@ -125,14 +134,15 @@ const lineTabs: LinesTab[] = [
 ];
 
 /**
- * Returns the values as the server takes them: staff by name, and no key. A new form that has no type of dispatch note
- * gets the company's, dated as the device came in; one that nobody follows gets the user as its follower.
+ * Returns the values as the server takes them: staff by name ('' if nobody is chosen), and without `_key`. A new form
+ * that has no type of dispatch note gets the company's, dated as the device came in; one that nobody follows gets the
+ * user as its follower. Sends nothing.
  */
-function prepareBody({ _key, ...body }: Values, form: Form): Values {
-  const staffNames = STAFF_FIELDS.map(name => [
-    name,
-    form.values[name]?.gercekadi || form.values[name]?.kullaniciadi || '',
-  ]);
+function prepareBody({ _key, ...body }: Values, form: Form<ServiceFormValues>): Values {
+  const staffNames = STAFF_FIELDS.map(name => {
+    const user = form.values[name] || undefined;
+    return [name, user?.gercekadi || user?.kullaniciadi || ''];
+  });
   const isNew = form.mode === 'New';
   return {
     ...body,
@@ -148,9 +158,13 @@ function prepareBody({ _key, ...body }: Values, form: Form): Values {
 }
 
 /**
- * Returns the definition of the service form: its fields, tabs, first values and rules. `pages`: the server's template.
+ * Returns the definition of the service form, for `new FormModel`: its fields, tabs, first values and rules. `pages`:
+ * the server's template, which isn't changed here.
  */
-export function createFormDefinition(service: OpenServiceForm, pages: readonly Page[]): FormBase {
+export function createFormDefinition(
+  service: OpenServiceForm,
+  pages: readonly Page[],
+): FormBase<ServiceFormValues> {
   return {
     code: 'Shy1001',
     leadingFields: [ACCOUNT],

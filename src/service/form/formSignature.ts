@@ -1,13 +1,13 @@
 import { keyOf, sameKey } from '@/core/keys';
+import type { ServiceFormRow, ServiceStep } from '@/core/records/service';
 import { savedChanges } from '@/core/savedChanges';
 import { isDoneWithin } from '@/core/timeout';
 import { translate } from '@/core/translate';
 import type { FormModel } from '@/framework/form/formModel';
-import type { Values } from '@/framework/form/types';
+import type { FormValues } from '@/framework/form/types';
 import { failureText } from '@/framework/sending/sendOnce';
-import type { Row } from '@/framework/session/editingSession';
-import { STEP } from '../fields';
-import { requiresSignature, type ServiceStep } from '../serviceSteps';
+import { type ServiceFormValues, STEP } from '../fields';
+import { requiresSignature } from '../serviceSteps';
 import {
   type AskForSignature,
   cleanUpSignature,
@@ -48,8 +48,10 @@ export class FormSignature {
     this.isTakenAfterSave = record.isNew || record.isCopy;
   }
 
-  /** Returns the step that these values name if it requires a signature, else undefined. */
-  private stepToSign(values: Values): ServiceStep | undefined {
+  /** Returns the step at which a form with these values is, if it requires a signature; else undefined. */
+  private stepToSign(
+    values: Pick<FormValues<ServiceFormValues>, typeof STEP> | ServiceFormRow,
+  ): ServiceStep | undefined {
     const step = this.record.steps.find(one => sameKey(one._key, keyOf(values[STEP])));
     return requiresSignature(step) ? step : undefined;
   }
@@ -65,8 +67,8 @@ export class FormSignature {
 
   /**
    * Lets the customer sign if a stored form's step requires that and he hasn't signed for this step and total yet.
-   * Discards a signature for another step. Sends nothing. Returns false if he doesn't sign, true if there is nothing to
-   * sign.
+   * Returns false if he doesn't sign; true if he has, or there is nothing to sign, as for a new form, which is signed
+   * after the save. Discards a signature for another step. Doesn't send the new one: `send` does.
    */
   async ensureSigned(): Promise<boolean> {
     if (this.isTakenAfterSave) return true;
@@ -101,8 +103,9 @@ export class FormSignature {
   }
 
   /**
-   * Sends the signature so that it is stored once at most. Returns false if it isn't stored or may not be, after
-   * showing why in the form. If the server has refused it, discards it: the customer has to sign again.
+   * Sends the signature of a stored form before its save, so that it is stored once at most. Returns false if it isn't
+   * stored or may not be, after showing why in the form: then don't save. If the server has refused it, discards it,
+   * and the customer has to sign again; else it stays for the next try.
    */
   async send(signature: PendingSignature): Promise<boolean> {
     const { problem, draftWriter, context } = this.record;
@@ -121,9 +124,10 @@ export class FormSignature {
   }
 
   /**
-   * Deletes the signature from the form's draft and from the server. On the server it stays if a colleague has moved
-   * the form on to another step since. What can't be deleted now is deleted when the list of service forms is opened
-   * next. Does nothing if there is no signature.
+   * Deletes the signature from the form's draft and from the server, without a question or message; the customer has to
+   * sign again for the next save. On the server it stays if a colleague has moved the form on to another step since.
+   * What can't be deleted now is deleted when the list of service forms is opened next. Does nothing without a
+   * signature.
    */
   async discard(): Promise<void> {
     const { pending, record } = this;
@@ -137,7 +141,7 @@ export class FormSignature {
 
   /**
    * Call it when the server has refused the form's save. Deletes the sent signature from the server, but keeps it in
-   * the draft for the next save.
+   * the draft, so that the customer needn't sign again for the next save. Shows nothing.
    */
   async withdraw(): Promise<void> {
     const { pending, record } = this;
@@ -147,8 +151,8 @@ export class FormSignature {
   // ---- after the save -----------------------------------------------------------------------------
 
   /**
-   * Call it when the form was saved. Forgets its signature, which stays on the server, deletes the signature's copies
-   * if the network has sent it twice, and settles those of earlier visits. Doesn't wait for the server.
+   * Call it when the form was saved. Its signature stays on the server, once: deletes a second copy that the network
+   * has sent. Settles signatures that earlier tries have left there. Returns at once, and shows nothing.
    */
   cleanUpAfterSave(): void {
     const { pending, record } = this;
@@ -159,8 +163,9 @@ export class FormSignature {
   }
 
   /**
-   * Lets the customer sign a new form or copy that was just saved under this key, if its step requires that, and waits
-   * until he has signed or the user has put it off. Does nothing for a form that was stored before.
+   * Lets the customer sign a new form or copy that was just saved under this key, if its step requires that. Waits
+   * until he has signed, or the user has put it off or deleted the form, and reloads the lists. Does nothing for a form
+   * that was stored before, or whose step needs no signature.
    */
   async signAfterSave(form: FormModel, key: unknown): Promise<void> {
     const step = this.isTakenAfterSave && this.stepToSign(form.values);
@@ -172,10 +177,11 @@ export class FormSignature {
   }
 
   /**
-   * Lets the customer sign a new form whose save got no answer and turned out to be stored, if its step requires that.
-   * Asks the user first whether to do it now. `found`: the form as the server lists it.
+   * Lets the customer sign a new form or copy whose save got no answer and turned out to be stored, if its step
+   * requires that. Asks the user first whether to do it now; else it is left for later. `found`: the form as the server
+   * lists it.
    */
-  async signRecoveredForm(found: Row): Promise<void> {
+  async signRecoveredForm(found: ServiceFormRow): Promise<void> {
     const step = this.isTakenAfterSave && this.stepToSign(found);
     if (!step) return;
     const toSign = { form: found._key, process: step._key, ...contentToSign(found) };

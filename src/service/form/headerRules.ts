@@ -1,15 +1,31 @@
 import { defaultWarehouseIn } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
+import type { EditedServiceForm } from '@/core/records/service';
 import { createTakeLatest } from '@/core/takeLatest';
 import { nextTimestamp } from '@/core/timestamp';
 import type { CallOutcome } from '@/core/webservice';
 import { type Page, toServerValue, valueName } from '@/framework/form/template';
-import type { FieldRule, Form, FormPatch, Values } from '@/framework/form/types';
-import type { Row } from '@/framework/session/editingSession';
-import { ACCOUNT, BRANCH, DEPARTMENT, DEVICE, FORM_TYPE, STEP, WAREHOUSES } from '../fields';
+import type { FieldRule, Form, FormPatch, NewValues } from '@/framework/form/types';
+import {
+  ACCOUNT,
+  BRANCH,
+  DEPARTMENT,
+  DEVICE,
+  FORM_TYPE,
+  type ServiceFormValues,
+  STEP,
+  WAREHOUSES,
+} from '../fields';
 import { isFirstStep, stepsOfType } from '../serviceSteps';
-import { addressValues, askForAccountOfDevice, changeAccount, phoneValues, pickFields } from './customer';
+import {
+  addressValues,
+  askForAccountOfDevice,
+  changeAccount,
+  type PhoneNumbers,
+  phoneValues,
+  pickFields,
+} from './customer';
 import type { OpenServiceForm } from './openServiceForm';
 import { computeTotals, UNKNOWN_TOTALS } from './summary';
 
@@ -17,39 +33,47 @@ import { computeTotals, UNKNOWN_TOTALS } from './summary';
 export const TOTALS_PAGE = 'Alt Toplamlar';
 const TOTALS_NOT_READ = 'Toplamlar okunamadı.';
 /** Fields whose change has other consequences than being sent to the editing session. */
-const FIELDS_WITH_OWN_RULE = [ACCOUNT, DEVICE, FORM_TYPE, STEP, BRANCH, 'adres1'];
+const FIELDS_WITH_OWN_RULE: string[] = [ACCOUNT, DEVICE, FORM_TYPE, STEP, BRANCH, 'adres1'];
 
 /**
- * Returns the rules that run when the user changes the form's header. They send the change to the editing session, and
- * set what follows from it, such as the customer's address.
+ * Returns the rules that run when the user changes the form's header. They send each change to the editing session, and
+ * set what follows from it, such as the customer's address. For a new device they ask whose it is, and for a new step
+ * they show its instructions. `pages`: the server's template.
  */
-export function createHeaderRules(service: OpenServiceForm, pages: readonly Page[]): FieldRule[] {
+export function createHeaderRules(
+  service: OpenServiceForm,
+  pages: readonly Page[],
+): FieldRule<ServiceFormValues>[] {
   const { session, context, changeQueue } = service;
-  const currentDocument = (): Row => session.document ?? {};
+  /** Returns the record as the server has it. {} before it is open. */
+  const currentDocument = (): Partial<EditedServiceForm> => session.document ?? {};
   const headerFields = pages
     .filter(page => !page.tagname && page.pagename !== TOTALS_PAGE)
     .flatMap(page => page.alanlar.map(one => valueName(one.fieldname)));
-  /** Sends a value to the session, after all earlier changes and scanned codes. Shows no refusal. */
+  /**
+   * Sends a header value to the session, after all earlier changes and scanned codes, and returns the answer. Shows no
+   * refusal; the answer's values are in `currentDocument()` then.
+   */
   const sendValue = (name: string, value: unknown): Promise<CallOutcome<any>> =>
     changeQueue.enqueue(
       nextTimestamp(),
       () => session.changeHeader(name, value, {}, { isAutomatic: true }),
       true,
     );
-  /** Returns the call's answer. Until then the form shows that it is waiting. */
+  /** Waits for a call that is under way and returns its answer. Until then the form shows that it is waiting. */
   const trackCall = <T>(call: Promise<T>): Promise<T> => service.form?.trackCall(call) ?? call;
   /**
-   * Sends a choice and the values derived from it to the session, and returns the patch that shows these values at
-   * once. Doesn't send a derived value that the user has changed since the choice. `shownNotice`: a notice that the
-   * user is reading; the patch is complete when he has closed it and everything is sent.
+   * Begins to send a choice and the values derived from it to the session, and returns the patch that shows these
+   * values at once. A derived value that the user has changed since the choice isn't sent, and stays as he has set it.
+   * `shownNotice`: a notice that the user is reading; the rule ends when he has closed it and everything is sent.
    */
   function applyChoice(
-    form: Form,
-    chosenField: string,
+    form: Form<ServiceFormValues>,
+    chosenField: keyof ServiceFormValues,
     value: unknown,
-    derivedValues: Values,
+    derivedValues: NewValues<ServiceFormValues>,
     shownNotice?: Promise<unknown>,
-  ): FormPatch {
+  ): FormPatch<ServiceFormValues> {
     const valuesToSend = Object.entries(derivedValues).filter(
       ([name]) => form.lastSetByUser(chosenField, name) !== name,
     );
@@ -65,7 +89,10 @@ export function createHeaderRules(service: OpenServiceForm, pages: readonly Page
       on: headerFields.filter(name => !FIELDS_WITH_OWN_RULE.includes(name)),
       run: async (form, _io, { field: name, value }) => {
         const widget = pages.flatMap(page => page.alanlar).find(one => valueName(one.fieldname) === name);
-        await sendValue(name, toServerValue(widget?.widgettype, form.values[name] ?? value));
+        await sendValue(
+          name,
+          toServerValue(widget?.widgettype, form.values[name as keyof ServiceFormValues] ?? value),
+        );
       },
     },
     {
@@ -82,12 +109,12 @@ export function createHeaderRules(service: OpenServiceForm, pages: readonly Page
         if (!hasKey(keyOf(value))) return { set: { adres2: '', adres3: '' } };
         if (outcome.state !== 'done') return undefined;
         // In a stored form nobody knows who has entered a phone number: one that isn't the old address's was typed.
-        const isTyped = (name: string) =>
+        const isTyped = (name: keyof PhoneNumbers) =>
           form.mode === 'New' || form.isCopy
             ? form.lastSetByUser(name)
             : form.values[name] && form.values[name] !== previousAddress?.[name];
         const phones = Object.entries(phoneValues(row ?? value, currentDocument())).filter(
-          ([name]) => !isTyped(name),
+          ([name]) => !isTyped(name as keyof PhoneNumbers),
         );
         return { set: { ...addressValues(currentDocument()), ...Object.fromEntries(phones) } };
       },

@@ -1,22 +1,38 @@
 import { hasKey, sameKey } from '@/core/keys';
 import { Big, toBigOrZero } from '@/core/numbers';
+import type { InvoiceLineRow, InvoiceRow } from '@/core/records/documents';
+import type {
+  ProblemSolutionType,
+  PurchasedService,
+  ServiceFormProblem,
+  ServiceFormWork,
+} from '@/core/records/service';
+import type { ServiceItemRow } from '@/core/records/stock';
+import type { Decimal } from '@/core/records/values';
 import { listArguments, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineLineForm } from '@/framework/form/defineForm';
 import { clearWhenChanged } from '@/framework/form/optionEntries';
 import { fetchDayRate, toMainCurrency } from '@/framework/form/rates';
-import type { FieldRule, Form, FormPatch, Maybe, Values } from '@/framework/form/types';
+import type { FieldRule, Form, FormPatch, FormValues, Maybe, NewValues } from '@/framework/form/types';
 import { toFilterEntry } from '@/framework/list/listRequest';
+import type { ServiceFormValues } from '../fields';
 import { NotInTotalNotice } from './NotInTotalNotice';
 
-/** Copies the description of the chosen problem or solution type into the line, where the user can change it. */
-const copyTypeDescription: FieldRule = {
+/**
+ * Copies the name of the chosen type of problem or solution into the line's description, in place of what stands there.
+ * The user can change it afterwards.
+ */
+const copyTypeDescription: FieldRule<ServiceFormProblem> = {
   on: '_key_shy_soruncozumturu',
-  run: (_form, _io, { value, row }) => ({ set: { aciklama: (row ?? value)?.aciklama ?? '' } }),
+  run: (_form, _io, { value, row }) => {
+    const type: Partial<ProblemSolutionType> | undefined = row ?? value;
+    return { set: { aciklama: type?.aciklama ?? '' } };
+  },
 };
 
 /** Users enter a problem that the customer has reported here. */
-export const ProblemLineForm = defineLineForm({
+export const ProblemLineForm = defineLineForm<ServiceFormProblem, ServiceFormValues>({
   code: 'Shy1001Sorunlar',
   initialValues: form => ({ _key_sis_kullanici: form.defaults.user }),
   fieldStates: () => ({
@@ -27,7 +43,7 @@ export const ProblemLineForm = defineLineForm({
 });
 
 /** Users enter work that was done and its time here. */
-export const WorkLineForm = defineLineForm({
+export const WorkLineForm = defineLineForm<ServiceFormWork, ServiceFormValues>({
   code: 'Shy1001YapilanIslemler',
   initialValues: form => ({ _key_sis_kullanici: form.defaults.user }),
   fieldStates: () => ({
@@ -41,10 +57,14 @@ export const WorkLineForm = defineLineForm({
 });
 
 /**
- * Returns what the customer pays for a purchased service: its cost plus or minus a percentage. Undefined until the user
- * has chosen plus or minus.
+ * Returns what the customer pays for a purchased service, in the main currency and not rounded: its cost plus or minus
+ * a percentage. Without a percentage that is the cost. Undefined until the user has chosen plus or minus.
  */
-export function amountToCharge({ tutaralinan, artieksi, artieksiorani }: Values): string | undefined {
+export function amountToCharge({
+  tutaralinan,
+  artieksi,
+  artieksiorani,
+}: FormValues<PurchasedService>): Decimal | undefined {
   if (artieksi !== '+' && artieksi !== '-') return undefined;
   const rate = toBigOrZero(artieksiorani);
   const percentage = artieksi === '+' ? new Big(100).plus(rate) : new Big(100).minus(rate);
@@ -52,10 +72,18 @@ export function amountToCharge({ tutaralinan, artieksi, artieksiorani }: Values)
 }
 
 /**
- * Converts an amount of an invoice into lira, rounded to two decimals. Without a rate, or with 0 or 1, it is in lira
- * already and stays as it is. Null if `dovizkuru` is null: the rate isn't known.
+ * An exchange rate to lira. Missing, 0 or 1: the amount is in lira already. Null: it is in a foreign currency whose
+ * rate isn't known.
  */
-const toLira = (amount: Big, { dovizkuru }: Values): string | null => {
+interface WithRate {
+  dovizkuru?: Decimal | null;
+}
+
+/**
+ * Converts an amount of an invoice into lira, rounded to two decimals. An amount in lira stays as it is. Null if the
+ * rate isn't known: the caller leaves the field empty.
+ */
+const toLira = (amount: Big, { dovizkuru }: WithRate): Decimal | null => {
   if (dovizkuru === null) return null;
   return [0, 1].some(rate => toBigOrZero(dovizkuru).eq(rate))
     ? amount.toFixed()
@@ -63,10 +91,15 @@ const toLira = (amount: Big, { dovizkuru }: Values): string | null => {
 };
 
 /**
- * Returns the invoice, or invoice line, with an exchange rate. If it is in a foreign currency without a rate, asks the
- * server for that of its day; null if there is none.
+ * Returns a listed invoice, or line of an invoice, with its exchange rate (`dovizkuru`). If it is in a foreign currency
+ * without a rate, asks the server for that of its day; the rate is null if there is none. Else returns it unchanged,
+ * without a call.
  */
-async function withExchangeRate(form: Form, app: AppServices, invoice: Values): Promise<Values> {
+async function withExchangeRate<R extends InvoiceRow | InvoiceLineRow>(
+  form: Form<PurchasedService, ServiceFormValues>,
+  app: AppServices,
+  invoice: R,
+): Promise<Omit<R, 'dovizkuru'> & WithRate> {
   if (toBigOrZero(invoice.dovizkuru).gt(0) || !hasKey(invoice._key_sis_doviz)) return invoice;
   return {
     ...invoice,
@@ -74,8 +107,14 @@ async function withExchangeRate(form: Form, app: AppServices, invoice: Values): 
   };
 }
 
-/** Returns what the form takes from a chosen invoice line: its invoice, cost in lira, description and day. */
-export const valuesFromInvoiceLine = (invoiceLine: Values): Values => ({
+/**
+ * Returns what the form takes from a chosen invoice line: its invoice, date, description, and what the whole line costs
+ * in lira; null if its exchange rate (`dovizkuru`) is null. The description is the line's note, else its text, else the
+ * name of its product or service.
+ */
+export const valuesFromInvoiceLine = (
+  invoiceLine: Partial<Omit<InvoiceLineRow, 'dovizkuru'>> & WithRate,
+): NewValues<PurchasedService> => ({
   _key_scf_fatura: {
     _key: invoiceLine._key_scf_fatura,
     fisno: invoiceLine.fisno,
@@ -93,25 +132,28 @@ export const valuesFromInvoiceLine = (invoiceLine: Values): Values => ({
 const IS_SOLD_SERVICE = ['hizmetkartturu', '=', 'V'] as const;
 
 /**
- * Returns a patch that sets the service card to the service of the invoice line. Empties it if the line is no service,
- * one that isn't sold, or the server doesn't answer. Undefined if the user has chosen a card himself.
+ * Asks the server for the service of an invoice line, and returns a patch that sets it as the service that the customer
+ * is charged for. The patch empties that field if the line is no service, or one that isn't sold, or the server doesn't
+ * answer. Undefined if the user has chosen a service himself: then his stays.
  */
-async function findServiceCard(
-  form: Form,
+async function fetchServiceOfLine(
+  form: Form<PurchasedService, ServiceFormValues>,
   app: AppServices,
-  { kalemturu, _key_kalemturu: key }: Values,
-): Promise<Maybe<FormPatch>> {
+  { kalemturu, _key_kalemturu: key }: Partial<InvoiceLineRow>,
+): Promise<Maybe<FormPatch<PurchasedService>>> {
   if (form.lastSetByUser('_key_scf_hizmetkart')) return undefined;
-  const setCard = (card: Values | null): FormPatch => ({ set: { _key_scf_hizmetkart: card } });
+  const setCard = (card: ServiceItemRow | null): FormPatch<PurchasedService> => ({
+    set: { _key_scf_hizmetkart: card },
+  });
   if (kalemturu !== 'HZMT' || !hasKey(key)) return setCard(null);
   const filters = [['_key', '=', key] as const, IS_SOLD_SERVICE].map(toFilterEntry);
   const query = listArguments({ filters, limit: 10, offset: 0 });
-  const cards = resultOf(await app.callServer<Values[]>('scf_hizmetkart_listele', query));
+  const cards = resultOf(await app.callServer<ServiceItemRow[]>('scf_hizmetkart_listele', query));
   return setCard(cards?.find(one => sameKey(one._key, key)) ?? null);
 }
 
 /** Users enter a service here that the company has bought for the customer, by the invoice of whoever has done it. */
-export const PurchasedServiceLineForm = defineLineForm({
+export const PurchasedServiceLineForm = defineLineForm<PurchasedService, ServiceFormValues>({
   code: 'Shy1001AlinanHizmetler',
   components: { bar: NotInTotalNotice },
   fieldStates: form => {
@@ -137,11 +179,11 @@ export const PurchasedServiceLineForm = defineLineForm({
       on: '_key_scf_fatura',
       async run(form, app, { row }) {
         if (!row) return undefined;
-        const { aciklama = '', tarih, ...invoice } = await withExchangeRate(form, app, row);
+        const { aciklama = '', tarih, ...invoice } = await withExchangeRate(form, app, row as InvoiceRow);
         return {
           set: { aciklama, tarih, tutaralinan: toLira(toBigOrZero(invoice.net), invoice) },
           // Empties the service card, which may come from a line of the invoice that was chosen before.
-          later: findServiceCard(form, app, {}),
+          later: fetchServiceOfLine(form, app, {}),
         };
       },
     },
@@ -149,8 +191,8 @@ export const PurchasedServiceLineForm = defineLineForm({
       on: '_key_scf_fatura_kalemi',
       run: async (form, app, { row }) =>
         row && {
-          set: valuesFromInvoiceLine(await withExchangeRate(form, app, row)),
-          later: findServiceCard(form, app, row),
+          set: valuesFromInvoiceLine(await withExchangeRate(form, app, row as InvoiceLineRow)),
+          later: fetchServiceOfLine(form, app, row),
         },
     },
   ],

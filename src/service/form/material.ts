@@ -1,24 +1,30 @@
 import { showWhileSending } from '@/core/infoPanel';
+import type { ProductRow, ServiceItemRow } from '@/core/records/stock';
 import { nextTimestamp } from '@/core/timestamp';
 import { collectTexts } from '@/core/webservice';
 import { BARCODE_MODE } from '@/framework/barcode/scanModes';
 import type { ScanFailure } from '@/framework/barcode/scanQueue';
 import { sendCodesOnce } from '@/framework/barcode/sendCodesOnce';
+import type { SelectedQuantity } from '@/framework/list/types';
 import { callWithRetry, showRefusal } from '@/framework/session/editContext';
 import type { Row } from '@/framework/session/editingSession';
 import { describeAddition } from '@/framework/session/scanLog';
 import type { OpenServiceForm } from './openServiceForm';
 
-/** Returns the server's name for a type of codes. One barcode has another name than several. */
+/**
+ * Returns the server's name for a type of codes: 'serilot' for 'multi_serial', 'barkod' for a single barcode. All
+ * others keep theirs.
+ */
 function serverCodeType(codeType: string, codes: readonly Row[]): string {
   if (codeType === 'multi_serial') return 'serilot';
   return codeType === BARCODE_MODE.codeKind && codes.length === 1 ? 'barkod' : codeType;
 }
 
 /**
- * Sends scanned codes to the form as material or work, and shows the server's messages. If many were sent without an
- * answer, puts those that the form lacks back into the scan queue. Returns true if a line was added or changed, else
- * why not; false if there is no editing session to go on in, after telling the user.
+ * Sends scanned codes to the form, which adds them as material or work. Shows the server's messages, writes new lines
+ * and quantities to the scan log, and highlights the last one. Returns true if any line was added or changed, else why
+ * not; false if there is no editing session to go on in, after telling the user. If many were sent without an answer,
+ * puts those that the form lacks back into the scan queue.
  */
 export async function enterCodes(
   service: OpenServiceForm,
@@ -29,7 +35,7 @@ export async function enterCodes(
   const entry = await sendCodesOnce(context, serverCodeType(codeType, codes), codes);
   if (!entry) return false;
   const { outcome, before, unsent, missing = [] } = entry;
-  const changedLines = session.linesChangedSince(before);
+  const changedLines = session.linesChangedSince(before as ReturnType<typeof session.linesById>);
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
   scanQueue.restore(missing.map(one => ({ kind: codeType, ...one, state: 'failed' })));
   const errors = collectTexts(reply.errors);
@@ -48,10 +54,23 @@ export async function enterCodes(
 }
 
 /**
- * Sends products and services that the user has selected in a list to the form, and highlights the last new line. Shows
- * a refusal; without an answer asks the user whether to try again.
+ * A product or service that the user has selected in its list, with the quantity and unit that he has entered there.
  */
-export async function addSelectedRows(service: OpenServiceForm, rows: readonly Row[]): Promise<void> {
+export type SelectedItem = Partial<ProductRow & ServiceItemRow> &
+  SelectedQuantity & {
+    /** Quantities by variant. */
+    m_varyantlar?: readonly Row[];
+  };
+
+/**
+ * Sends products and services that the user has selected in a list to the form, with their quantities, after all
+ * earlier changes, and highlights the last new line. Shows a refusal; without an answer asks the user whether to try
+ * again.
+ */
+export async function addSelectedRows(
+  service: OpenServiceForm,
+  rows: readonly SelectedItem[],
+): Promise<void> {
   const { session, context } = service;
   const linesToAdd = rows.map(row => {
     const hasVariants = Number(row.ozelliksayisi) > 0;

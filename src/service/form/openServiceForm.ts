@@ -3,9 +3,11 @@ import { formatDayAndTime, today } from '@/core/days';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
+import type { EditedServiceForm, ServiceFormLine, ServiceFormRow, ServiceStep } from '@/core/records/service';
+import type { DepartmentRow, OperationTypeRow } from '@/core/records/system';
 import { isDoneWithin } from '@/core/timeout';
 import { translate } from '@/core/translate';
-import { type CallOutcome, failureReason, rowsOf, type WsReply } from '@/core/webservice';
+import { type CallOutcome, failureReason, resultOf, rowsOf, type WsReply } from '@/core/webservice';
 import { type AppServices, appServices } from '@/framework/appServices';
 import type { ScanFailure } from '@/framework/barcode/scanQueue';
 import type { DraftState } from '@/framework/drafts/draft';
@@ -22,7 +24,7 @@ import { resolveConflicts } from '@/framework/form/recordQuestions';
 import { createRequestBody } from '@/framework/form/requestBody';
 import { createDraftOfLaterChanges, createSentForm, isUnchangedSinceSent } from '@/framework/form/sentForm';
 import type { Page } from '@/framework/form/template';
-import type { FormBase, Values } from '@/framework/form/types';
+import type { FormBase, FormValues, Values } from '@/framework/form/types';
 import { type ConfirmationLine, collectConfirmationLines } from '@/framework/question/confirmationRules';
 import { type EditContext, removeLine, showWarnings } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
@@ -32,9 +34,15 @@ import type { RecordDraft } from '@/framework/session/recordDraft';
 import { sendAndFinish } from '@/framework/session/sendRecord';
 import { type OpenFailure, type RecordProps, SessionRecord } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
-import { ACCOUNT } from '../fields';
-import { describeCustomer, draftKindOf, fetchRow, LIST_METHOD } from '../serviceFormRow';
-import { fetchSteps, type ServiceStep } from '../serviceSteps';
+import { ACCOUNT, type ServiceFormValues } from '../fields';
+import {
+  describeCustomer,
+  draftKindOf,
+  fetchRow,
+  LIST_METHOD,
+  type ServiceFormSummary,
+} from '../serviceFormRow';
+import { fetchSteps } from '../serviceSteps';
 import {
   type AskForSignature,
   cleanUpSignature,
@@ -44,24 +52,31 @@ import {
 import { createFormDefinition } from './formDefinition';
 import { FormSignature, NOT_SAVED } from './formSignature';
 import { arrivalNow, formValuesOf, sendInitialValues, UPPER_OPERATION, valuesOfCopy } from './initialValues';
-import { addSelectedRows, enterCodes } from './material';
+import { addSelectedRows, enterCodes, type SelectedItem } from './material';
 import { serviceConfirmationRules } from './saveConfirmation';
-import { hasAddedMaterial, serviceSession } from './serviceSession';
+import { hasAddedMaterial, type ServiceSession, serviceSession } from './serviceSession';
 import { expectedRow, totalsOf } from './summary';
 
 /** What the device stores of an open service form, beside the edit log. Devices have stored its field names. */
 interface ServiceFormDraft extends RecordDraft {
+  /** The form's values and lines. */
   form?: DraftState<FormDraft>;
+  /** The customer's signature for the next save. */
   signed?: PendingSignature;
+}
+
+/** What every function that changes an open service form is given. */
+interface ServiceFormContext extends EditContext {
+  session: ServiceSession;
 }
 
 const MAX_ROW_WAIT_MS = 10_000;
 const MAX_TOTALS_WAIT_MS = 6000;
 const FORM_DELETED = 'Servis formu silinmiş, girdikleriniz kaydedilemez.';
-const LINES_FIELDS = ['m_sorunlar', 'm_yapilanislemler', 'm_alinanhizmetler', serviceSession.linesField];
+const LINES_FIELDS = ['m_sorunlar', 'm_yapilanislemler', 'm_alinanhizmetler', 'm_malzemehizmet'] as const;
 
-/** Returns number and customer, by which the user recognises the form's draft. */
-const describeForm = (values: Values): string =>
+/** Returns number and customer of a form, by which the user recognises its draft: "SRV000010 · Demir Ltd.". */
+const describeForm = (values: FormValues<ServiceFormValues>): string =>
   [values.fisno, values[ACCOUNT]?.unvan ?? values[ACCOUNT]?.carikartkodu].filter(Boolean).join(' · ');
 
 /**
@@ -71,12 +86,18 @@ const describeForm = (values: Values): string =>
  * Other files have what it does with its customer (`customer.ts`), its material (`material.ts`), its signature
  * (`formSignature.ts`) and the values that it begins with (`initialValues.ts`).
  */
-export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, ServiceFormDraft> {
-  readonly context: EditContext;
+export class OpenServiceForm extends SessionRecord<
+  FormOpenProps & RecordProps,
+  ServiceFormDraft,
+  string,
+  EditedServiceForm,
+  ServiceFormLine
+> {
+  readonly context: ServiceFormContext;
   /** The steps of all types of forms. */
   steps: ServiceStep[] = [];
-  private departments: Row[] = [];
-  /** Tabs that aren't made by the form itself. */
+  private departments: DepartmentRow[] = [];
+  /** The tabs that the form doesn't draw itself, by their name. */
   readonly components: FormBase['components'];
   readonly signing: FormSignature;
   readonly cannotOpenText = 'Servis formu yeniden açılamadı.';
@@ -86,8 +107,8 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
   readonly listMethod = LIST_METHOD;
 
   /**
-   * Prepares the form; `load` opens it. `callServer` makes the calls of the editing session, `app` all others.
-   * `createComponents` returns the tabs that aren't made by the form itself.
+   * Prepares the form without asking or sending anything; `load` opens it. `callServer` makes the calls of the editing
+   * session, `app` all others. `createComponents` returns the tabs that the form doesn't draw itself, by their name.
    */
   constructor(
     props: FormOpenProps & RecordProps,
@@ -136,15 +157,16 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
   protected get draftKind(): string {
     return draftKindOf(this.storedKey, keyOf(this.givenAccount));
   }
-  /** Returns the department that does this step. Undefined if there is none, or the departments couldn't be read. */
-  departmentOf = (step: ServiceStep): Row | undefined =>
+  /** Returns the department that does this step. Undefined if none does, or the departments couldn't be read. */
+  departmentOf = (step: ServiceStep): DepartmentRow | undefined =>
     this.departments.find(one => sameKey(one._key, keyOf(step._key_sis_departman)));
 
   // ---- opening ------------------------------------------------------------------------------------
 
   /**
-   * Opens the editing session, and reads the server's template, the steps and the departments. Returns why that failed;
-   * "left" if the user may not see the form, after telling him.
+   * Opens the editing session, and reads the server's template, the steps and the departments. Returns undefined if
+   * that succeeded, else why not, for the caller to show; "left" if the user may not see the form, after telling him.
+   * Without the departments the form opens all the same.
    */
   protected async openRecord(): Promise<OpenFailure> {
     const { app } = this.context;
@@ -166,20 +188,22 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
       return [failureReason(failed ?? { state: 'unknown' }, 'Servis formu açılamadı. Tekrar deneyin.')];
     this.pages = pages.reply.result as Page[];
     this.steps = steps;
-    this.departments = rowsOf<Row>(departments) ?? [];
+    this.departments = rowsOf<DepartmentRow>(departments) ?? [];
     return (await this.checkUpperOperationRight()) ? undefined : 'left';
   }
 
   /**
-   * Returns whether the user may see forms of this form's upper operation (a category of documents), after telling him
-   * if not. True if the server doesn't answer.
+   * Asks the server whether the user may see forms of this form's upper operation (a category of documents). Returns
+   * false after telling him that he may not. True if the form is new or has no upper operation, and also if the server
+   * doesn't answer.
    */
   private async checkUpperOperationRight(): Promise<boolean> {
     const operation = keyOf(this.session.document?.[UPPER_OPERATION]);
     if (this.isNew || !hasKey(operation)) return true;
     const query = { filters: '', sorts: '', params: '', limit: 0, offset: 0 };
-    const outcome = await this.context.app.callServer(methods.ustIslem, query);
-    const permitted = outcome.state === 'done' ? (outcome.reply.result as Row[]) : undefined;
+    const permitted = resultOf(
+      await this.context.app.callServer<OperationTypeRow[]>(methods.ustIslem, query),
+    );
     if (!permitted || permitted.some(one => sameKey(one._key, operation))) return true;
     const text = 'Üst işlem yetki koduna sahip olmadığınızdan, belgeyi görüntüleyemezsiniz!';
     this.context.app.showMessage(text, 'Warning');
@@ -192,7 +216,11 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     return true;
   }
 
-  /** Creates the form out of the session's record, puts the draft's values and signature into it, and shows it. */
+  /**
+   * Creates the form out of the session's record and shows it. The draft's values, lines and signature count more than
+   * those of the record, also the day on which the device came in, unless the fiscal period has changed since.
+   * Read-only unless the form was opened to be changed. From then on each change is stored in the draft.
+   */
   protected async createForm(draft?: ServiceFormDraft): Promise<void> {
     const { app, props } = this;
     this.signing.pending = draft?.signed;
@@ -223,7 +251,10 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
 
   // ---- while it is open ---------------------------------------------------------------------------
 
-  /** Moves an unsaved form to the new day if the user had entered nothing before, and hasn't typed the day himself. */
+  /**
+   * Called when a new day has begun. A new form or copy then says that the device comes in today, unless the user had
+   * begun to fill it in the day before, or has set the day himself. Does nothing for a stored form.
+   */
   override onNewDay = async (): Promise<void> => {
     const { form } = this;
     if (!form || this.storedKey || !this.draftWriter.isBegunToday || form.lastSetByUser('giristarihi'))
@@ -234,11 +265,18 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     form.moveToNewDay({});
   };
 
-  /** Sends scanned codes to the form. Returns true if a line was added or changed, else why not. */
+  /**
+   * Sends scanned codes to the form as material or work. Returns true if a line was added or changed, else why not;
+   * false if nothing can be sent now, after telling the user. `codeType`:
+   * the `codeKind` of a scan mode.
+   */
   enterCodes = (codeType: string, codes: Row[]): Promise<boolean | ScanFailure> =>
     enterCodes(this, codeType, codes);
-  /** Adds products and services that the user has selected in a list. */
-  addSelectedRows = (rows: readonly Row[]): Promise<void> => addSelectedRows(this, rows);
+  /**
+   * Sends products and services that the user has selected in a list to the form, with their quantities. Shows a
+   * refusal; without an answer asks him whether to try again.
+   */
+  addSelectedRows = (rows: readonly SelectedItem[]): Promise<void> => addSelectedRows(this, rows);
   /**
    * Deletes a line of material on the server without asking for confirmation, and tells the user that it is deleted or
    * why not. Returns false if it is still there or may be.
@@ -254,13 +292,19 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
       void this.session.refreshTotals();
   }
 
-  /** Reads the record again, in a new editing session if the old one has ended. False if that isn't possible now. */
+  /**
+   * Reads the record with its totals from the server again. If the editing session has ended, first rebuilds the record
+   * in a new one, which may ask the user. False if that isn't possible now.
+   */
   async reread(): Promise<boolean> {
     const { rereadRecord } = this.session;
     return (await rereadRecord()) || ((await this.rebuilder.ensureSessionForEdit()) && rereadRecord());
   }
 
-  /** Warning before codes are added at the last moment: the customer has to sign again. Empty if he hasn't signed. */
+  /**
+   * Warning before codes are added at the last moment: the customer has to sign again. Empty if he hasn't signed yet.
+   * The caller shows it.
+   */
   override get lateCodesText(): string {
     return this.signing.pending ? 'Eklerseniz müşteri yeniden imzalar.' : '';
   }
@@ -280,12 +324,18 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     };
   }
 
-  /** Deletes the signature of a draft that the user doesn't want from the server, unless the form may be stored. */
+  /**
+   * Called when the user doesn't want to restore a draft. Deletes the draft's signature from the server, unless a save
+   * without an answer may have stored the form with it.
+   */
   protected override async onDraftDeclined({ signed: signature, sent }: ServiceFormDraft): Promise<void> {
     if (signature && !sent) await cleanUpSignature(this.context.app, signature, 0);
   }
 
-  /** Names the lines that are missing in the rebuilt form, and waits until the user has read that. Always true. */
+  /**
+   * Tells the user which lines are missing in the rebuilt form, and waits until he has read that. Shows nothing if none
+   * are. Always true: he can't stop here.
+   */
   async confirmRebuilt({ missingLineNames }: ReplayResult): Promise<boolean> {
     const text = `${translate._('Eksik kalemler')}: ${missingLineNames.join(', ')}`;
     if (missingLineNames.length) await this.context.app.askUser('Uyarı!', text, ['Tamam'], 'Warning');
@@ -293,8 +343,9 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
   }
 
   /**
-   * Takes a colleague's changes of the stored form into this one, because a save sends all of its fields. Asks the user
-   * about values that both have changed. Returns false if he leaves a question.
+   * Takes what a colleague has changed in the stored form into this one, because a save sends all of its fields. Asks
+   * the user only about values that both have changed. If he leaves one of these questions, takes over nothing at all
+   * and returns false. True without doing anything for a form that isn't stored yet.
    */
   override async resolveFormConflicts(): Promise<boolean> {
     const { form, session } = this;
@@ -308,40 +359,47 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
   }
 
   /**
-   * Returns a text that differs as soon as anybody has changed the stored form. `document`: the form as the server has
-   * it.
+   * Returns a text that differs as soon as anybody has changed the stored form: its header, or the number of its lines.
+   * `document`: the form as the server has it.
    */
-  versionStampOf = (document: Row): string =>
+  versionStampOf = (document: Partial<EditedServiceForm>): string =>
     toJson([document._cdate, document._date, ...LINES_FIELDS.map(name => document[name]?.length ?? 0)]);
 
   // ---- leaving ------------------------------------------------------------------------------------
 
-  /** A signature counts as a change, too. */
+  /** Whether leaving now would lose something that the user has entered, or a signature that the customer has given. */
   override get hasUnsavedChanges(): boolean {
     return super.hasUnsavedChanges || !!this.signing.pending;
   }
 
-  /** Also keeps the draft if the login has ended: without it the signature can't be deleted from the server. */
+  /**
+   * Whether the draft stays when the screen is closed. Also if the login has ended while there is a signature, because
+   * that can't be deleted from the server then.
+   */
   protected override get keepsDraftOnLeave(): boolean {
     return super.keepsDraftOnLeave || (!data.session_id && !!this.signing.pending);
   }
 
   /**
-   * Called when the user has left without saving. Deletes the signature for this save, also from the server. If a new
-   * form is stored all the same, lets the customer sign that.
+   * Called when the user has left without saving. Deletes the signature for this save, also from the server. If an
+   * earlier save of a new form turned out to be stored, that form stays, and the user is asked whether the customer can
+   * sign it.
    */
   protected override async onDiscarded(): Promise<void> {
     await this.signing.discard();
     // A new form has a key here if an earlier try of its save is stored: only the changes since are discarded.
-    if (this.storedKey) await this.afterRecoveredSave(this.props.data!);
+    if (this.storedKey) await this.afterRecoveredSave(this.props.data as ServiceFormRow);
   }
 
   // ---- saving -------------------------------------------------------------------------------------
 
-  /** Reading the totals for the confirmation. Undefined when it has ended. */
+  /** The reading of the totals that is under way, for all who wait for it. Undefined if there is none. */
   private totalsRequest?: Promise<void>;
 
-  /** Waits until the totals are current, but only some seconds: the user can confirm without them. */
+  /**
+   * Waits until the totals are current, at most six seconds: then the reading goes on in the background, and the user
+   * can confirm without them. Returns at once if they are current. If they are being read already, waits for that.
+   */
   private async waitForTotals(): Promise<void> {
     const { session } = this;
     if (session.areTotalsCurrent) return;
@@ -354,7 +412,7 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     await isDoneWithin(this.totalsRequest, MAX_TOTALS_WAIT_MS);
   }
 
-  /** Returns the lines of the question before a save. Waits some seconds for the present total. */
+  /** Returns what the user reads in the question before a save. Waits up to six seconds for the present total. */
   override async confirmationLines(): Promise<ConfirmationLine[]> {
     await this.waitForTotals();
     const form = this.form!;
@@ -373,9 +431,9 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
   }
 
   /**
-   * Checks the form, and lets the user confirm it and the customer sign it. Sends the signature of a stored form.
-   * Returns what the save sends; undefined if the form can't be saved now, after showing why. If a colleague has
-   * changed the form meanwhile, begins again.
+   * Lets the user confirm the save, checks the fields, and for a stored form lets the customer sign and sends his
+   * signature. Doesn't save yet: returns what `sendSave` sends. Undefined if the user has said no, or the form can't be
+   * saved now, after showing why. If a colleague has changed the form meanwhile, asks and checks again.
    */
   async prepareSave(form: FormModel): Promise<Row | undefined> {
     const { session, signing, problem, saveChecks } = this;
@@ -404,8 +462,8 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
   }
 
   /**
-   * Returns what the save sends: the form's values and lines, the totals if they are current, and all material if any
-   * was added since the form was opened.
+   * Returns what the save sends: the form's values and lines, the totals (empty unless they are current), and all
+   * material if any was added since the form was opened; else [], as the server has it already.
    */
   private valuesToSend(form: FormModel): Values {
     const { linesField } = serviceSession;
@@ -415,7 +473,7 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
       // The form's own totals are those of when the user last looked at them.
       ...totalsOf(this, form),
       [linesField]: material.map(line => {
-        const serials: Row[] = Array.isArray(line.serikeys) ? line.serikeys : [];
+        const serials = Array.isArray(line.serikeys) ? line.serikeys : [];
         const serikeysnumaralar = serials.map(one => one.numarasi ?? '').join(';');
         return { ...line, serikeys: serials.map(keyOf), serikeysnumaralar };
       }),
@@ -423,19 +481,23 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     };
   }
 
-  /** Saves the form on the server. `values`: what `prepareSave` has returned. */
+  /** Saves the form on the server, once. `values`: what `prepareSave` has returned. The caller shows the result. */
   sendSave = (values: Row): Promise<CallOutcome<any>> => this.session.save(values);
 
   /**
-   * Shows why the server has refused the save, and deletes the signature that was sent for it from the server. The
-   * draft keeps it for the next save.
+   * Called when the server has refused the save. Shows why, and deletes the signature that was sent for it from the
+   * server. The draft keeps it, so that the customer needn't sign again for the next save.
    */
   override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
     await super.onSaveRefused(reply, reasons);
     await this.signing.withdraw();
   }
 
-  /** Shows the server's messages after a save. Lets the customer sign a new form or a copy, and waits for that. */
+  /**
+   * Called when the form was saved, before its screen closes. Shows the server's messages. If a new form or a copy is
+   * at a step that requires a signature, lets the customer sign, and waits. Keeps one copy of an earlier signature on
+   * the server. `key`: of the saved form.
+   */
   async afterSave(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { app } = this.context;
     this.signing.cleanUpAfterSave();
@@ -450,8 +512,8 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
    * Returns the values by which a new form is found in the list if its save got no answer. Not its number: if that is
    * taken meanwhile, the server gives the form another one.
    */
-  searchValues(): Row {
-    const { giristarihi, girissaati, [ACCOUNT]: account } = this.form!.values;
+  searchValues(): Partial<ServiceFormRow> {
+    const { giristarihi, girissaati, [ACCOUNT]: account } = this.form!.values as ServiceFormValues;
     return { giristarihi, girissaati, [ACCOUNT]: keyOf(account) };
   }
   /**
@@ -459,21 +521,28 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
    * the server computes.
    */
   changedValues = ({ malzemetutari, hizmettutari, disalhizmet, net, ...values }: Row): Row => values;
-  /** Returns the form as it is sent, to find out later what the user has changed since. */
+  /** Returns the form as it is sent now, for `saveLaterChanges` to find out what the user has changed since. */
   override formSnapshot = (form: FormModel) => createSentForm(form, createRequestBody(form));
-  /** Returns number, customer and the time of the last change. */
-  describeFound = ({ fisno, cariunvan, _cdate, _date }: Row): string =>
+  /**
+   * Returns a listed form's number, customer and last change, for the user to recognise it: "SRV000010 · Demir Ltd. ·
+   * …".
+   */
+  describeFound = ({ fisno, cariunvan, _cdate, _date }: ServiceFormSummary): string =>
     [fisno, cariunvan, formatDayAndTime(_date || _cdate)].filter(Boolean).join(' · ');
 
-  /** Lets the customer sign a new form whose save got no answer and turned out to be stored. */
-  protected override afterRecoveredSave(found: Row): Promise<void> {
+  /**
+   * Called when the save of a form got no answer and it turned out to be stored. If it was new or a copy and its step
+   * requires a signature, asks the user whether the customer can sign now. `found`: the form as it is listed.
+   */
+  protected override afterRecoveredSave(found: ServiceFormRow): Promise<void> {
     return this.signing.signRecoveredForm(found);
   }
 
   /**
-   * Called when an earlier save without an answer turned out to be stored as `record`. If the user has changed
-   * something since, opens that form, puts his changes into it, lets him save it, and returns true, also if that save
-   * fails. Else does nothing and returns false.
+   * Called when an earlier save without an answer turned out to be stored as `record`. If the user has changed nothing
+   * since, does nothing and returns false. Else tells him so, opens that form, puts his changes into it, and lets him
+   * save them. Returns true, also if that fails: then the changes stay in a draft. The signature of the first save
+   * stays.
    */
   override async saveLaterChanges(form: FormModel, record: Row): Promise<boolean> {
     const sent = this.unconfirmedSave.get()!.form!;
@@ -490,7 +559,10 @@ export class OpenServiceForm extends SessionRecord<FormOpenProps & RecordProps, 
     await this.load(storedRecord => ({
       ...this.describeForDraft(),
       waiting: [],
-      form: createDraftOfLaterChanges(form, formValuesOf(storedRecord), { ...sent, at: 0 }),
+      form: createDraftOfLaterChanges(form, formValuesOf(storedRecord as EditedServiceForm), {
+        ...sent,
+        at: 0,
+      }),
     }));
     if (!this.form) draft?.release();
     else {

@@ -1,7 +1,9 @@
 import { formatDay } from '@/core/days';
 import { isYes } from '@/core/flags';
-import { hasKey, type Row } from '@/core/keys';
+import { hasKey } from '@/core/keys';
 import { type Big, toBigOrZero } from '@/core/numbers';
+import type { ServiceFormLine, ServiceFormRow } from '@/core/records/service';
+import type { Decimal } from '@/core/records/values';
 import { translate } from '@/core/translate';
 import { describeKindAndDate } from '@/framework/form/formConfirmation';
 import type { FormModel } from '@/framework/form/formModel';
@@ -19,10 +21,12 @@ import { reducedLineWarnings, uncheckedLotWarnings } from '@/framework/session/l
 import { missingSerialWarnings } from '@/framework/session/missingSerials';
 import { describeEndedWarranty, formatTotal, UNDER_WARRANTY } from '../serviceFormRow';
 import { hasWarehouseChanged, PARTS_LEAVE_FROM, partsWarehouse } from './partsWarehouse';
-import { hasAddedMaterial } from './serviceSession';
+import { hasAddedMaterial, type ServiceSession } from './serviceSession';
 
 /** A service form that is about to be saved, with all that the rules of the question before a save need. */
 export interface ServiceFormToConfirm extends EditContext {
+  session: ServiceSession;
+  /** Title of the screen. */
   title: string;
   /** The values as the form shows them. The material is only in the session, as `session.lines`. */
   form: FormModel;
@@ -31,33 +35,36 @@ export interface ServiceFormToConfirm extends EditContext {
   /** Its fiscal period, if that isn't the present one. */
   period?: number;
   /** The form that it is copied from, as it was listed. Undefined if it isn't a copy. */
-  source?: Row;
-  /** Name of the customer, with the branch where he has several. */
+  source?: Partial<ServiceFormRow>;
+  /** Name of the customer, and of his address unless it is the main one. */
   customer: string;
-  /** What it comes to without VAT. Undefined if that couldn't be read. */
-  total?: string;
+  /** What it comes to without VAT, in the main currency. Undefined if that couldn't be read. */
+  total?: Decimal;
   /** Descriptions of scanned codes that still wait for a connection, so that the total lacks them. */
   codesNotInTotal: readonly string[];
 }
 
-const isPart = ({ kalemturu }: Row): boolean => kalemturu === 'MLZM';
+/** Returns whether a line is a part, which leaves the stock, and no work. */
+const isPart = ({ kalemturu }: ServiceFormLine): boolean => kalemturu === 'MLZM';
 
-/** Warns of scanned codes that the total lacks, because they wait for a connection. */
+/** Returns a warning that names the scanned codes that the total lacks, because they wait for a connection. */
 const codesMissingInTotal = ({ total, codesNotInTotal }: ServiceFormToConfirm): RuleAnswer =>
   total !== undefined &&
   codesNotInTotal.length > 0 &&
   warning(`${translate._('Toplamda yok')}: ${codesNotInTotal.join(', ')}`);
 
-/** A line that a copy has from its source, and how much of it: the rest was scanned since. */
+/** A line that a copy has from its source. */
 interface CopiedLine {
   id: LineId;
-  line: Row;
+  /** The line as it is now. */
+  line: ServiceFormLine;
+  /** How much of it is from the source: the rest was scanned since. */
   quantity: Big;
 }
 
 /**
  * Returns the lines that a copy still has from its source, [] if the form is no copy. Leaves out lines in which the
- * user has typed something.
+ * user has typed something, such as a price: those are his own.
  */
 function copiedLines({ session, source }: ServiceFormToConfirm): CopiedLine[] {
   if (!source) return [];
@@ -72,8 +79,9 @@ function copiedLines({ session, source }: ServiceFormToConfirm): CopiedLine[] {
 }
 
 /**
- * Warns that a copy still has the parts of its source, which would leave the stock and be charged once more. The user
- * can remove them by a button. Nothing if there are none.
+ * Returns a warning that a copy still has parts of its source, which would leave the stock and be charged once more:
+ * names and quantities, without what the user has scanned or edited since. Its button removes just these quantities;
+ * there is no button if the lines are locked. Returns false if there are no such parts.
  */
 function copiedPartsWarning(service: ServiceFormToConfirm): RuleAnswer {
   const { session, app, form } = service;
@@ -93,7 +101,10 @@ function copiedPartsWarning(service: ServiceFormToConfirm): RuleAnswer {
   return parts.length > 0 && warning(`${translate._('Kopyalandı')}: ${names.join(', ')}`, removal);
 }
 
-/** Says from which day a copy has its prices. Nothing if it has no copied lines, or its source is of the same day. */
+/**
+ * Returns a text that says from which day a copy has its prices. Nothing (undefined or false) if it has no copied
+ * lines, or its source is of the same day.
+ */
 function copiedPricesNote(service: ServiceFormToConfirm): RuleAnswer {
   const day = service.source?.giristarihi;
   const isOld = day && day !== service.form.values.giristarihi && copiedLines(service).length > 0;
@@ -101,8 +112,9 @@ function copiedPricesNote(service: ServiceFormToConfirm): RuleAnswer {
 }
 
 /**
- * Says that the work is free under warranty. If the warranty had ended before, warns of that, with a button that
- * removes the mark. Nothing if the form isn't marked as under warranty.
+ * Returns a text that says that the repair is under warranty, so that the customer pays nothing. If the warranty had
+ * ended before the device came in, returns a warning with a button that removes the mark, unless that field is locked
+ * or hidden. Undefined if the form isn't marked as under warranty.
  */
 function warrantyNote({ form }: ServiceFormToConfirm): RuleAnswer {
   if (!isYes(form.values.garantikapsaminda)) return undefined;
@@ -117,8 +129,8 @@ function warrantyNote({ form }: ServiceFormToConfirm): RuleAnswer {
 }
 
 /**
- * Warns if parts leave another warehouse than the user's own, or if stored parts now leave another one than before.
- * Nothing without parts.
+ * Returns a warning that names the warehouse that the parts leave, if it isn't the user's own and he has added parts,
+ * or if stored parts now leave another one than before. False or undefined without parts, or if all is as usual.
  */
 function warehouseWarning({ session, form, isStored }: ServiceFormToConfirm): RuleAnswer {
   const parts = session.lines.filter(isPart);
@@ -134,7 +146,9 @@ function warehouseWarning({ session, form, isStored }: ServiceFormToConfirm): Ru
   );
 }
 
-/** The lines of the question before a service form's save, in the order in which they are shown. */
+/**
+ * What the question before a service form's save shows, in this order. Each rule returns a line, several, or nothing.
+ */
 export const serviceConfirmationRules: readonly ConfirmationRule<ServiceFormToConfirm>[] = [
   ({ isStored, title, form, period }) =>
     !isStored && describeKindAndDate(title, form.values.giristarihi, period),

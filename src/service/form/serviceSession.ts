@@ -1,5 +1,9 @@
+import type { EditedServiceForm, ServiceFormLine } from '@/core/records/service';
 import type { EditingSession } from '@/framework/session/editingSession';
 import type { SessionProtocol } from '@/framework/session/sessionProtocol';
+
+/** The editing session of a service form. Its lines are the material used and the work charged. */
+export type ServiceSession = EditingSession<EditedServiceForm, ServiceFormLine>;
 
 /** How the server names the methods and fields with which a service form is edited. */
 export const serviceSession: SessionProtocol = {
@@ -23,8 +27,11 @@ export const serviceSession: SessionProtocol = {
   addLinesAnswersNothing: true,
 };
 
-/** Returns whether codes were scanned, or products and services added, since the form was opened. */
-export const hasAddedMaterial = ({ editLog }: EditingSession): boolean =>
+/**
+ * Returns whether codes were scanned, or products and services added from a list, since the form was opened; also if
+ * the user has deleted them again.
+ */
+export const hasAddedMaterial = ({ editLog }: Pick<ServiceSession, 'editLog'>): boolean =>
   editLog.steps.some(({ method }) =>
     [serviceSession.scanMethod, serviceSession.addLinesMethod].includes(method),
   );

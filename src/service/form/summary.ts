@@ -1,19 +1,36 @@
 import { isYes } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { Big, toBigOrZero } from '@/core/numbers';
+import type { AccountAddress } from '@/core/records/accounts';
+import type { PurchasedService } from '@/core/records/service';
+import type { Decimal } from '@/core/records/values';
 import { describeCode } from '@/framework/barcode/scanQueue';
 import type { FormModel } from '@/framework/form/formModel';
-import type { Values } from '@/framework/form/types';
-import type { Row } from '@/framework/session/editingSession';
+import type { FormValues } from '@/framework/form/types';
 import { ACCOUNT, STEP } from '../fields';
-import type { ServiceFormRow } from '../serviceFormRow';
+import type { ServiceFormSummary } from '../serviceFormRow';
 import type { OpenServiceForm } from './openServiceForm';
 
+/** What a form comes to, without VAT in the main currency. All undefined while that isn't known. */
+export type ServiceTotals = {
+  /** Material. */
+  malzemetutari?: Decimal;
+  /** Work. */
+  hizmettutari?: Decimal;
+  /** Purchased services. */
+  disalhizmet?: Decimal;
+  /** The sum of the three. */
+  net?: Decimal;
+};
+
 /**
- * Returns what the customer has to pay, without VAT: material (`malzemetutari`), work (`hizmettutari`), purchased
- * services (`disalhizmet`), and their sum (`net`). Purchased services without a service card don't count.
+ * Returns what a form comes to, from the server's sums of material and work and the form's purchased services, of which
+ * those without a service card don't count. Says nothing of a warranty: see `amountOwed`.
  */
-export function computeTotals(document: Row, purchasedServices: readonly Values[]): Values {
+export function computeTotals(
+  document: Pick<ServiceTotals, 'malzemetutari' | 'hizmettutari'>,
+  purchasedServices: readonly FormValues<PurchasedService>[],
+): ServiceTotals {
   const purchasedTotal = purchasedServices
     .filter(line => hasKey(keyOf(line._key_scf_hizmetkart)))
     .reduce<Big>((sum, line) => sum.plus(toBigOrZero(line.tutarverilen)), new Big(0));
@@ -22,30 +39,38 @@ export function computeTotals(document: Row, purchasedServices: readonly Values[
   return { malzemetutari, hizmettutari, disalhizmet: purchasedTotal.toFixed(), net: net.toFixed() };
 }
 
-/** The same fields, all undefined: shown while the totals are being read. */
-export const UNKNOWN_TOTALS: Values = Object.fromEntries(
-  Object.keys(computeTotals({}, [])).map(name => [name, undefined]),
-);
+/** What the form shows while the totals are being read: empty fields. */
+export const UNKNOWN_TOTALS: ServiceTotals = {
+  malzemetutari: undefined,
+  hizmettutari: undefined,
+  disalhizmet: undefined,
+  net: undefined,
+};
 
-/** Returns the totals of an open form, as `computeTotals` does. All undefined unless `isKnown`. */
+/**
+ * Returns the totals of an open form, as far as the device knows them; doesn't ask the server. All undefined unless
+ * `isKnown`: if not given, whether they include all changes, also those whose answer was lost.
+ */
 export const totalsOf = (
   { session }: Pick<OpenServiceForm, 'session'>,
   form: FormModel,
   isKnown: boolean = session.areTotalsCurrent,
-): Values => (isKnown ? computeTotals(session.document!, form.lines('m_alinanhizmetler')) : UNKNOWN_TOTALS);
+): ServiceTotals =>
+  isKnown ? computeTotals(session.document!, form.lines('m_alinanhizmetler')) : UNKNOWN_TOTALS;
 
-/** Returns the name of one of a customer's addresses. Undefined for his main address. */
-const branchAddressName = (address: Values | undefined): string | undefined =>
+/** Returns the name of a customer's address, or its first line if it has none. Undefined for his main address. */
+const branchAddressName = (address: Partial<AccountAddress> | undefined): string | undefined =>
   isYes(address?.anaadres) ? undefined : address?.adresadi || address?.adres1;
 
 /**
- * Returns an open form as the list will show it when it is saved, as far as the device knows: without the total if that
- * hasn't been read, and with descriptions of the scanned codes that the total lacks.
+ * Returns an open form as the list will show it when it is saved, as far as the device knows: number, customer,
+ * address, step, warranty and total (`nettutar`, undefined if it hasn't been read). `codesNotInTotal`: descriptions of
+ * scanned codes that wait for a connection, [] if there are none. Asks nobody.
  */
 export function expectedRow(
   service: Pick<OpenServiceForm, 'session' | 'scanQueue'>,
   form: FormModel,
-): Partial<ServiceFormRow> & { codesNotInTotal: string[] } {
+): ServiceFormSummary & { codesNotInTotal: readonly string[] } {
   const { session, scanQueue } = service;
   const codesNotInTotal = scanQueue.codes
     .get()

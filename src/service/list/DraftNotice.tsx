@@ -4,14 +4,15 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { useFrontScreenId } from '@/core/navigation';
 import { useObservable } from '@/core/observable';
+import type { ServiceFormRow } from '@/core/records/service';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { Draft } from '@/framework/drafts/draft';
-import { HAS_DRAFT_TEXT, hasDraft, type ServiceFormRow } from '../serviceFormRow';
+import { HAS_DRAFT_TEXT, hasDraft } from '../serviceFormRow';
 
 /**
- * Shows below a form in the list that this device has a draft of it: its changes are only sent when somebody opens the
- * form again and saves it. Shows nothing without a draft.
+ * Shows below a form in the list that this device has unsaved changes of it, which are only sent when somebody opens
+ * the form again and saves it. Shows nothing if there are none.
  */
 export function DraftNotice({ row }: { row: ServiceFormRow }) {
   const [isShown, setShown] = useState(false);

@@ -3,24 +3,27 @@ import { Image, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { sameKey } from '@/core/keys';
+import type { ServiceSignature, ServiceStep } from '@/core/records/service';
 import { translate } from '@/core/translate';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
-import type { ServiceStep } from '../serviceSteps';
-import type { Signature } from '../signature';
 
 const TITLE = 'Mobil İmza';
 
 /**
- * Shows the signatures of a form, one at a time, each with the name of its step, and waits until the user closes them.
- * `signatures` must not be empty.
+ * Shows the signatures of a form, one at a time, each with the name of its step, and waits until the user closes the
+ * dialog. He can change nothing. `signatures` must not be empty; `steps` have the names, and may lack some.
  */
-export const showSignatures = (signatures: readonly Signature[], steps: readonly ServiceStep[]) =>
+export const openSignaturesDialog = (
+  signatures: readonly ServiceSignature[],
+  steps: readonly ServiceStep[],
+): Promise<unknown> =>
   openDialog(TITLE, close => <SignaturesDialog {...{ signatures, steps }} close={() => close()} />, {
     closesOnOutsideTap: true,
   });
 
+/** The dialog with one signature, its step, and "2 / 3". After the last one "Sonraki" shows the first again. */
 function SignaturesDialog(p: {
-  signatures: readonly Signature[];
+  signatures: readonly ServiceSignature[];
   steps: readonly ServiceStep[];
   close: () => void;
 }) {

@@ -2,6 +2,8 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import type { ServiceFormWork } from '@/core/records/service';
+import type { Decimal } from '@/core/records/values';
 import { DialogBox, openDialog } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
@@ -13,9 +15,10 @@ export type SolutionChoice = [key: string, text: string];
 export interface WorkDone {
   /** Key of the solution's type. Undefined until the user has chosen one. */
   solution?: string;
-  time: string;
+  /** How long it took, in `unit`: "1.5". "" if the user has emptied it. */
+  time: Decimal;
   /** 'S' hours, 'D' minutes. */
-  unit: 'S' | 'D';
+  unit: ServiceFormWork['harcananzamanturu'];
 }
 
 interface WorkDialogContent {
@@ -26,10 +29,14 @@ interface WorkDialogContent {
 
 const TITLE = 'Yapılan İşlem';
 
-/** Asks the user what was done and how long it took, and waits. Undefined if he leaves. Sends nothing. */
+/**
+ * Asks the user which solution he has used and how long that took, and waits. He has to choose a solution; the time is
+ * an hour until he changes it. Undefined if he leaves. Sends nothing.
+ */
 export const openWorkDialog = (content: WorkDialogContent): Promise<WorkDone | undefined> =>
   openDialog<WorkDone>(TITLE, close => <WorkDialog {...content} close={close} />);
 
+/** The dialog with the solutions to choose from and the time. */
 function WorkDialog({ about, solutions, close }: WorkDialogContent & { close: (work?: WorkDone) => void }) {
   const [work, setWork] = useState<WorkDone>({ time: '1', unit: 'S' });
   const changeWork = (part: Partial<WorkDone>) => setWork(now => ({ ...now, ...part }));

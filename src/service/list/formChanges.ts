@@ -1,16 +1,23 @@
 import { data, userKeys } from '@/core/data';
 import { showWhileSending } from '@/core/infoPanel';
 import { hasKey, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
+import type {
+  EditedServiceForm,
+  ServiceForm,
+  ServiceFormRow,
+  ServiceFormWork,
+  ServiceStep,
+} from '@/core/records/service';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { isMatch } from '@/framework/sending/compare';
 import { type PendingRequest, type SendResult, sendOnce } from '@/framework/sending/sendOnce';
-import { EditingSession, type Row } from '@/framework/session/editingSession';
+import { EditingSession } from '@/framework/session/editingSession';
 import { STEP } from '../fields';
 import { serviceSession } from '../form/serviceSession';
-import { fetchRow, HAS_DRAFT_TEXT, hasDraft, type ServiceFormRow } from '../serviceFormRow';
-import { requiresSignature, requiresWork, type ServiceStep } from '../serviceSteps';
+import { fetchRow, HAS_DRAFT_TEXT, hasDraft } from '../serviceFormRow';
+import { requiresSignature, requiresWork } from '../serviceSteps';
 import {
   type AskForSignature,
   cleanUpSignature,
@@ -27,11 +34,15 @@ import type { WorkDone } from './WorkDialog';
 /** Work done, with the name of the solution (`text`). */
 export type NamedWork = WorkDone & { text: string };
 
-/** What `changeStep` asks the user if the step requires it. Undefined if he leaves. */
+/** What `changeStep` asks if the step requires it. */
 export interface StepDialogs {
   askForSignature: AskForSignature;
+  /** Asks the user for the work done. Undefined if he leaves. */
   askForWork(): Promise<NamedWork | undefined>;
 }
+
+/** New values of a form, by field. Lines are added to those that are there. */
+type FormChange = { [F in keyof ServiceForm]?: unknown };
 
 const TRY_AGAIN = 'Tekrar Dene';
 const SIGNATURE_NOT_SENT =
@@ -41,12 +52,15 @@ const NO_ANSWER = 'Sunucudan yanıt alınamadı, değişikliğin yapıldığı k
 const WORK_STORED_TWICE =
   'Bağlantı kesilince ağ kaydı yeniden göndermiş: yapılan işlem formda iki kez var. Fazlasını formdan silin.';
 
-/** Returns a message such as "SRV000010 numaralı servis formu Onarım süreci …". `outcome`: how it ends. */
+/**
+ * Returns a message such as "SRV000010 numaralı servis formu Onarım süreci imzası alınmıştır.": `outcome` is its end.
+ */
 const describeStep = (row: ServiceFormRow, step: ServiceStep, outcome: string): string =>
   `${row.fisno} numaralı servis formu ${step.aciklama} ${outcome}`;
 
 /**
- * Returns whether the form can be changed. If its work is finished and it was closed, tells the user and returns false.
+ * Returns whether the form can be changed: it can unless this row says that it was closed, as its work is finished.
+ * Then tells the user so. Doesn't ask the server.
  */
 export function ensureNotClosed(app: Pick<AppServices, 'showMessage'>, row: ServiceFormRow): boolean {
   if (row.durum !== 'K') return true;
@@ -54,11 +68,18 @@ export function ensureNotClosed(app: Pick<AppServices, 'showMessage'>, row: Serv
   return false;
 }
 
+/** Tells the user that a form isn't in his list any more, such as because a colleague has deleted it. */
+export const showFormNotFound = (
+  app: Pick<AppServices, 'showMessage'>,
+  { fisno }: Pick<ServiceFormRow, 'fisno'>,
+): void => app.showMessage(`${fisno} numaralı servis formu bulunamadı.`);
+
 const STOPPED: SendResult = { state: 'stopped' };
 
 /**
- * Sends something, and without an answer or connection asks the user each time whether to try again. Returns the last
- * result; the caller shows a failure. `question`: what the user reads. Doesn't ask when the login has ended.
+ * Calls `send`. As long as there is no answer or no connection, asks the user whether to try again (`question` is what
+ * he reads). Returns the last result; the caller shows a refusal, and that it was given up. Doesn't ask again after a
+ * refusal, or when the login has ended.
  */
 async function sendWithRetry(
   app: AppServices,
@@ -77,16 +98,16 @@ async function sendWithRetry(
 }
 
 /**
- * Changes fields of a stored form on the server, and tells the user the result. Without an answer asks him whether to
- * try again. Sends nothing if the form is closed.
- * @param countArrived returns how often the change is in the form, undefined without an answer. Called after a lost
- * answer
+ * Changes fields of a stored form on the server, and tells the user the result, whatever it is. Without an answer looks
+ * whether the change has arrived, and if not asks him whether to try again. If the form is closed, tells him so, sends
+ * nothing, and returns "stopped".
+ * @param countArrived returns how often the change is in the form, undefined if the server can't tell now
  * @param onDuplicates called if the network has sent the change twice and the server has stored both
  */
 async function sendValues(
   app: AppServices,
   row: ServiceFormRow,
-  values: Record<string, unknown>,
+  values: FormChange,
   countArrived: () => Promise<number | undefined>,
   onDuplicates?: () => void,
 ): Promise<SendResult> {
@@ -121,14 +142,14 @@ async function sendValues(
 }
 
 /**
- * Changes fields of a stored form that the list of service forms shows, and tells the user the result. Without an
- * answer asks him whether to try again. Sends nothing if the form is closed. `isApplied`: returns whether a row of that
- * list has the new values.
+ * Changes fields of a stored form on the server, and tells the user the result, whatever it is; the caller reloads the
+ * list. Without an answer reads the form from the list, and if `isApplied` says that it lacks the new values asks him
+ * whether to try again. If the form is closed, tells him so, sends nothing, and returns "stopped".
  */
 export const updateListedValues = (
   app: AppServices,
   row: ServiceFormRow,
-  values: Record<string, unknown>,
+  values: FormChange,
   isApplied: (currentRow: ServiceFormRow) => boolean,
 ): Promise<SendResult> =>
   sendValues(app, row, values, async () => {
@@ -136,7 +157,10 @@ export const updateListedValues = (
     return currentRow === undefined ? undefined : Number(currentRow !== null && isApplied(currentRow));
   });
 
-/** Returns a line of work done (`m_yapilanislemler`) as the server takes it, with the user as the one who did it. */
+/**
+ * Returns a new line of work done (`m_yapilanislemler`) as the server takes it, with the user as the one who did it, or
+ * nobody if he may not read the users. Its description is the solution's name. Sends nothing.
+ */
 const createWorkLine = (
   { solution, time, unit, text }: NamedWork,
   stepKey: unknown,
@@ -153,8 +177,10 @@ const createWorkLine = (
 });
 
 /**
- * Changes the step of a stored form. Before that lets the customer sign and the user enter the work done, if the step
- * requires it. Returns true if the form has taken the step; else the user has been told why, or has stopped himself.
+ * Moves a stored form to another step on the server. Before that lets the customer sign and the user enter the work
+ * done, if the step requires it. Returns true if the form has taken the step; else the user has been told why, or has
+ * stopped himself. Refuses a closed form, and a signature while this device has a draft of the form. The caller reloads
+ * the list.
  *
  * The signature is sent first, and deleted again if the form doesn't take the step. If that isn't known for lack of an
  * answer, the app finds out when the list is opened next.
@@ -223,18 +249,22 @@ export async function changeStep(
   return false;
 }
 
-/** Reads the lines of work done in a stored form, which no list shows. */
+/**
+ * Asks the server for the lines of work done in a stored form. [] if there are none; undefined if the server refuses or
+ * doesn't answer.
+ */
 export async function fetchWorkLines(
   app: Pick<AppServices, 'callServer'>,
-  { _key }: ServiceFormRow,
-): Promise<Row[] | undefined> {
-  const session = new EditingSession(serviceSession, app.callServer);
+  { _key }: Pick<ServiceFormRow, '_key'>,
+): Promise<ServiceFormWork[] | undefined> {
+  const session = new EditingSession<EditedServiceForm>(serviceSession, app.callServer);
   return resultOf(await session.fetchStoredRecord(_key))?.m_yapilanislemler;
 }
 
 /**
- * Adds work done to a stored form without changing its step, and tells the user the result. Without an answer asks him
- * whether to try again. Returns true if it is stored. If the network has stored it twice, tells him to delete one.
+ * Adds work done to a stored form without changing its step, and tells the user the result, whatever it is. Returns
+ * true if it is stored. Without an answer looks whether it has arrived, and if not asks him whether to try again. If
+ * the network has stored it twice, tells him to delete one. If the form is closed, tells him so and sends nothing.
  */
 export async function addWork(app: AppServices, row: ServiceFormRow, work: NamedWork): Promise<boolean> {
   const line = createWorkLine(work, row._key_shy_servisformu_tipi_sureci, row._key_sis_departman);
@@ -254,19 +284,22 @@ export async function addWork(app: AppServices, row: ServiceFormRow, work: Named
   );
 }
 
-/** Returns the keys of the users who follow a form. */
-const followerKeys = ({ takipcikullanicikeys: keys }: ServiceFormRow): string[] =>
+/** Returns the keys of the users who follow a form: ["12", "15"]. [] if nobody does. */
+const followerKeys = ({
+  takipcikullanicikeys: keys,
+}: Pick<ServiceFormRow, 'takipcikullanicikeys'>): string[] =>
   String(keys || '')
     .split(',')
     .filter(Boolean);
 
 /**
- * Makes the user a follower of a stored form, and tells him the result. Reads the form first, so that colleagues who
- * have begun to follow it since stay followers. Returns true if it is stored; false without a message if the form was
- * deleted.
+ * Makes the user a follower of a stored form, without a question, and tells him the result. Colleagues who follow it
+ * stay followers: it is read again first. Returns true if that is stored; false after telling him why not, such as that
+ * the form was deleted or closed.
  */
 export async function followForm(app: AppServices, listedRow: ServiceFormRow): Promise<boolean> {
   const row = await showWhileSending(fetchRow(app, listedRow._key));
+  if (row === null) showFormNotFound(app, listedRow);
   if (!row) return false;
   const keys = [...followerKeys(row), ...userKeys()].map(keyNumber);
   const isApplied = (currentRow: ServiceFormRow) =>

@@ -4,6 +4,8 @@ import { data } from '@/core/data';
 import { isYes } from '@/core/flags';
 import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { servicePriorities } from '@/core/methods';
+import type { ProblemSolutionTypeRow, ServiceFormRow } from '@/core/records/service';
+import type { DepartmentRow } from '@/core/records/system';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
 import { defineList } from '@/framework/list/defineList';
@@ -39,7 +41,6 @@ import {
   fetchRow,
   LIST_METHOD,
   MAIN_ADDRESS_NAME,
-  type ServiceFormRow,
   UNDER_WARRANTY,
 } from '../serviceFormRow';
 import { fetchSteps } from '../serviceSteps';
@@ -53,18 +54,19 @@ import {
   fetchWorkLines,
   followForm,
   type NamedWork,
+  showFormNotFound,
   updateListedValues,
 } from './formChanges';
-import { showSignatures } from './SignaturesDialog';
+import { openSignaturesDialog } from './SignaturesDialog';
 import { openWorkDialog, type SolutionChoice } from './WorkDialog';
 
-/** Returns [] without an answer. */
+/** Asks the server for key and name of each department. [] if there are none, or the server doesn't answer. */
 async function fetchDepartmentChoices(): Promise<Choice[]> {
-  const rows = await fetchRows('sis_departman_listele');
+  const rows = await fetchRows<DepartmentRow>('sis_departman_listele');
   return (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
 }
 
-/** Returns whether the user may only see his own department's forms. */
+/** Returns whether the user may only see his own department's forms. False if he belongs to none. */
 const seesOnlyOwnDepartment = (list: ListContext): boolean =>
   !list.hasRight('shy.shy1000.06') && hasKey(data.ontanimli__key_sis_departman);
 
@@ -94,9 +96,10 @@ const stateOption: ListOption = {
 };
 
 /**
- * Creates a menu entry that changes a form. For a closed form it only tells the user so. Afterwards it reloads the
- * list, also if the change has failed, because a colleague may have changed the form.
- * @param run does the work. Returns undefined if the user has left without a change: then the list isn't reloaded
+ * Creates a menu entry that changes a form. If the row says that the form is closed, the entry only tells the user so.
+ * Afterwards the list is reloaded, also if the change has failed, because a colleague may have changed the form.
+ * @param run asks the user, sends the change and shows the result. Returns undefined if the user has left without a
+ * change: only then the list isn't reloaded
  */
 const changeAction = (
   key: string,
@@ -111,18 +114,19 @@ const changeAction = (
   },
 });
 
-/** Returns a dialog's title with the customer's name, so that the user sees whose form he is changing. */
+/** Returns a dialog's translated title with the form's customer: "Demir Ltd. · Çarşı: Süreç Değiştir". */
 const titleWithCustomer = (row: ServiceFormRow, text: string): string =>
   `${describeCustomer(row)}: ${translate._(text)}`;
 
 /**
- * Creates a menu entry with which the user picks a new value for one field of a form. It is sent at once.
+ * Creates a menu entry with which the user picks a new value for one field of a form. It is sent at once, without
+ * another question, and the user is told the result. Does nothing if he leaves, or `fetchChoices` returns undefined.
  * @param toServerValue converts the picked key to what the server takes; if not given, the key is sent
  */
 const chooseValueAction = (
   key: string,
   text: string,
-  field: string,
+  field: 'oncelik' | 'ilgilikullanicikeys' | '_key_sis_departman',
   fetchChoices: () => Choice[] | undefined | Promise<Choice[]>,
   toServerValue: (chosen: string) => unknown = chosen => chosen,
 ): ListAction<ServiceFormRow> =>
@@ -139,8 +143,11 @@ const chooseValueAction = (
   });
 
 /**
- * Creates a menu entry that changes a form after the user has confirmed it. `question` follows the form's number.
- * `describeObjection` returns a line that speaks against the change, undefined if nothing does.
+ * Creates a menu entry that changes a form after the user has agreed. For a closed form it only tells him so.
+ * @param question stands after the form's number
+ * @param run sends the change and shows the result. Returns whether it is stored; the list is reloaded in any case
+ * @param describeObjection returns what speaks against the change, as a line of the question: the user can still agree.
+ * Undefined if nothing does
  */
 const confirmedAction = (
   key: string,
@@ -162,12 +169,16 @@ const confirmedAction = (
   });
 
 /**
- * Asks the user for the work done on a form. Undefined if he leaves, or the solutions to choose from can't be read.
- * Sends nothing.
+ * Asks the user for the work done on a form: a solution from the server's list, with its name, and the time. Undefined
+ * if he leaves, or that list can't be read. Sends nothing.
  */
 async function askForWork(row: ServiceFormRow): Promise<NamedWork | undefined> {
   const filters = [{ field: 'turu', operator: '=', value: 'C' }];
-  const fetching = fetchRows('shy_soruncozumturu_listele', { filters, limit: 0, offset: 0 });
+  const fetching = fetchRows<ProblemSolutionTypeRow>('shy_soruncozumturu_listele', {
+    filters,
+    limit: 0,
+    offset: 0,
+  });
   const rows = await waitWithProgress('Yapılan İşlem', fetching);
   if (!rows) return undefined;
   const solutions = rows.map((one): SolutionChoice => [keyText(one._key), one.aciklama]);
@@ -176,7 +187,9 @@ async function askForWork(row: ServiceFormRow): Promise<NamedWork | undefined> {
   return work && { ...work, text: solutions.find(([key]) => key === work.solution)?.[1] ?? '' };
 }
 
-/** The entry with which the user moves a form to another step. */
+/**
+ * The entry with which the user chooses another step of the form's type, and moves the form there: see `changeStep`.
+ */
 const changeStepAction = changeAction('surec_degistir', 'Süreç Değiştir', async listedRow => {
   // The customer signs for the form's present total, which may have changed since the list was read.
   const fetching = Promise.all([
@@ -184,7 +197,7 @@ const changeStepAction = changeAction('surec_degistir', 'Süreç Değiştir', as
     fetchSteps(appServices, listedRow._key_shy_servisformu_tipi),
   ]);
   const [row, steps] = (await waitWithProgress('Süreç Değiştir', fetching)) ?? [];
-  if (row === null) appServices.showMessage(`${listedRow.fisno} numaralı servis formu bulunamadı.`);
+  if (row === null) showFormNotFound(appServices, listedRow);
   if (!row || !steps) return row === null || undefined;
   const otherSteps = steps.filter(one => !sameKey(one._key, row._key_shy_servisformu_tipi_sureci));
   const options = otherSteps.map((one): Choice => [keyText(one._key), one.aciklama]);
@@ -196,34 +209,43 @@ const changeStepAction = changeAction('surec_degistir', 'Süreç Değiştir', as
   );
 });
 
-/** The entry that shows a form's signatures. */
+/** The entry that shows a form's signatures, or a message that there are none. */
 const signaturesAction: ListAction<ServiceFormRow> = {
   key: 'image_manager',
   text: 'İmza',
   async run(row) {
     const fetching = Promise.all([fetchSignatures(appServices, row._key), fetchSteps(appServices)]);
     const [signatures, steps] = (await waitWithProgress('İmza', fetching)) ?? [];
-    if (signatures?.length) void showSignatures(signatures, steps ?? []);
+    if (signatures?.length) void openSignaturesDialog(signatures, steps ?? []);
     else if (signatures) appServices.showMessage(`${row.fisno} numaralı servis formunda imza yok.`, 'Info');
   },
 };
 
+/** Returns the form's customer as the value of a lookup field: key, name and code. */
 const accountValue = ({ _key_scf_carikart, cariunvan, carikartkodu }: ServiceFormRow) => ({
   _key: _key_scf_carikart,
   unvan: cariunvan,
   carikartkodu,
 });
+/** Returns the form as the value of a lookup field: key and number. */
 const formValue = ({ _key, fisno }: ServiceFormRow) => ({ _key, fisno });
-/** Returns the values with which a new task or note about a form begins: the form and its customer. */
+/**
+ * Returns the values with which a new task or note about a form begins: the form, and its customer under both names
+ * that these records have for him.
+ */
 const valuesForLinkedRecord = (row: ServiceFormRow) => ({
   _key_shy_servisformu: formValue(row),
   _key_scf_carikart: accountValue(row),
   carikartkodu: accountValue(row),
 });
 
+/** Returns the user with this key. Undefined if there is none, or the list of users hasn't been read. */
 const findUser = (key: Key | undefined) => data.kullaniciList.find(user => sameKey(user._key, key));
 
-/** The entry that opens a text message to the customer, or to the first user in charge of the form. */
+/**
+ * The entry that lets the user choose between the customer and the first user in charge of the form, and opens a text
+ * message to him. Sends nothing.
+ */
 const smsAction: ListAction<ServiceFormRow> = {
   key: 'sms_gonder',
   text: 'SMS Gönder',
