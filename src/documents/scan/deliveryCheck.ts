@@ -256,7 +256,7 @@ async function askIfCodesAdd(
 }
 
 /** What has become of codes that may check expected goods. */
-interface CheckResult {
+export interface CheckResult {
   /** For codes that were counted. */
   logEntries: ScanLogText[];
   /** Codes that check nothing: the caller adds them. */

@@ -25,7 +25,7 @@ import type { LineChange, LineId, Row } from '@/framework/session/editingSession
 import { lineUnits, productOrServiceOf } from '@/framework/session/lineInfo';
 import { describeAddition, serialsAddedSince } from '@/framework/session/scanLog';
 import { playErrorSound } from '@/platform/sound';
-import { askIfScansAdd, checkBarcodes, checkSerialsAndLots } from './deliveryCheck';
+import { askIfScansAdd, type CheckResult, checkBarcodes, checkSerialsAndLots } from './deliveryCheck';
 import { removeNegativeDetails, takeBackAddition } from './lineReductions';
 import type { CellQuantities } from './variantGrid';
 
@@ -411,31 +411,53 @@ export async function addScannedCodes(
   options: ScanOptions = {},
 ): Promise<ScanResult> {
   const context = withSoundAndScanner(documentContext, options.onCode);
-  const { setup, session, app } = context;
-  const isBarcode = kind === 'multi_barcode' && options.line === undefined;
-  const isNumber = kind === 'multi_serial' && options.line === undefined;
-  const checked = isBarcode
-    ? await checkBarcodes(context, rows)
-    : isNumber
-      ? await checkSerialsAndLots(context, rows)
-      : undefined;
-  if (checked && checked.codesToAdd.length < rows.length) {
-    const { logEntries, codesToAdd, failedCodes } = checked;
-    if (!logEntries.length && !codesToAdd.length) return { isAccepted: false, ...failedCodes[0] };
-    const resultOfRest: ScanResult = codesToAdd.length
-      ? await addScannedCodes(documentContext, kind, codesToAdd, options)
-      : { isAccepted: true };
-    const missed = resultOfRest.isAccepted
-      ? (resultOfRest.refusedCodes ?? [])
-      : codesToAdd.map(entry => ({ entry, reason: resultOfRest.reason ?? '' }));
-    const refusedCodes = [...failedCodes.map(({ entry, reason = '' }) => ({ entry, reason })), ...missed];
-    return {
-      ...resultOfRest,
-      isAccepted: true,
-      logEntries: [...logEntries, ...(resultOfRest.logEntries ?? [])],
-      ...(refusedCodes.length && { refusedCodes }),
-    };
+  const checked = await checkExpectedGoods(context, kind, rows, options.line);
+  if (!checked || checked.codesToAdd.length === rows.length) {
+    const result = await sendScannedCodes(context, kind, rows, options);
+    return result === 'checksGoods' ? addScannedCodes(documentContext, kind, rows, options) : result;
   }
+  const { logEntries, codesToAdd, failedCodes } = checked;
+  if (!logEntries.length && !codesToAdd.length) return { isAccepted: false, ...failedCodes[0] };
+  const resultOfRest: ScanResult = codesToAdd.length
+    ? await addScannedCodes(documentContext, kind, codesToAdd, options)
+    : { isAccepted: true };
+  const missed = resultOfRest.isAccepted
+    ? (resultOfRest.refusedCodes ?? [])
+    : codesToAdd.map(entry => ({ entry, reason: resultOfRest.reason ?? '' }));
+  const refusedCodes = [...failedCodes.map(({ entry, reason = '' }) => ({ entry, reason })), ...missed];
+  return {
+    ...resultOfRest,
+    isAccepted: true,
+    logEntries: [...logEntries, ...(resultOfRest.logEntries ?? [])],
+    ...(refusedCodes.length && { refusedCodes }),
+  };
+}
+
+/**
+ * Counts the codes that check expected goods. Undefined if these can't: they belong to one line, or are of another kind.
+ */
+async function checkExpectedGoods(
+  context: DocumentContext,
+  kind: CodeKind,
+  rows: ScanEntry[],
+  line?: LineId,
+): Promise<CheckResult | undefined> {
+  if (line !== undefined) return undefined;
+  if (kind === 'multi_barcode') return checkBarcodes(context, rows);
+  return kind === 'multi_serial' ? checkSerialsAndLots(context, rows) : undefined;
+}
+
+/**
+ * Sends codes to be added, and asks whatever follows from them. Returns 'checksGoods', after taking them back, if the
+ * user says that they were meant to check expected goods.
+ */
+async function sendScannedCodes(
+  context: DocumentContext,
+  kind: CodeKind,
+  rows: ScanEntry[],
+  options: ScanOptions,
+): Promise<ScanResult | 'checksGoods'> {
+  const { session, app } = context;
   const sent = await sendCodesOnce(context, kind, rows, options.line);
   if (!sent) return { isAccepted: false };
   const { outcome, missing: missingCodes = [] } = sent;
@@ -459,25 +481,8 @@ export async function addScannedCodes(
   else if (errors.length) app.showMessage(errors, 'Error');
   const questions = await questionsAfterAdding(context, reply, before);
   if (!changes.length && !questions.length) {
-    // Removing the last piece deletes its line.
-    const deletedLines = [...before].filter(([id]) => !session.findLine(id));
-    const taken = deletedLines.map(([id, line]) => ({
-      id,
-      line,
-      addedQuantity: toBigOrZero(line.miktar).times(-1),
-    }));
-    if (taken.length) {
-      showWhatWasAdded(app, taken, taken);
-      return { isAccepted: true, logEntries: taken.map(describeAddition) };
-    }
-    const serialEntries = serialsAddedSince(context, before);
-    if (serialEntries.length) {
-      const said = serialEntries.map(
-        ({ name, detail, amount, unit }) => `${name}: ${formatNumber(amount)} ${unit} ${detail}`,
-      );
-      if (!errors.length) app.showMessage(said, 'Success');
-      return { isAccepted: true, lineToHighlight: serialEntries[0]!.line, logEntries: serialEntries };
-    }
+    const result = showRemovalOrSerials(context, before, errors);
+    if (result) return result;
     const isUnknownCode = errors.length > 0;
     // The next codes don't wait for his answer.
     if (isUnknownCode) void offerNewProduct(context, kind, rows, options.retryCode);
@@ -489,14 +494,82 @@ export async function addScannedCodes(
     };
   }
   showWarnings(app, reply);
+  const isBarcode = kind === 'multi_barcode' && options.line === undefined;
   const isAdded = !isBarcode || (await askIfScansAdd(context, changes, before));
   if (!isAdded) {
     for (const scan of changes) await takeBackAddition(context, scan);
-    return isAdded === undefined
-      ? { isAccepted: false }
-      : addScannedCodes(documentContext, kind, rows, options);
+    return isAdded === undefined ? { isAccepted: false } : 'checksGoods';
   }
+  const confirmed = await completeProducts(context, kind, rows, options, changes, before);
 
+  const orders = questions.filter(isOrderQuestion);
+  const extras = questions.filter(question => !isOrderQuestion(question));
+  await offerExtraMaterials(context, [
+    ...extras,
+    ...(await offerScannedOrders(context, orders, rows, options.onOrderAdded)),
+  ]);
+
+  if (options.letUserCheckLine && kind === 'multi_barcode' && confirmed.length === 1)
+    if (session.findLine(confirmed[0]!.id) && !(await options.letUserCheckLine(confirmed[0]!.id)))
+      await takeBackAddition(context, confirmed[0]!);
+
+  // The scanned product comes last, after its extra materials, because a quantity that is typed next is meant for it.
+  const isScanned = ({ id }: LineChange<AnyDocumentLine>) => Number(confirmed.some(scan => scan.id === id));
+  const added = session.linesChangedSince(before).sort((one, other) => isScanned(one) - isScanned(other));
+  if (changes.length && !errors.length && !collectTexts(reply.warnings).length)
+    showWhatWasAdded(app, changes, added);
+  const missingText = rows.length === 1 ? errors.join('\n') : '';
+  return {
+    isAccepted: true,
+    lineToHighlight: added.at(-1)?.id,
+    ...(added.length && { logEntries: added.map(describeAddition) }),
+    ...(missingText && { missingText }),
+    ...(refusedCodes.length && { refusedCodes }),
+  };
+}
+
+/**
+ * For codes that have changed no line's quantity: shows which lines were deleted with their last piece, or which serials
+ * and lots were added to lines. Undefined if nothing has changed at all.
+ */
+function showRemovalOrSerials(
+  context: DocumentContext,
+  before: Map<LineId, AnyDocumentLine>,
+  errors: string[],
+): ScanResult | undefined {
+  const { session, app } = context;
+  const deletedLines = [...before].filter(([id]) => !session.findLine(id));
+  const removals = deletedLines.map(([id, line]) => ({
+    id,
+    line,
+    addedQuantity: toBigOrZero(line.miktar).times(-1),
+  }));
+  if (removals.length) {
+    showWhatWasAdded(app, removals, removals);
+    return { isAccepted: true, logEntries: removals.map(describeAddition) };
+  }
+  const serialEntries = serialsAddedSince(context, before);
+  if (!serialEntries.length) return undefined;
+  const texts = serialEntries.map(
+    ({ name, detail, amount, unit }) => `${name}: ${formatNumber(amount)} ${unit} ${detail}`,
+  );
+  if (!errors.length) app.showMessage(texts, 'Success');
+  return { isAccepted: true, lineToHighlight: serialEntries[0]!.line, logEntries: serialEntries };
+}
+
+/**
+ * Asks what is still open about products that were just added: whether a passive one may be sold, how much of each
+ * variant and, if the user wants that, from which warehouse. Takes back those that he refuses, and returns the others.
+ */
+async function completeProducts(
+  context: DocumentContext,
+  kind: CodeKind,
+  rows: ScanEntry[],
+  options: ScanOptions,
+  changes: LineChange<AnyDocumentLine>[],
+  before: Map<LineId, AnyDocumentLine>,
+): Promise<LineChange<AnyDocumentLine>[]> {
+  const { setup, session, app } = context;
   const confirmed: LineChange<AnyDocumentLine>[] = [];
   for (const scan of changes) {
     if (await confirmPassiveProduct(setup, app, productOrServiceOf(scan.line))) confirmed.push(scan);
@@ -520,31 +593,7 @@ export async function addScannedCodes(
     // Only a new line is hidden meanwhile.
     await (before.has(only.id) ? enter() : session.hideWhileReplacing(only.id, enter));
   }
-
-  const orders = questions.filter(isOrderQuestion);
-  const extras = questions.filter(question => !isOrderQuestion(question));
-  await offerExtraMaterials(context, [
-    ...extras,
-    ...(await offerScannedOrders(context, orders, rows, options.onOrderAdded)),
-  ]);
-
-  if (options.letUserCheckLine && kind === 'multi_barcode' && confirmed.length === 1)
-    if (session.findLine(confirmed[0]!.id) && !(await options.letUserCheckLine(confirmed[0]!.id)))
-      await takeBackAddition(context, confirmed[0]!);
-
-  // The scanned product comes last, after its extra materials, because a quantity that is typed next is meant for it.
-  const isRead = ({ id }: LineChange<AnyDocumentLine>) => Number(confirmed.some(scan => scan.id === id));
-  const added = session.linesChangedSince(before).sort((one, other) => isRead(one) - isRead(other));
-  if (changes.length && !errors.length && !collectTexts(reply.warnings).length)
-    showWhatWasAdded(app, changes, added);
-  const missingText = rows.length === 1 ? errors.join('\n') : '';
-  return {
-    isAccepted: true,
-    lineToHighlight: added.at(-1)?.id,
-    ...(added.length && { logEntries: added.map(describeAddition) }),
-    ...(missingText && { missingText }),
-    ...(refusedCodes.length && { refusedCodes }),
-  };
+  return confirmed;
 }
 
 /**
