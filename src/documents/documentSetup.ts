@@ -71,6 +71,7 @@ export interface DocumentSetup extends RightsAndParameters {
   screenParams: Row;
 }
 
+/** Returns whether a flag that another screen has passed is set. */
 const isTrue = (flag: unknown) => flag === true || flag === 1 || flag === '1' || flag === 'true';
 const MODES: DocumentMode[] = ['New', 'Modify', 'View'];
 
@@ -192,7 +193,7 @@ export const branchField = (setup: Pick<DocumentSetup, 'type'>) =>
 export function quantitiesByUnit(
   lines: readonly AnyDocumentLine[],
   inMainUnit: boolean,
-): { birim: string; miktar: string }[] {
+): { unit: string; quantity: string }[] {
   const totals = new Map<string, Big>();
   for (const line of lines) {
     const { units, unitKey } = lineUnits(line);
@@ -201,7 +202,7 @@ export function quantitiesByUnit(
     const quantity = toBigOrZero(inMainUnit ? line.anamiktar : line.miktar);
     totals.set(unit[1], (totals.get(unit[1]) ?? new Big(0)).plus(quantity));
   }
-  return [...totals].map(([birim, miktar]) => ({ birim, miktar: miktar.toFixed() }));
+  return [...totals].map(([unit, quantity]) => ({ unit, quantity: quantity.toFixed() }));
 }
 
 /** Returns whether the user may see prices and totals of such documents. */
@@ -271,13 +272,16 @@ export function usesWithholding(setup: DocumentSetup): boolean {
 
 /** The codes that say who may see a record, by group. */
 type AuthorityCodes = Record<string, { key: unknown; kodu: string; aciklama: string }[]>;
-/** The first code of the record's group is the default one. */
+/**
+ * Returns the first authority code of the group for such a document, or for the cash slip that is made with an invoice.
+ * It says who may see the record. Undefined if the group has none.
+ */
 export function defaultAuthorityCode(
   { type }: DocumentSetup,
   codes: AuthorityCodes,
-  cashSlip = false,
+  { forCashSlip = false } = {},
 ): Row | undefined {
-  const groups = cashSlip ? ['14'] : type === 'MAL' ? ['8'] : type === 'TLP' ? ['10', '6'] : ['6'];
+  const groups = forCashSlip ? ['14'] : type === 'MAL' ? ['8'] : type === 'TLP' ? ['10', '6'] : ['6'];
   const first = groups.map(group => codes[group]?.[0]).find(Boolean);
   return first && { _key: first.key, aciklama: first.aciklama, kod: first.kodu };
 }

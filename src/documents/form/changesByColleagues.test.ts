@@ -9,10 +9,8 @@ jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   systemMayResend: true,
 }));
-// A killed app holds no names.
+// An app that was killed no longer holds locks on its drafts.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
-
-afterEach(() => jest.restoreAllMocks());
 
 test('an order whose goods have left since its list was read is not changed without a word', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);

@@ -77,10 +77,10 @@ function UnitTotalsDialog({ lines, close }: { lines: AnyDocumentLine[]; close: (
         <Text style={styles.bold}>{translate._('Birim')}</Text>
         <Text style={styles.bold}>{translate._('Miktar')}</Text>
       </View>
-      {quantitiesByUnit(lines, inMainUnit).map(({ birim, miktar }) => (
-        <View key={birim} style={styles.pair}>
-          <Text style={styles.text}>{birim}</Text>
-          <Text style={styles.text}>{formatNumber(miktar)}</Text>
+      {quantitiesByUnit(lines, inMainUnit).map(({ unit, quantity }) => (
+        <View key={unit} style={styles.pair}>
+          <Text style={styles.text}>{unit}</Text>
+          <Text style={styles.text}>{formatNumber(quantity)}</Text>
         </View>
       ))}
     </DialogBox>

@@ -13,10 +13,8 @@ jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   systemMayResend: true,
 }));
-// A killed app holds no names.
+// An app that was killed no longer holds locks on its drafts.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
-
-afterEach(() => jest.restoreAllMocks());
 
 test('what is made from another document is offered again where it was begun, and nowhere else', async () => {
   const order = demoCompany.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');

@@ -42,6 +42,7 @@ export class DocumentForm {
   /** Names of the read-only fields on the page with the totals. */
   private readonly totalFields: string[];
 
+  /** Creates the form from the document's pages and its session. The caller shows `model`. */
   constructor(private readonly document: OpenDocument) {
     const { pages, setup, session, app } = document;
     const headerFields = pages.filter(page => !page.tagname).flatMap(page => page.alanlar);

@@ -193,7 +193,9 @@ export class DocumentOverview {
   private async requestPromotions(version: string): Promise<void> {
     const { context } = this;
     const found =
-      this.offersPromotions && context.session.lines.length ? await fetchPromotions(context, true) : [];
+      this.offersPromotions && context.session.lines.length
+        ? await fetchPromotions(context, { silent: true })
+        : [];
     if (context.session.version === version) this.promotions.set(found ?? []);
   }
 }

@@ -15,10 +15,8 @@ jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   systemMayResend: true,
 }));
-// A killed app holds no names.
+// An app that was killed no longer holds locks on its drafts.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
-
-afterEach(() => jest.restoreAllMocks());
 
 describe('an order that becomes an invoice', () => {
   const order = demoCompany.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');

@@ -109,13 +109,13 @@ export class DocumentSources {
       return [translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')];
     // The changes of a stored document itself are in the editing session already.
     if (!isNewOrCopy(this.setup) || !CHANGEABLE_FIELDS.some(differs)) return undefined;
-    const change = (name: string, say: (value: unknown) => string) =>
-      differs(name) ? [`${say(row[name])} → ${say(now[name])}`] : [];
+    const changeOf = (name: string, format: (value: unknown) => string) =>
+      differs(name) ? [`${format(row[name])} → ${format(now[name])}`] : [];
     return [
       translate._('Bu belge siz çalışırken değiştirilmiş.'),
-      ...change('onay', state => translate._(approvalTexts.onay[String(state)] ?? '-')),
-      ...change('iptal', state => translate._(state === 'X' ? CANCELLED_TEXTS.X : '-')),
-      ...change('net', net => formatNumber(net, 2)),
+      ...changeOf('onay', state => translate._(approvalTexts.onay[String(state)] ?? '-')),
+      ...changeOf('iptal', state => translate._(state === 'X' ? CANCELLED_TEXTS.X : '-')),
+      ...changeOf('net', net => formatNumber(net, 2)),
     ];
   }
 }

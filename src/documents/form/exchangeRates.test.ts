@@ -72,7 +72,7 @@ test.each([
   await session.changeLine(id!, 'dovizkuru', rateOn(session.document!.tarih));
   const before = currentRates(context);
   if (other) await session.changeHeader('tarih', other);
-  await updateRatesToDate(context, before, false);
+  await updateRatesToDate(context, before, { mayAskUser: false });
   expect(Number(session.findLine(id!)!.dovizkuru)).toBeCloseTo(Number(rateOn(session.document!.tarih)), 4);
 });
 

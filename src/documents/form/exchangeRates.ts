@@ -83,13 +83,13 @@ export function currentRates({ session }: DocumentContext): RatesBefore {
 
 /**
  * Gives document and lines the exchange rates of a new date: a selling rate becomes the new day's selling rate. Agreed
- * rates stay, which are no rate of the old date. Does nothing if the date is the same. `asks`: asks the user first, if
- * he may change rates; after a no the old rates stay.
+ * rates stay, which are no rate of the old date. Does nothing if the date is the same. `mayAskUser`: asks the user
+ * first, if he may change rates; after a no the old rates stay.
  */
 export async function updateRatesToDate(
   context: DocumentContext,
   before: RatesBefore,
-  asks: boolean,
+  { mayAskUser }: { mayAskUser: boolean },
 ): Promise<void> {
   const { session, setup } = context;
   const { _key_sis_doviz: documentCurrency, dovizkuru, tarih } = session.document!;
@@ -106,7 +106,7 @@ export async function updateRatesToDate(
       kind && (sameRef(currency, documentCurrency) ? dovizkuru : newDayRates.rateOf(currency, kind));
     if (now) changes.set(id, [currency, was, now]);
   }
-  if (!asks || !mayChangeExchangeRate(setup) || (await confirmNewRates(context, [...changes.values()])))
+  if (!mayAskUser || !mayChangeExchangeRate(setup) || (await confirmNewRates(context, [...changes.values()])))
     for (const [id, [, , now]] of changes) rates.set(id, now);
   await applyRates(context, rates);
 }
@@ -147,12 +147,13 @@ export async function askWhichCurrency(context: DocumentContext, before: RatesBe
 export async function askWhichDocumentRate(context: DocumentContext, before: RatesBefore): Promise<void> {
   const { session } = context;
   const { _key_sis_doviz: currency, dovizkuru } = session.document!;
-  const isIts = (id?: LineId) => id !== undefined || sameRef(currency, before.currency);
-  const nowOf = (id?: LineId) => (id === undefined ? dovizkuru : session.findLine(id)?.dovizkuru);
+  const isInCurrency = (id?: LineId) => id !== undefined || sameRef(currency, before.currency);
+  const currentRateOf = (id?: LineId) => (id === undefined ? dovizkuru : session.findLine(id)?.dovizkuru);
   // The rate 1 belongs to a line in the main currency.
   const [, rate] =
     [...before.rates].find(
-      ([id, was]) => isIts(id) && hasForeignRate({ dovizkuru: was }) && !isSameNumber(nowOf(id), was),
+      ([id, was]) =>
+        isInCurrency(id) && hasForeignRate({ dovizkuru: was }) && !isSameNumber(currentRateOf(id), was),
     ) ?? [];
   if (rate && !(await confirmNewRates(context, [[currency, rate, dovizkuru]])))
     await callWithRetry(context, () => session.changeHeader('dovizkuru', rate));
@@ -209,27 +210,27 @@ export async function convertToReturnRate(
 ): Promise<void> {
   const { setup, app, session } = context;
   const doc = session.document!;
-  const inOwn = (sold: Row | false) =>
-    sold && hasForeignRate(sold) && sameRef(sold._key_sis_doviz, doc._key_sis_doviz);
-  const { dovizkuru: sold } = [...lines, ...sales].find(inOwn) || {};
+  const isInDocumentCurrency = (row: Row | false) =>
+    row && hasForeignRate(row) && sameRef(row._key_sis_doviz, doc._key_sis_doviz);
+  const { dovizkuru: soldRate } = [...lines, ...sales].find(isInDocumentCurrency) || {};
   const isFirst = !session.lines.some(line => hasRef(line[returnedLineField(setup)]));
-  if (isFirst && toBigOrZero(sold).gt(0) && !isSameNumber(sold, doc.dovizkuru)) {
+  if (isFirst && toBigOrZero(soldRate).gt(0) && !isSameNumber(soldRate, doc.dovizkuru)) {
     const [then, now] = ['İlk Belgedeki', 'Bu Belgedeki'];
-    const said = (name: string, rate: unknown) =>
+    const describeRate = (name: string, rate: unknown) =>
       `${translate._(name)}: ${formatNumber(rate, decimalsFor('doviz', setup.parameter))}`;
     const question = translate._('İlk belgedeki kur farklı. Hangi kurla iade edilsin?');
-    const text = [question, said(then, sold), said(now, doc.dovizkuru)].join('\n');
+    const text = [question, describeRate(then, soldRate), describeRate(now, doc.dovizkuru)].join('\n');
     if (
       !mayChangeExchangeRate(setup) ||
       (await app.askUser(TITLE, text, [then, now], 'WarningMulti')) !== now
     )
-      await callWithRetry(context, () => session.changeHeader('dovizkuru', sold));
+      await callWithRetry(context, () => session.changeHeader('dovizkuru', soldRate));
   }
   const rate = toBigOrZero(session.document!.dovizkuru);
   for (const [at, line] of lines.entries()) {
     const sale = sales[at]!;
-    if (inOwn(line)) line.dovizkuru = rate.toFixed();
-    else if (sale && inOwn(sale))
+    if (isInDocumentCurrency(line)) line.dovizkuru = rate.toFixed();
+    else if (sale && isInDocumentCurrency(sale))
       for (const priced of [line, ...(line.m_varyantlar ?? [])])
         priced.birimfiyati = toBigOrZero(priced.birimfiyati)
           .times(rate)
@@ -285,26 +286,28 @@ export async function restoreAgreedRates(
     // Lists don't always have the exchange rates, so read the document.
     const source =
       (await showWhileSending(fetchStoredDocument(context, { type, turu: row.turu, key }))) || row;
-    const own = { currency: source._key_sis_doviz, rate: source.dovizkuru, day: dayOf(source.tarih) };
+    const ofDocument = { currency: source._key_sis_doviz, rate: source.dovizkuru, day: dayOf(source.tarih) };
     // A line can have another currency than its document.
-    if (hasForeignRate(source) && sameRef(own.currency, document._key_sis_doviz)) agreed.set(undefined, own);
+    if (hasForeignRate(source) && sameRef(ofDocument.currency, document._key_sis_doviz))
+      agreed.set(undefined, ofDocument);
     for (const [id, line] of transferredLines) {
-      const isIts = (one: Row) => sameRef(one, line[`_key_${table}_kalemi`]);
-      const its: Row | undefined = source.m_kalemler ? source.m_kalemler.find(isIts) : source;
+      const isSourceLine = (one: Row) => sameRef(one, line[`_key_${table}_kalemi`]);
+      const sourceLine: Row | undefined = source.m_kalemler ? source.m_kalemler.find(isSourceLine) : source;
       // The rate was agreed in the order, also if it came here by a dispatch note.
-      const order = line._key_scf_siparis_kalemi || its?._key_scf_siparis_kalemi;
-      const day = dayOf(order?.siptarih) || own.day;
-      if (its && hasForeignRate(its) && sameRef(its._key_sis_doviz, line._key_sis_doviz))
-        agreed.set(id, { currency: its._key_sis_doviz, rate: its.dovizkuru, day });
+      const order = line._key_scf_siparis_kalemi || sourceLine?._key_scf_siparis_kalemi;
+      const day = dayOf(order?.siptarih) || ofDocument.day;
+      if (sourceLine && hasForeignRate(sourceLine) && sameRef(sourceLine._key_sis_doviz, line._key_sis_doviz))
+        agreed.set(id, { currency: sourceLine._key_sis_doviz, rate: sourceLine.dovizkuru, day });
     }
   }
   const rates = new Map(currentRates(context).rates);
-  const older = [...agreed].filter(([, { day }]) => day < dayOf(document.tarih));
-  const changes = older.map(([id, { currency, rate }]): RateChange => [currency, rate, rates.get(id)]);
-  const isWanted = await confirmNewRates(context, changes);
+  const olderRates = [...agreed].filter(([, { day }]) => day < dayOf(document.tarih));
+  const changes = olderRates.map(([id, { currency, rate }]): RateChange => [currency, rate, rates.get(id)]);
+  const takesNewRates = await confirmNewRates(context, changes);
   for (const [id, { rate }] of agreed) rates.set(id, rate);
-  if (isWanted) for (const [at, [id]] of older.entries()) rates.set(id, changes[at]![2]);
-  const isOwn = ([id]: [LineId, Row]) => sameRef(agreed.get(id)?.currency, document._key_sis_doviz);
-  if (transferredLines.some(isOwn)) rates.set(undefined, documentRateFor(context, rates));
+  if (takesNewRates) for (const [at, [id]] of olderRates.entries()) rates.set(id, changes[at]![2]);
+  const isInDocumentCurrency = ([id]: [LineId, Row]) =>
+    sameRef(agreed.get(id)?.currency, document._key_sis_doviz);
+  if (transferredLines.some(isInDocumentCurrency)) rates.set(undefined, documentRateFor(context, rates));
   await applyRates(context, rates);
 }

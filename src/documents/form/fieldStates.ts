@@ -91,17 +91,18 @@ export function prepareDocumentPages(
         show: true,
       });
   }
-  const field = (name: string) =>
+  const findField = (name: string) =>
     shownPages.flatMap(page => page.alanlar).find(one => one.fieldname === `${table}.${name}`);
-  const change = (name: string, by: Partial<FieldDefinition>) => Object.assign(field(name) ?? {}, by);
+  const changeField = (name: string, by: Partial<FieldDefinition>) =>
+    Object.assign(findField(name) ?? {}, by);
   if (isOpeningStockSlip(setup)) {
-    change('tarih', { default: periodStart });
-    change('saat', { default: '00:00:00' });
+    changeField('tarih', { default: periodStart });
+    changeField('saat', { default: '00:00:00' });
   }
-  change('turu', { default: setup.turu });
+  changeField('turu', { default: setup.turu });
   // Offers and orders are made for potential customers too.
   if (setup.type === 'SIP' || setup.type === 'TEK')
-    change('_key_scf_carikart', { optional_parameters: { sifTur: setup.turu, sifType: setup.type } });
+    changeField('_key_scf_carikart', { optional_parameters: { sifTur: setup.turu, sifType: setup.type } });
   return shownPages;
 }
 
@@ -136,14 +137,14 @@ export function isAccountFixed(
   if (lines.some(line => hasRef(line[returnedLineField(setup)]))) return true;
   const [first] = lines;
   if (!first) return false;
-  const bound = (name: keyof AnyDocumentLine, parameter: string) =>
+  const isLockedBy = (name: keyof AnyDocumentLine, parameter: string) =>
     hasRef(first[name]) && isYes(setup.parameter(parameter));
   if (setup.type === 'FAT')
     return (
-      bound('_key_scf_irsaliye_kalemi', 'scf.fatura.irsaliye.carikilitleme') ||
-      bound('_key_scf_siparis_kalemi', 'scf.fatura.siparis.carikilitleme')
+      isLockedBy('_key_scf_irsaliye_kalemi', 'scf.fatura.irsaliye.carikilitleme') ||
+      isLockedBy('_key_scf_siparis_kalemi', 'scf.fatura.siparis.carikilitleme')
     );
-  return setup.type === 'IRS' && bound('_key_scf_siparis_kalemi', 'scf.irsaliye.siparis.carikilitleme');
+  return setup.type === 'IRS' && isLockedBy('_key_scf_siparis_kalemi', 'scf.irsaliye.siparis.carikilitleme');
 }
 
 /**
@@ -198,11 +199,14 @@ export function warehouseFieldStates(
   const targets = withDistinctNames(target ? choicesOf(target) : []);
   const branches = targets.map(([key]) => branchOfWarehouse(key));
   return doc => {
-    const to = doc._key_sis_sube_dest;
-    const fits = (branch?: unknown) => !hasRef(to) || !branch || sameRef(branch, to);
+    const targetBranch = doc._key_sis_sube_dest;
+    const isInTargetBranch = (branch?: unknown) =>
+      !hasRef(targetBranch) || !branch || sameRef(branch, targetBranch);
     return {
       [warehouseField(setup)]: { choices: bookableWarehouses(doc[branchField(setup)]) },
-      ...(target && { _key_sis_depo_dest: { choices: targets.filter((_, at) => fits(branches[at])) } }),
+      ...(target && {
+        _key_sis_depo_dest: { choices: targets.filter((_, at) => isInTargetBranch(branches[at])) },
+      }),
     };
   };
 }
@@ -325,54 +329,56 @@ export function lineAccess(
   const taxes = mayChangeFooters(setup);
   const card = productOrServiceField(setup);
   const fieldStates: FieldStates = {};
-  const put = (names: string, state: FieldState) => {
+  const setState = (names: string, state: FieldState) => {
     for (const name of names.split(' ')) fieldStates[name] = { ...fieldStates[name], ...state };
   };
 
-  put('kalemturu kdvtevkifatkodu kdvtevkifatorani', { locked: true });
-  put('_key_kalemturu _key_scf_stokkart', { required: true, clearable: false });
-  put('indirim1 indirim2 indirim3 indirim4 indirim5 indirimtutari indirimtoplam', { locked: !discounts });
+  setState('kalemturu kdvtevkifatkodu kdvtevkifatorani', { locked: true });
+  setState('_key_kalemturu _key_scf_stokkart', { required: true, clearable: false });
+  setState('indirim1 indirim2 indirim3 indirim4 indirim5 indirimtutari indirimtoplam', {
+    locked: !discounts,
+  });
   // The discount's amount is without VAT even if the price includes it.
-  if (line.kdvdurumu === 'D') put('indirimtutari', { title: 'İndirim Tutarı (KDV hariç)' });
-  put('kdvtutari', { locked: !discounts || !taxes });
-  put('birimfiyati tutari', { locked: !prices });
+  if (line.kdvdurumu === 'D') setState('indirimtutari', { title: 'İndirim Tutarı (KDV hariç)' });
+  setState('kdvtutari', { locked: !discounts || !taxes });
+  setState('birimfiyati tutari', { locked: !prices });
   // These hold the same price in another currency or unit.
-  if (!prices) put('yerelbirimfiyati anabirimfiyati', { locked: true });
-  put('_key_sis_doviz', { locked: !taxes });
-  put('dovizkuru', {
+  if (!prices) setState('yerelbirimfiyati anabirimfiyati', { locked: true });
+  setState('_key_sis_doviz', { locked: !taxes });
+  setState('dovizkuru', {
     locked: !mayChangeExchangeRate(setup) || sameKey(keyOf(line._key_sis_doviz), mainCurrency),
   });
-  if (['SIP', 'TEK', 'IRS', 'FAT'].includes(type)) put('kdvdurumu kdv', { locked: !taxes });
-  if (type === 'SIP' || type === 'TEK') put('kdvtevkifatorani', { locked: !taxes });
-  put('ovorantutari ovtutartutari ovtutartutari2 ovtoplamtutari ovkdvoran ovkdvtutar ovmanuel', {
+  if (['SIP', 'TEK', 'IRS', 'FAT'].includes(type)) setState('kdvdurumu kdv', { locked: !taxes });
+  if (type === 'SIP' || type === 'TEK') setState('kdvtevkifatorani', { locked: !taxes });
+  setState('ovorantutari ovtutartutari ovtutartutari2 ovtoplamtutari ovkdvoran ovkdvtutar ovmanuel', {
     locked: !taxes,
   });
 
   for (let n = 1; n <= 5; n++)
-    put(`ozelalan${n}`, {
+    setState(`ozelalan${n}`, {
       shown: !subKind?.priceDifference && isYes(setup.parameter(`scf.sif.özelalan.${n}.kullan`)),
     });
-  if (type === 'MAL' && (turu === '10' || turu === '11')) put('miktar', { shown: false });
-  if (subKind?.priceDifference) put('_key_scf_kalem_birimleri miktar birimfiyati', { shown: false });
-  if (!(type === 'SIP' && subKind?.side === 'S')) put('rezervasyon', { shown: false });
+  if (type === 'MAL' && (turu === '10' || turu === '11')) setState('miktar', { shown: false });
+  if (subKind?.priceDifference) setState('_key_scf_kalem_birimleri miktar birimfiyati', { shown: false });
+  if (!(type === 'SIP' && subKind?.side === 'S')) setState('rezervasyon', { shown: false });
   if (isYes(line._key_scf_fiyatkart?.siffiyatdegistir))
-    put('birimfiyati yerelbirimfiyati anabirimfiyati kdv kdvdurumu tutari', { locked: true });
+    setState('birimfiyati yerelbirimfiyati anabirimfiyati kdv kdvdurumu tutari', { locked: true });
 
   const service = subKind?.service || (!!line.kalemturu && line.kalemturu !== 'MLZM');
-  put(
+  setState(
     card,
     service
       ? { lookupScreen: 'scf2800', lookupField: 'hizmetkartkodu', title: 'Hizmet Kodu' }
       : { lookupScreen: 'scf2300', lookupField: 'stokkartkodu', title: 'Stok Kodu' },
   );
   const units = '_key_scf_kalem_birimleri';
-  if (line.m_seriler?.length) put(`${units} _key_kalemturu _key_scf_stokkart`, { locked: true });
+  if (line.m_seriler?.length) setState(`${units} _key_kalemturu _key_scf_stokkart`, { locked: true });
   else if (line.m_varyantlar?.length)
-    put(`miktar ${units} _key_kalemturu _key_scf_stokkart`, { locked: true });
+    setState(`miktar ${units} _key_kalemturu _key_scf_stokkart`, { locked: true });
   // A returned line keeps the product that was sold.
   if ((type === 'SIP' && Number(line.sevkedilenmiktar) > 0) || hasRef(line[returnedLineField(setup)]))
-    put('_key_kalemturu _key_scf_stokkart', { locked: true });
-  if (!maySeeAmounts(setup)) put(LINE_AMOUNT_FIELDS.join(' '), { shown: false });
+    setState('_key_kalemturu _key_scf_stokkart', { locked: true });
+  if (!maySeeAmounts(setup)) setState(LINE_AMOUNT_FIELDS.join(' '), { shown: false });
 
   return { fieldStates, ...(setup.linesLocked ? { locked: true } : lineLockOf(setup, line)) };
 }

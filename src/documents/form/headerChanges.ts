@@ -17,7 +17,7 @@ import { askWhichCurrency, askWhichDocumentRate, currentRates, updateRatesToDate
 import { isAccountFixed } from './fieldStates';
 import { confirmPlanPrices } from './planPrices';
 
-/** Which lines get the header's new value: all, only those without one, or none. */
+/** Which lines get the header's new value: all, only those without one, or none (`tsifm_cancel`). */
 type LinesToUpdate = 'tsifm_all' | 'tsifm_empty' | 'tsifm_cancel';
 
 const PAYMENT_PLAN = '_key_scf_odeme_plani';
@@ -87,8 +87,8 @@ export async function sendHeaderChange(
 }
 
 /**
- * Changes the document's salesperson, after asking which lines get him, too. Returns false if the user leaves the
- * question or the server refuses: then nothing has changed.
+ * Changes the document's salesperson, after asking which lines get him, too: after "Vazgeç" none. Returns false if the
+ * user leaves the question or the server refuses: then nothing has changed.
  */
 export async function changeSalesperson(context: DocumentContext, key: unknown): Promise<boolean> {
   const { app, session } = context;
@@ -116,7 +116,7 @@ const linesToUpdateFor = (answer: string | undefined): LinesToUpdate | undefined
   ];
 
 /**
- * Changes the document's payment plan, after asking which lines get it and whether its prices count. Returned lines
+ * Changes the document's payment plan, after asking which lines get it (after "Vazgeç" none) and whether its prices count. Returned lines
  * keep the price of their sale. Returns false if the user leaves a question or the server refuses: then nothing has
  * changed.
  */
@@ -224,7 +224,7 @@ export async function changeHeaderField(
     for (const follower of DEPENDENT_FIELDS[field] ?? [])
       if (headerValue(session, follower))
         await callWithRetry(context, () => session.changeHeader(follower, ''));
-  if (field === 'tarih') await updateRatesToDate(context, ratesBefore, true);
+  if (field === 'tarih') await updateRatesToDate(context, ratesBefore, { mayAskUser: true });
   if (field === ACCOUNT) await askWhichCurrency(context, ratesBefore);
   if (field === '_key_sis_doviz' || field === ACCOUNT) await askWhichDocumentRate(context, ratesBefore);
 }

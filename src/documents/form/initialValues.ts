@@ -44,7 +44,7 @@ export async function updateDateAndRates(context: DocumentContext): Promise<void
   const ratesBefore = currentRates(context);
   for (const [name, value] of Object.entries(isOpeningStockSlip(setup) ? openingDateAndTime(settings) : now))
     if (!String(headerValue(session, name)).startsWith(value)) await setHeaderField(context, name, value);
-  await updateRatesToDate(context, ratesBefore, false);
+  await updateRatesToDate(context, ratesBefore, { mayAskUser: false });
 }
 
 /**
@@ -82,7 +82,7 @@ export async function setInitialValues(
     ['_key_sis_seviyekodu', defaultAuthorityCode(setup, codes)?._key],
     [
       '_key_sis_seviyekodu_kasafisi',
-      setup.isCashInvoice ? defaultAuthorityCode(setup, codes, true)?._key : undefined,
+      setup.isCashInvoice ? defaultAuthorityCode(setup, codes, { forCashSlip: true })?._key : undefined,
     ],
     ['_key_scf_satiselemani', screenParams.isSatisElemani && keyTextOf(screenParams.satisElemaniData)],
     [

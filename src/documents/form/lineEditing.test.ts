@@ -17,10 +17,8 @@ jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   systemMayResend: true,
 }));
-// A killed app holds no names.
+// An app that was killed no longer holds locks on its drafts.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
-
-afterEach(() => jest.restoreAllMocks());
 
 /** A sale whose line wants serials; its user taps on it, and chooses their list. */
 async function openTracked() {

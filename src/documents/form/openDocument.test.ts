@@ -12,10 +12,8 @@ jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   systemMayResend: true,
 }));
-// A killed app holds no names.
+// An app that was killed no longer holds locks on its drafts.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
-
-afterEach(() => jest.restoreAllMocks());
 
 test('all that a document of last year asks the server is about last year', async () => {
   const call = jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'unknown' });

@@ -170,6 +170,7 @@ export class OpenDocument extends SessionRecord<
   get title(): string {
     return this.context.title;
   }
+  /** Whether the user can only view the document. */
   get isReadOnly(): boolean {
     return this.setup.mode === 'View';
   }
@@ -184,6 +185,7 @@ export class OpenDocument extends SessionRecord<
   protected get draftKind(): string {
     return draftKind(this.setup);
   }
+  /** Key of the stored document. Undefined for a new one and a copy. */
   get storedKey(): Key | undefined {
     return isNewOrCopy(this.setup) ? undefined : openArgumentsOf(this.setup).key;
   }
@@ -250,6 +252,7 @@ export class OpenDocument extends SessionRecord<
     return undefined;
   }
 
+  /** Returns why the stored document can no longer be changed, such as that it was cancelled. Undefined if it can. */
   override lockReason(document: Row): string | undefined {
     // `kilitli` says that somebody has the document open, which can be this user.
     const { kilitli } = this.session.documentAtOpen!;
@@ -273,6 +276,10 @@ export class OpenDocument extends SessionRecord<
     this.refreshHeader();
   };
 
+  /**
+   * Sends what a new document or a copy begins with. Returns false if the document that it is created from no longer
+   * exists.
+   */
   protected setInitialValues(): Promise<boolean> {
     return setInitialValues(this.context, this.givenAccount, this.givenAddress);
   }
@@ -354,6 +361,10 @@ export class OpenDocument extends SessionRecord<
   addInTurn = <T>(add: () => Promise<T>): Promise<T> =>
     showWhileSending(this.changeQueue.enqueue(nextTimestamp(), add), 'Satırlar ekleniyor ...');
 
+  /**
+   * Changes the quantity that a scanned code has added, or that it counts when scans check a delivery. Returns true, or
+   * why it failed.
+   */
   protected override async correctQuantity(
     logEntry: ScanLogEntry,
     quantity: string,
@@ -362,12 +373,14 @@ export class OpenDocument extends SessionRecord<
     return isCorrected || super.correctQuantity(logEntry, quantity);
   }
 
+  /** Shows the header values that the server has changed. */
   override refreshHeader(): void {
     this.headerForm?.refresh();
   }
 
   // ---- drafts and rebuilding ----------------------------------------------------------------------
 
+  /** Returns what the device stores of the document beside the changes themselves. */
   describeForDraft() {
     const { session, context, sources } = this;
     const { selectedLines } = this.returns;
@@ -391,6 +404,10 @@ export class OpenDocument extends SessionRecord<
     };
   }
 
+  /**
+   * Shows the user what is different after the document was built up again, or a colleague has changed it. Returns
+   * false if he wants to look at it before going on; true without asking if nothing is different.
+   */
   async confirmRebuilt(
     result: ReplayResult,
     { totals, titles = {} }: DocumentDraft,
@@ -435,18 +452,28 @@ export class OpenDocument extends SessionRecord<
     this.sources.add(type, rows, content);
     this.draftWriter.save();
   }
+  /**
+   * Returns false if a colleague has used or changed what the document was created from, and the user doesn't want to
+   * save it all the same.
+   */
   override confirmSourceUnchanged(): Promise<boolean> {
     return this.sources.confirmUnchanged();
   }
 
+  /**
+   * Checks the document and lets the user confirm it and enter its payments. Returns what is sent with the save;
+   * undefined if it can't be saved now, and he knows why.
+   */
   prepareSave = async (): Promise<Row | undefined> => {
     // Users rarely open the page that offers the withholding.
     if (withholdsIncomeTax(this) && toBigOrZero(this.session.document!.stopajyuzde).eq(0))
       await this.headerForm!.offerWithholding();
     return prepareSave(this.context, this.saveChecks);
   };
+  /** Saves the document, and asks what the server wants to know about it. The caller shows a refusal. */
   sendSave = (prepared: Row): Promise<CallOutcome<any>> => sendSave(this.context, prepared);
 
+  /** Returns the lines of the question before a save. Waits some seconds for total, addresses and promotions. */
   override async confirmationLines(): Promise<ConfirmationLine[]> {
     const { overview, context, sources, props, returns } = this;
     const [addresses, promotions] = await Promise.all([
@@ -466,6 +493,7 @@ export class OpenDocument extends SessionRecord<
     });
   }
 
+  /** Shows why the server refused the save. */
   override async onSaveRefused(reply: Row, reasons: readonly string[]): Promise<void> {
     // The second text says what is wrong with which line.
     const [, error] = collectTexts(reply.errors);
@@ -473,6 +501,7 @@ export class OpenDocument extends SessionRecord<
     else await super.onSaveRefused(reply, reasons);
   }
 
+  /** Shows the server's messages and offers to print the document. */
   async afterSave(_: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { context, session } = this;
     await pendingSales.deletePaymentsFor(session.document);
@@ -503,10 +532,12 @@ export class OpenDocument extends SessionRecord<
     const screen = LIST_SCREENS[this.setup.type];
     return screen ? [screen, 'net'] : undefined;
   }
+  /** Returns the header values by which a new document is recognised in its list. */
   searchValues(): Partial<AnyDocumentHeader> {
     const { tarih, _key_scf_carikart } = this.session.document!;
     return { turu: this.setup.turu, tarih, _key_scf_carikart };
   }
+  /** Returns the header fields that were changed, with their present values. */
   changedValues(): Row {
     const { editLog, protocol } = this.session;
     const fields = editLog.steps

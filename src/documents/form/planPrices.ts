@@ -71,6 +71,7 @@ async function fetchLinesWithPlan(
   return isWhole ? temporarySession.lines : undefined;
 }
 
+/** Returns whether a line is free as part of a promotion. */
 const isGift = ({ hediye }: AnyDocumentLine) => !!Number(hediye);
 /** Returns whether two lines have the same unit price, currency and VAT handling. */
 const hasSamePrice = (line: AnyDocumentLine, now: AnyDocumentLine) =>

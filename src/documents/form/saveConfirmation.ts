@@ -105,7 +105,7 @@ function grandTotal(document: DocumentToConfirm): RuleAnswer {
 
 /**
  * Returns to which of the account's addresses the goods are sent, if it has several, and warns of orders that name
- * another one. Reads those orders, which takes 3 seconds at most.
+ * another one, or that can't be read within 3 seconds.
  */
 async function deliveryAddress({
   setup,
@@ -216,7 +216,7 @@ function expiredOfferWarnings({ session, sources }: DocumentToConfirm): RuleAnsw
 
 /**
  * Warns of goods that the account has returned and no invoice has credited yet, if the document bills dispatch notes.
- * Reads them from the server.
+ * Reads them from the server, and also warns if that fails.
  */
 async function uncreditedReturnsWarning(document: DocumentToConfirm): Promise<RuleAnswer> {
   const { setup, session } = document;

@@ -20,7 +20,10 @@ export const waitUntilStored = ({ draftWriter }: OpenDocument): Promise<void> =>
 
 /** The demo company. Each test file has its own. */
 export const demoCompany = company();
-/** Opens a document in the demo company. The user answers "Tamam" to each question. `results`: other answers of the server, by method. */
+/**
+ * Opens a document in the demo company. The user answers "Tamam" to each question. `results`: other answers of the
+ * server, by method.
+ */
 export async function openInCompany(props: Partial<DocumentProps>, results: Row = {}) {
   jest
     .spyOn(webservice, 'call')

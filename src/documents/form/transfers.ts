@@ -80,6 +80,7 @@ const promotionAction = createAction(
 );
 const unitTotalsAction = createAction('kumulatiftoplamlar', 'Kümülatif Toplamlar', undefined, 'cash-outline');
 const returnsAction = createAction('iadeurunleri', 'İade Ürünlerini Seç');
+/** Returns the entries that transfer orders or their lines. `right`: who may transfer whole orders. */
 const orderActions = (right: string) => [
   createAction('siparisfisi', 'Sipariş Fişi Aktar', right),
   createAction('siparishareketi', 'Sipariş Hareketi Aktar', 'scf.scf2200.00'),

@@ -206,22 +206,28 @@ export class KalemHesaplayici {
     w.C = w.D;
   }
 
+  /** Computes the quantity in the main unit. */
   private changeAnaMiktar = () =>
     this.write('anamiktar', this.w.Q.times(mainUnitsPerUnit(this.ObjKalem.miktarBirimi)));
+  /** Computes the unit price from the amount. */
   private changeBirimFiyati() {
     this.w.P = this.write('birimfiyati', divideOrZero(divideOrZero(this.w.A, this.w.Q), this.w.R));
   }
+  /** Computes the unit price in the main currency. */
   private changeYBirimFiyati() {
     this.w.PL = this.write('yerelbirimfiyati', this.w.P.times(this.w.R));
   }
+  /** Computes the amount from quantity, price and exchange rate. */
   private changeTutari() {
     this.w.A = this.write('tutari', this.w.Q.times(this.w.P).times(this.w.R));
   }
+  /** Makes the whole discount the first one, and the others 0. */
   private changeInd12345() {
     this.write('indirim1', this.w.D);
     for (const n of [2, 3, 4, 5]) this.write(`indirim${n}`, ZERO);
   }
   private changeIndToplam = () => this.write('indirimtoplam', this.w.C);
+  /** Computes the discount's amount from its percentage. */
   private changeIndTutari() {
     const { A, C, V, net } = this.w;
     this.w.DA = this.write('indirimtutari', divideOrZero(A.times(C), net ? HUNDRED : HUNDRED.plus(V)));
@@ -233,6 +239,7 @@ export class KalemHesaplayici {
     return (net ? A : divideOrZero(A.times(100), V.plus(100))).minus(DA);
   }
 
+  /** Computes VAT, and how much of it the buyer withholds. */
   private changeKdvTutari() {
     const tax = divideOrZero(this.net().times(this.w.V), HUNDRED);
     const withheld = read(this.ObjKalem.kdvtevkifatorani);

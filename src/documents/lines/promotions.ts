@@ -34,7 +34,7 @@ export const mayApplyPromotions = (setup: DocumentSetup): boolean =>
  */
 export async function fetchPromotions(
   { session, app }: DocumentContext,
-  silent = false,
+  { silent = false } = {},
 ): Promise<Promotion[] | undefined> {
   const outcome = await session.fetchInSession(methods.tsifmPromosyonListele, {}, silent);
   if (!silent) showRefusal(app, outcome);

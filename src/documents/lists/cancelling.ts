@@ -45,8 +45,9 @@ const dispatchNote: Cancellation = {
 export const cancellations = { invoice, dispatchNote };
 
 /**
- * Asks the user whether to cancel a document, and for the reason if the company wants one, and sends that. Cancels
- * nothing if he leaves a question, or the document can't be cancelled; then he is told why.
+ * Asks the user whether to cancel a document, for an invoice also whether its dispatch notes are cancelled, and for the
+ * reason if the company wants one, and sends that. Cancels nothing if he leaves a question, or the document can't be
+ * cancelled; then he is told why.
  */
 export async function cancelDocument(
   cancellation: Cancellation,

@@ -46,6 +46,7 @@ function orderRefusal(row: OrderRow): string | undefined {
   return row.siparisdurum === '- Tamamı Sevk Edilmiş' ? 'scf02129' : undefined;
 }
 
+/** Returns whether an order has delivery slips. */
 const hasDeliverySlips = (row: Pick<Partial<OrderRow>, 'bagliteslimatfisleri'>): boolean =>
   hasKey(row.bagliteslimatfisleri);
 

@@ -481,7 +481,7 @@ export interface FormDefinition<R = Values> extends FormBase<R> {
   viewOnly?: true;
   /** Returns the record as the form needs it. Called whenever the record was read. */
   convertRecord?(record: Values, app: AppServices): Values | Promise<Values>;
-  /** Names of values that are empty in a copy. */
+  /** Names of values that are empty in a copy. Documents have `resetCopy` in documents/form/initialValues.ts for this. */
   emptiedInCopy?: ValueName<R>[];
   /**
    * Reasons for which a record can't be changed: a function that returns something true, and title and text of the
