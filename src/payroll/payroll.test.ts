@@ -149,7 +149,7 @@ const around = (more: TestSetup['replies'] = {}, rest: TestSetup = {}): TestSetu
 });
 const stored = { mod: 'Modify', data: { _key: 1 } };
 
-test('the employee brings wage, days and, when wanted, his fixed lines once; another one brings his own', async () => {
+test('an employee fills in his wage, days and, if the user agrees, his monthly items once; another employee fills in his own', async () => {
   const props = { mod: 'New', parameters: { _key_per_personel: { _key: 4, adisoyadi: 'Ahu' } } };
   const { body } = await saveInTest(TimesheetForm.def, props, around(), { _key_per_personel: { _key: 5 } });
   expect(body).toMatchObject({
@@ -304,7 +304,7 @@ test('a month that is changed before the card has come doesn’t lose the wage',
   expect(app.questionTitles.filter(title => title === 'Uyarı!')).toHaveLength(1);
 });
 
-test('an employee whose card can’t be read is not paid nothing', async () => {
+test('an employee whose card can’t be read is emptied, so that nobody gets a wage of 0', async () => {
   const none = { per_personel_getir: { state: 'unknown' } };
   const { open } = await saveInTest(TimesheetForm.def, { mod: 'New' }, around(none), {
     _key_per_personel: { _key: 5 },
@@ -363,7 +363,7 @@ test('at its limits a timesheet is saved, with none of its untouched lines', asy
   });
 });
 
-test('hours move the total that the server has by then: a colleague’s stay in it, and nobody is asked', async () => {
+test('changed hours change the total that is stored by then, which keeps a colleague’s hours; nobody is asked', async () => {
   let now: Values = sheet;
   const replies = around({ per_personel_puantaj_getir: () => now });
   const { app, form, line, save } = await openWithSlowRates(TimesheetForm.def, stored, replies);
@@ -435,7 +435,7 @@ test.each<[string, leave: Values | undefined, says: string[]]>([
   ]);
 });
 
-test('a copy takes its lines along under their keys and names the first', async () => {
+test('a copy sends its lines with their keys and marks the first one', async () => {
   const { body } = await saveInTest(TimesheetForm.def, { ...stored, isDataCopy: true }, around());
   expect(body!._key).toBeUndefined();
   expect(body!.m_kesintikalemleri).toMatchObject([
@@ -444,7 +444,7 @@ test('a copy takes its lines along under their keys and names the first', async 
   ]);
 });
 
-test('a wage that may not be seen is neither read, told nor sent', async () => {
+test('a wage that the user may not see is neither fetched, shown nor sent', async () => {
   const low = { _key: 1, _key_per_personel: { _key: 5, sigortagrubu: '2' }, maas: '8000', odemeturu: 'A' };
   const without = around({ per_personel_puantaj_getir: low }, { rights: [] });
   const { body, app } = await saveInTest(TimesheetForm.def, stored, without);
@@ -582,7 +582,7 @@ test.each<[string, Values, string[]]>([
   expect(body!.m_ekkazanckalemleri.map((one: Values) => one.tutar)).toEqual(paid);
 });
 
-test('the constants of a timesheet are those of its branch, also where its user has none of his own', async () => {
+test('a timesheet uses the payroll parameters of its own branch', async () => {
   Object.assign(data, { subeler: [{ _key: 7, depolar: [] }], subeListIslem: [{ _key: 7 }, { _key: 8 }] });
   const branches = page('Şube', [field('x._key_sis_sube', 'Şube', 'combo')]);
   const replies = {
@@ -617,7 +617,7 @@ test.each<[string, string, string | null, string]>([
   expect(corrected.body).toMatchObject({ istenayrilmatarihi: left, toplamsigortagun: '19' });
 });
 
-test('a timesheet that is copied for somebody of another branch is paid by his', async () => {
+test('a timesheet that is copied for an employee of another branch gets that branch', async () => {
   data.subeListIslem = [{ _key: 7 }, { _key: 8 }] as never;
   const replies = {
     sis_dinamik_ekran_getir: [...pages, page('Şube', [field('x._key_sis_sube', 'Şube', 'combo')])],

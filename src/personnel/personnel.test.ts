@@ -90,7 +90,7 @@ test('a new leave has its days counted and waits for approval as the company wan
   });
 });
 
-test('a leave that was stored without its weekend has it again after another day is chosen: he reads so', async () => {
+test('after another day is chosen the weekend counts again, and the user is told', async () => {
   const week = { baslangictarihi: '2026-05-04', bitistarihi: '2026-05-13' };
   const open = async (izinligunsayisi: string) => {
     const {
@@ -115,7 +115,7 @@ test('a leave that was stored without its weekend has it again after another day
   expect(await open('9.0000')).toBe('');
 });
 
-test('nobody has agreed to the copy of an approved leave', async () => {
+test('the copy of an approved leave is not approved', async () => {
   const approved = {
     _key: 1,
     _key_per_personel: { _key: 5 },
@@ -149,40 +149,43 @@ test.each<[string, Values, string, Values | undefined]>([
     'Sunucudaki Kalsın',
     { ...long, onaydurumu: 'B', aciklama: 'Düğün' },
   ],
-])('%s for a leave that has grown meanwhile: it is asked about, and stays whole', async (...row) => {
-  const [, edits, answer, expected] = row;
-  const stored = {
-    _key: 1,
-    _key_per_personel: { _key: 5 },
-    _key_per_izinkarti: { _key: 7 },
-    onaydurumu: 'B',
-  };
-  let now: Values = { ...stored, ...short };
-  const { act, save, app } = await openWithSlowRates(
-    LeaveForm.def,
-    { mod: 'Modify', data: { _key: 1 } },
-    {
-      replies: {
-        sis_dinamik_ekran_getir: form('baslangictarihi bitistarihi izinligunsayisi onaydurumu aciklama'),
-        per_izinler_getir: () => now,
-        per_izinler_guncelle: 'Güncellendi',
+])(
+  '%s for a leave that a colleague has made longer: the user is asked, and its values stay together',
+  async (...row) => {
+    const [, edits, answer, expected] = row;
+    const stored = {
+      _key: 1,
+      _key_per_personel: { _key: 5 },
+      _key_per_izinkarti: { _key: 7 },
+      onaydurumu: 'B',
+    };
+    let now: Values = { ...stored, ...short };
+    const { act, save, app } = await openWithSlowRates(
+      LeaveForm.def,
+      { mod: 'Modify', data: { _key: 1 } },
+      {
+        replies: {
+          sis_dinamik_ekran_getir: form('baslangictarihi bitistarihi izinligunsayisi onaydurumu aciklama'),
+          per_izinler_getir: () => now,
+          per_izinler_guncelle: 'Güncellendi',
+        },
+        answers: { 'Bu Arada Değişmiş': answer },
       },
-      answers: { 'Bu Arada Değişmiş': answer },
-    },
-  );
-  await act(...Object.entries(edits));
-  now = { ...stored, ...long };
-  const sent = await save();
-  expect(app.questionTitles).toContain('Bu Arada Değişmiş');
-  if (expected) return expect(sent).toMatchObject(expected);
-  // Whoever has let his approval go isn't asked whether to save, as if that were one.
-  expect([sent, app.questionTitles]).toEqual([undefined, ['Kaydet', 'Bu Arada Değişmiş']]);
-});
+    );
+    await act(...Object.entries(edits));
+    now = { ...stored, ...long };
+    const sent = await save();
+    expect(app.questionTitles).toContain('Bu Arada Değişmiş');
+    if (expected) return expect(sent).toMatchObject(expected);
+    // Whoever has let his approval go isn't asked whether to save, as if that were one.
+    expect([sent, app.questionTitles]).toEqual([undefined, ['Kaydet', 'Bu Arada Değişmiş']]);
+  },
+);
 
 test.each([
   ['takes over his wage', { maas: '50000', hakedilenkidemtutari: '12345.67' }, '50000', '12345.67'],
   ['keeps nothing of the one before when there is no answer', undefined, null, null],
-])('another person in a stored severance %s', async (_, computed, maas, kidemtazminatitutari) => {
+])('another employee in stored severance pay %s', async (_, computed, maas, kidemtazminatitutari) => {
   const stored = {
     _key: 1,
     _key_per_personel: { _key: 4 },
@@ -203,7 +206,7 @@ test.each([
   expect(body).toMatchObject({ _key: 1, _key_per_personel: 5, maas, kidemtazminatitutari });
 });
 
-test('a computation that was on its way when the app was closed is asked for again', async () => {
+test('a computation that had no answer yet when the app was closed is asked for again', async () => {
   let answers = false;
   const around = {
     replies: {
@@ -310,7 +313,7 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
 test.each([
   ['empty', null],
   ['as nothing, like that of a new record', '0.0000000000'],
-])('pay that is wanted after all is computed where it was stored %s', async (_, kidemtazminatitutari) => {
+])('pay that is switched on later is computed if it was stored %s', async (_, kidemtazminatitutari) => {
   const { send: server, result } = company();
   const listed = () => result('per_kidem_ihbar_listele', { limit: 1 })[0];
   const before = listed();
@@ -330,7 +333,7 @@ test.each([
   expect(listed().netihbarkidem).toBe(before.netihbarkidem);
 });
 
-test('notice pay that can’t be computed isn’t stored as wanted and nothing', async () => {
+test('notice pay that can’t be computed is switched off again', async () => {
   const stored = { _key: 1, _key_per_personel: { _key: 4 }, ihbarhesapla: 'H', ihbartazminattutari: '0.00' };
   const { act, form: open } = await openWithSlowRates(
     SeverancePayForm.def,
@@ -376,7 +379,7 @@ test.each([
   },
 );
 
-test('what a colleague has changed in a severance record meanwhile stays', async () => {
+test('what a colleague changes in severance pay in the meantime stays', async () => {
   const { send: server, result } = company();
   const [data] = result('per_kidem_ihbar_listele', { limit: 1 });
   const { act, save } = await openWithSlowRates(SeverancePayForm.def, { mod: 'Modify', data }, { server });
@@ -396,7 +399,7 @@ test.each([
   expect(body).toMatchObject({ _key_per_personel: 5, sicilno: '1002' });
 });
 
-test('the allowance for a child ends with this year, whenever the books began', async () => {
+test('the allowance for a child ends with this year, whenever the fiscal period began', async () => {
   const books = jest.replaceProperty(data, 'donem_baslangic_tarihi', '2025-07-01');
   const child = { _key_per_personel: { _key: 5 }, yakinlikderecesi: '2', agiuygulansin: 'E' };
   const names = 'yakinlikderecesi agiuygulansin agibitistarihi';
@@ -462,14 +465,14 @@ test.each<[string, { def: FormDefinition }, Values, string[]]>([
     { turu: 'I', toplamtutar: '48000', aylikkesintitutari: '6000' },
     ['Oğuz Narsöken', 'Toplam Tutar: 48 000,00', 'Aylık Kesinti Tutarı: 6 000,00'],
   ],
-])('%s is asked about with whose it is and what it comes to', async (_, { def }, edits, expected) => {
+])('the question before saving %s names employee and amount', async (_, { def }, edits, expected) => {
   const { open, act } = await openWithSlowRates(def, { mod: 'New' }, { server: company().send });
   const person = { _key: 5, sicilno: '1002', adisoyadi: 'Oğuz Narsöken' };
   await act(...Object.entries({ _key_per_personel: person, tarih: today(), ...edits }));
   expect(await recordConfirmationTexts(open)).toEqual(expect.arrayContaining(expected));
 });
 
-describe('an advance that a timesheet was made with', () => {
+describe('an advance for which a timesheet exists', () => {
   const demo = () => {
     const { result, send } = company();
     const sheets: Values[] = result('per_personel_puantaj_listele');
@@ -487,7 +490,7 @@ describe('an advance that a timesheet was made with', () => {
     ['is corrected', () => ({ tutar: '1810' }), true],
     ['was another one’s', _key_per_personel => ({ _key_per_personel }), true],
     ['is explained', () => ({ islemaciklamasi: 'Elden' }), false],
-  ])('%s: whoever has to mend the timesheet, too, reads which one', async (_, edits, isTold) => {
+  ])('%s: the user is told which timesheet to correct, if that is necessary', async (_, edits, isTold) => {
     const { send: server, slip: data, other, name } = demo();
     const { app } = await saveInTest(ExtraPaySlipForm.def, { mod: 'Modify', data }, { server }, edits(other));
     await new Promise(setImmediate);
@@ -495,7 +498,7 @@ describe('an advance that a timesheet was made with', () => {
     expect(told).toEqual(isTold ? [expect.stringContaining(`\n${name}, `)] : []);
   });
 
-  test('is corrected without a network after that: nobody waits to read it', async () => {
+  test('is changed without a network: the form closes without waiting for the timesheets', async () => {
     const { send, slip: data } = demo();
     const server = (method: string, args: Values) =>
       method === 'per_personel_puantaj_listele' ? (new Promise(() => {}) as any) : send(method, args);
@@ -508,7 +511,7 @@ describe('an advance that a timesheet was made with', () => {
     expect(closed).toBeTruthy();
   });
 
-  test('is deleted: so does the question', async () => {
+  test('is deleted: the question names the timesheet', async () => {
     const { send, slip, name } = demo();
     jest
       .spyOn(appServices, 'callServer')
@@ -522,7 +525,7 @@ test.each<[string, Values, months: string[]]>([
   ['unpaid up to the first', { bitistarihi: '2026-12-01' }, ['Kasım']],
   ['only asked for', { onaydurumu: 'B' }, []],
   ['paid', { _key_per_izinkarti: { _key: 9, aciklama: 'Mazeret İzni' } }, []],
-])('a leave that is %s: its timesheets that were made are named', async (_, edits, months) => {
+])('if a leave is %s, the existing timesheets that need a correction are named', async (_, edits, months) => {
   const sheets = ['2026-11-30', '2026-12-31', '2027-01-31'].map(duzenlemetarihi => ({
     _key_per_personel: 5,
     personeladisoyadi: 'Oğuz Narsöken',

@@ -19,9 +19,9 @@ export async function fetchUnitChoices(
   app: Pick<AppServices, 'callServer'>,
   namedUnits: unknown,
 ): Promise<OptionEntry[]> {
-  const nameOf = (unit: unknown) => optionEntriesIn(namedUnits).find(([key]) => sameKey(key, unit))?.[1];
+  const fullNameOf = (unit: unknown) => optionEntriesIn(namedUnits).find(([key]) => sameKey(key, unit))?.[1];
   const units = (await fetchProductUnits(productKey, app)) ?? [];
-  return units.map(({ _key, birimkod, carpan }) => [_key, nameOf(_key) ?? birimkod, carpan]);
+  return units.map(({ _key, birimkod, carpan }) => [_key, fullNameOf(_key) ?? birimkod, carpan]);
 }
 
 interface QuantityToConvert {

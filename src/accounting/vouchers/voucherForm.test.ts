@@ -144,7 +144,7 @@ test('dollars that were chosen, or are booked, stay dollars when their line gets
   expect([String(keyOf(line!._key_sis_doviz)), Number(line!.yerelborc)]).toEqual([USD, 4123.45]);
 });
 
-test('another amount is spread anew, and every share goes out under its key', async () => {
+test('another amount is divided again, and every share is sent with its key', async () => {
   const slip = await open({ mod: 'Modify', data: voucher('Ofis kirası ve aidat') });
   await slip.line(slip.form, 'm_kalemler', 0, async line => {
     line.lineList('m_masrafkalemleri').remove(line.lineList('m_masrafkalemleri').list[2]!.id);
@@ -167,7 +167,7 @@ test('another amount is spread anew, and every share goes out under its key', as
   expect(rent.m_silinecek_masrafkalemleri).toEqual([before[2]._key]);
 });
 
-test('lira at another day’s rate are other dollars, also for the cost centres and in reports', async () => {
+test('another day’s rate changes the dollars of an amount in lira, also for cost centres and reports', async () => {
   const rates = { [USD]: '40' };
   const slip = await open(fresh('4'), { rates });
   await slip.line(slip.form, 'm_kalemler', undefined, async line => {
@@ -241,7 +241,7 @@ test.each([false, true])(
   },
 );
 
-test('in spring accountants work in last year’s books: what they enter and look at is of that year', async () => {
+test('after a change to last year’s fiscal period all that is entered and shown belongs to that year', async () => {
   const { donem_baslangic_tarihi, donem_bitis_tarihi } = data;
   Object.assign(data, { donem_baslangic_tarihi: '2025-01-01', donem_bitis_tarihi: '2025-12-31' });
   const [plain, opening] = [await open(fresh('4')), await open(fresh('6'))];
@@ -251,7 +251,7 @@ test('in spring accountants work in last year’s books: what they enter and loo
   Object.assign(data, { donem_baslangic_tarihi, donem_bitis_tarihi });
 });
 
-test('a rate that comes while a cost centre gets its part counts for it', async () => {
+test('a rate that arrives while a cost centre’s share is entered counts for that share', async () => {
   const slip = await open(fresh('4'));
   let comes: (rate: string) => void = () => {};
   slip.world.fetchRate = () => new Promise(answer => (comes = answer));
@@ -327,7 +327,7 @@ test.each([
   },
 );
 
-test('a voucher whose answer was lost is found though its dollars are stored in whole cents', async () => {
+test('a voucher whose save got no answer is found, although the server rounds its dollars to cents', async () => {
   const server = (method: string, args: Values): CallOutcome => {
     const reply = call(method, args);
     return method.endsWith('_ekle') ? { state: 'unknown' } : { state: 'done', reply };
@@ -388,7 +388,7 @@ test.each([
   expect(slip.problem()).toMatch(problem || /^$/);
 });
 
-test('two give one cost centre another part: the question says which one, and both parts', async () => {
+test('if two users change the share of a cost centre, the question names it with both shares', async () => {
   const data = voucher('Ofis kirası ve aidat');
   const texts: string[] = [];
   for (const [slip, oran] of [
@@ -416,7 +416,7 @@ test('a line that was not opened is sent as it was read, its cost centres too', 
   expect(m_kalemler[0]).toMatchObject({ yerelborc: '18000.0000000000', kdvdurumu: 'H' });
 });
 
-test('closing values take the place of stored lines, which are named as removed', async () => {
+test('closing lines replace the stored ones, whose keys are sent as removed', async () => {
   data.donem_bitis_tarihi = '2026-12-31';
   const kasa = account('100.01');
   const kart = { turu: '5', fisno: 'MF901', tarih: '2026-12-31', durum: '1', m_kalemler: [line(kasa, '5')] };
@@ -470,7 +470,7 @@ test.each<[does: string, kind: string, code: string, edits: Values, said: string
   if (said) expect([...slip.world.messages, ...slip.world.questionTitles]).toContain(said);
 });
 
-test('a currency whose rate nobody knows waits for it to be typed', async () => {
+test('a currency without a known rate needs a typed one', async () => {
   const slip = await open(fresh('1'), { rates: {} });
   await slip.line(slip.form, 'm_kalemler', undefined, async line => {
     await fill(line, { _key_muh_hesapkarti: account('102.03'), _key_sis_doviz: USD, borc: '10' });
@@ -553,7 +553,7 @@ test.each<[string, (keyof typeof steps)[], string]>([
 test.each([
   ['2', ['alacak', 'yerelalacak']],
   ['3', ['borc', 'yerelborc']],
-])('money goes through the box in one direction: kind %s can’t have %j', async (kind, names) => {
+])('the first line of cash vouchers has one side only: kind %s can’t have %j', async (kind, names) => {
   const slip = await open(fresh(kind));
   await slip.line(slip.form, 'm_kalemler', undefined, line => {
     const isLocked = (name: string) =>

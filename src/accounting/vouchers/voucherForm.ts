@@ -221,6 +221,7 @@ export const VoucherForm = defineForm<AccountingVoucher>({
   ],
   prepareBody(body, form) {
     const storedLines = form.record[LINES] ?? [];
+    /** Returns the stored state of a line, undefined for a new one. */
     const findStoredLine = (line: AccountingVoucherLine) =>
       storedLines.find(one => hasKey(one._key) && sameKey(one._key, line._key));
     return {

@@ -56,6 +56,7 @@ const createCancelAction = (
   },
 });
 
+/** Cancels a voucher, and takes that back. */
 const cancelActions = [
   createCancelAction('iptalet', 'İptal Et', {
     title: 'Muhasebe Fişi İptal Edilecek!',

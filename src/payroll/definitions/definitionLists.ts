@@ -60,6 +60,7 @@ const payRowDisplay: ListDefinition<ExtraEarningRow>['row'] = {
   ),
 };
 
+/** Lists the reasons why employees leave. */
 export const LeavingReasonList = defineDefinitionList(
   'Per3400',
   'İşten Ayrılma Nedenleri',
@@ -67,6 +68,7 @@ export const LeavingReasonList = defineDefinitionList(
   ['Per3401', 'İşten Ayrılma Nedenleri Listesi', 'İşten Ayrılma Nedeni'],
 );
 
+/** Lists the kinds of extra earnings. */
 export const ExtraEarningList = defineDefinitionList(
   'Per3500',
   'Ek Kazanç Listesi',
@@ -91,6 +93,7 @@ export const ExtraEarningList = defineDefinitionList(
   },
 );
 
+/** Lists the kinds of deductions. */
 export const DeductionList = defineDefinitionList(
   'Per3510',
   'Kesinti Listesi',
@@ -99,6 +102,7 @@ export const DeductionList = defineDefinitionList(
   { row: payRowDisplay },
 );
 
+/** Lists the kinds of social benefits. */
 export const SocialBenefitList = defineDefinitionList(
   'Per3520',
   'Sosyal Yardım Listesi',
@@ -129,11 +133,13 @@ export const MissingDaysReasonList = defineDefinitionList(
   },
 );
 
+/** Lists the kinds of leave. */
 export const LeaveKindList = defineDefinitionList('Per4000', 'İzin Tanımları', 'per_izinkarti', [
   'Per4001',
   'İzin Tanımı',
 ]);
 
+/** Lists the groups of employees that have the same leave. */
 export const LeaveGroupList = defineDefinitionList(
   'Per4010',
   'İzin Grupları',
@@ -142,6 +148,7 @@ export const LeaveGroupList = defineDefinitionList(
   { options: [] },
 );
 
+/** Lists the plans of working days. */
 export const WorkingDaysList = defineDefinitionList('Per4100', 'Mesai Günleri', 'per_mesaigunleri', [
   'Per4101',
   'Mesai Günleri',

@@ -40,6 +40,7 @@ export const LINE_KINDS = {
   m_kesintikalemleri: { monthField: '__kesintikalemleri', kindField: '_key_per_kesinti' },
   m_yardimkalemleri: { monthField: '__yardimkalemleri', kindField: '_key_per_sosyalyardim' },
 } as const;
+/** A timesheet's field with lines: extra earnings, deductions or social benefits. */
 export type LinesField = keyof typeof LINE_KINDS;
 export const LINES_FIELDS = Object.keys(LINE_KINDS) as LinesField[];
 
@@ -116,26 +117,29 @@ function createAllLines(
     form.isCopy &&
     !form.hasRight(EMPLOYEE_CARD_RIGHT) &&
     !sameKey(keyOf(form.values._key_per_personel), keyOf(form.record._key_per_personel));
-  const linesOf = (linesField: LinesField): NewValues<AnyLine>[] => {
+  /** Returns the lines of one kind. */
+  const createLinesFor = (linesField: LinesField): NewValues<AnyLine>[] => {
     const { monthField, kindField } = LINE_KINDS[linesField];
     const now = items[monthField] ?? [];
     const then = itemsOfSource[monthField] ?? [];
-    const isSame = (a: ItemOfMonth, b: TimesheetLine) =>
+    /** Returns whether a line has the same kind and amount as an item. */
+    const isSameItem = (a: ItemOfMonth, b: TimesheetLine) =>
       sameKey(keyOf(a[kindField]), keyOf(b[kindField])) && toBigOrZero(a.tutar).eq(toBigOrZero(b.tutar));
-    const stays = (line: TimesheetLine) => {
+    /** Returns whether a present line is kept. */
+    const staysInTimesheet = (line: TimesheetLine) => {
       if (isWorkOfCopiedMonth(form, linesField, line)) return false;
-      const of = hasKey(line._key) ? then.find(one => isSame(one, line))?._key : line.$of;
+      const of = hasKey(line._key) ? then.find(one => isSameItem(one, line))?._key : line.$of;
       return of === undefined || (!addsItems && now.some(one => sameKey(one._key, of)));
     };
     return [
       ...form
         .lines(linesField)
-        .filter(stays)
+        .filter(staysInTimesheet)
         .map(line => (hidesAmounts && hasKey(line._key) ? { ...line, tutar: null } : line)),
       ...(addsItems ? now.map(line => createLine(line, linesField)) : []),
     ];
   };
-  return Object.fromEntries(LINES_FIELDS.map(linesField => [linesField, linesOf(linesField)]));
+  return Object.fromEntries(LINES_FIELDS.map(linesField => [linesField, createLinesFor(linesField)]));
 }
 
 /**
@@ -193,27 +197,35 @@ async function fetchEmployeeValues(
   // The card is only read for another employee: it is the same for each month.
   const hasCard = isMonth && sameKey(form.values.$card, person);
   if (!hasKey(person) || (isMonth && by !== 'user')) return undefined;
-  const readCard = async (): Promise<Card | undefined> => {
+  /**
+   * Fetches the employee's card. Without the right to see it, returns the picked row; if the card is known already, the
+   * form's own values. Undefined without an answer.
+   */
+  const fetchCard = async (): Promise<Card | undefined> => {
     if (hasCard || (isMonth && !seesCard)) return form.values;
     const card = seesCard
       ? resultOf(await app.callServer<Employee>('per_personel_getir', { key: person }))
       : row;
     return card && withoutOldLeavingDay(card);
   };
-  const readOwn = (whose: unknown, ay: unknown) =>
-    app.callServer<ItemsOfMonth>(methods.puantajPersonel, { _key_per_personel: whose, ay }).then(resultOf);
+  /** Fetches an employee's monthly payments and deductions. Undefined without an answer. */
+  const fetchItems = (employeeKey: unknown, month: unknown) =>
+    app
+      .callServer<ItemsOfMonth>(methods.puantajPersonel, { _key_per_personel: employeeKey, ay: month })
+      .then(resultOf);
   const { _key_per_personel: first, duzenlemetarihi: then } = form.record;
   // A new timesheet gets the employee's branch, if the user may work there.
-  const branchOf = (card?: Card) =>
+  /** Returns the employee's branch for a new timesheet. Undefined if the user may not work there. */
+  const branchForNew = (card?: Card) =>
     !hasCard && isNew
       ? data.subeListIslem.find(one => sameKey(one._key, keyOf(card?._key_sis_sube)))?._key
       : undefined;
-  const reading = readCard();
-  const [set, card, present, had, leaves] = await Promise.all([
-    reading.then(card => fetchPayrollParameters(form, app, branchOf(card))),
+  const reading = fetchCard();
+  const [set, card, itemsNow, itemsOfSource, leaves] = await Promise.all([
+    reading.then(card => fetchPayrollParameters(form, app, branchForNew(card))),
     reading,
-    isNew ? readOwn(person, month) : undefined,
-    form.isCopy ? readOwn(keyOf(first), then) : {},
+    isNew ? fetchItems(person, month) : undefined,
+    form.isCopy ? fetchItems(keyOf(first), then) : {},
     isNew ? fetchUnpaidLeaves(person, String(month ?? ''), app.callServer) : [],
   ]);
   const isOld =
@@ -225,41 +237,41 @@ async function fetchEmployeeValues(
   }
   const hasSet = typeof set !== 'string';
   if (!hasSet) await app.askUser('Uyarı!', set, ['Tamam']);
-  const own = had && present;
-  if (isNew && !own) await app.askUser('Uyarı!', NOT_READ, ['Tamam']);
+  const items = itemsOfSource && itemsNow;
+  if (isNew && !items) await app.askUser('Uyarı!', NOT_READ, ['Tamam']);
   if (
     LINES_FIELDS.some(linesField =>
       form.lines(linesField).some(line => isWorkOfCopiedMonth(form, linesField, line)),
     )
   )
     app.showMessage(NOT_COPIED);
-  const isWanted = await confirmItems(
-    own,
+  const addsItems = await confirmItems(
+    items,
     form.values._key_per_personel?.adisoyadi ?? card.adisoyadi ?? '',
     app,
   );
   const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
   const days = countInsuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
-  // Values that the user has typed for this employee stay.
-  const isOpen = (...names: string[]) =>
+  /** Returns whether these values can be replaced, because the user hasn't typed them since he chose the employee. */
+  const mayFillIn = (...names: string[]) =>
     !names.includes(form.lastSetByUser('_key_per_personel', ...names) ?? '');
   const taken = (
     seesCard ? [...WAGE_FIELDS, ...DATE_FIELDS] : DATE_FIELDS.filter(name => name in card)
-  ).filter(name => isOpen(name));
-  const branch = branchOf(card);
+  ).filter(name => mayFillIn(name));
+  const branch = branchForNew(card);
   return {
     set: {
       ...(!hasCard && Object.fromEntries(taken.map(name => [name, card[name] ?? null]))),
       ...(branch && { _key_sis_sube: branch }),
-      ...(isOpen('toplamsigortagun', 'toplamsigortasaat') && { toplamsigortagun: days.toFixed(2) }),
+      ...(mayFillIn('toplamsigortagun', 'toplamsigortasaat') && { toplamsigortagun: days.toFixed(2) }),
       ...Object.fromEntries(
-        FIELDS_OF_ONE_MONTH.filter(name => form.values[name] && isOpen(name)).map(name => [name, null]),
+        FIELDS_OF_ONE_MONTH.filter(name => form.values[name] && mayFillIn(name)).map(name => [name, null]),
       ),
       $card: person,
       // `warnAboutUnpaidLeaves` reads them.
       $izinler: leaves,
     },
-    ...(isNew && { lines: createAllLines(form, isWanted, own, had) }),
+    ...(isNew && { lines: createAllLines(form, addsItems, items, itemsOfSource) }),
   };
 }
 

@@ -191,12 +191,15 @@ export const TimesheetForm = defineForm<Timesheet>({
   },
   prepareBody(body, form) {
     // The server needs to know which line of a copy comes first.
-    const ofSource = (line: Values, i: number) =>
+    /** Returns a line that was copied with a mark that says whether it is the first one. New lines stay unchanged. */
+    const markFirstLine = (line: Values, i: number) =>
       hasKey(line._key) ? { ...line, anaadres: i ? '0' : '1' } : line;
     return {
       ...body,
       ...(form.isCopy &&
-        Object.fromEntries(LINES_FIELDS.map(linesField => [linesField, body[linesField].map(ofSource)]))),
+        Object.fromEntries(
+          LINES_FIELDS.map(linesField => [linesField, body[linesField].map(markFirstLine)]),
+        )),
       ...computeTotals(form),
       __from: 'data',
     };

@@ -44,6 +44,7 @@ const valuesFromComputation = (computed: Partial<ComputedSeverance> = {}): FormV
     ...Object.entries(RENAMED_FIELDS).map(([name, from]) => [name, computed[from] ?? null]),
   ]);
 
+/** Computes what an employee would get, by his key, or reads a stored record by its own. */
 const COMPUTE_METHOD = 'per_tazminat_hesapla';
 /** The amounts of severance pay and of pay for the notice period, by the field that says whether there is any. */
 const AMOUNTS_BY_SWITCH: [by: 'kidemhesapla' | 'ihbarhesapla', amounts: [Field, ...Field[]]][] = [

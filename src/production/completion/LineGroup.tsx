@@ -110,6 +110,7 @@ interface RowProps {
   onMenu: () => void;
 }
 
+/** Shows one line: its product, its warehouse, what was planned, and inputs for the real quantities. */
 function LineRow({ line: { id, values }, completion, onPress, onRemove, onMenu }: RowProps) {
   const warehouse = data.depolar.find(one => sameKey(one._key, values._key_sis_depo));
   const plannedUnit = unitName(values._key_scf_stokkart_birimleri_plan);

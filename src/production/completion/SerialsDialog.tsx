@@ -130,6 +130,10 @@ export async function addSerialOrLot(
 export const askForSerials = (completion: OpenCompletion): Promise<boolean | undefined> =>
   openDialog<boolean>(TITLE, close => <SerialsDialog completion={completion} close={close} />);
 
+/**
+ * Shows what was scanned and what is missing. `close`: called with true when the user has finished, with nothing when
+ * he leaves.
+ */
 function SerialsDialog({
   completion,
   close,

@@ -65,7 +65,7 @@ describe('quantities in the line and in the main unit', () => {
     });
   });
 
-  test('materials follow the product above them; what somebody has counted stays, and what nobody had planned', () => {
+  test('materials follow the product above them; counted quantities and lines without a plan stay', () => {
     const lines: [line: OrderToCompleteLine, made: string, isPlanned?: boolean][] = [
       [line('2', '5', '0'), '5'],
       [line('1', '10', '4'), '4'],
@@ -84,7 +84,7 @@ describe('quantities in the line and in the main unit', () => {
     expect(scaled[3]!.values.miktar_gercek).toBe('0.8');
   });
 
-  test('what somebody has counted is told from what was copied when less had been made', () => {
+  test('counted quantities are told apart from those that were filled in by the plan earlier', () => {
     const of = (kind: string, planned: string, made: string, key: string) =>
       line(kind, planned, made, { _key_scf_stokkart: key });
     const move = (turu: '1' | '4', miktar: string, saat: string, more = {}) => ({
@@ -114,7 +114,7 @@ describe('quantities in the line and in the main unit', () => {
   });
 });
 
-test('what colleagues have changed of a line meanwhile stays: boxes, another warehouse', () => {
+test('changes that colleagues make to a line stay: boxes, another warehouse', () => {
   const read = line('2', '48', '5', { _key: 9, _key_sis_depo: 4 });
   const boxes = { miktar_gercek: '3', anamiktar_gercek: '36', _key_scf_stokkart_birimleri_gercek: units(12) };
   const now = { ...read, ...boxes, _key_sis_depo: 7 };
@@ -129,7 +129,7 @@ test('what colleagues have changed of a line meanwhile stays: boxes, another war
   });
 });
 
-test('what an operator weighs after it was copied from the plan is what counts', () => {
+test('a quantity that an operator has weighed replaces the planned one', () => {
   const read = line('4', '30.6', '0', { _key: 9 });
   const now = line('4', '30.6', '4.95', { _key: 9 });
   const [copied] = scaleToProduced([{ id: 1, values: read, read, isPlanned: true }]);
@@ -196,7 +196,7 @@ describe('an order is completed with what was saved', () => {
     expect(find().durum).toBe('2');
   });
 
-  test('goods of which nobody has noted any material are named before they are completed, and filled by what was made', async () => {
+  test('materials that nobody has entered are named before the order is completed, and can be filled in from what was made', async () => {
     const { open: completion, io: app, find, send } = setup('IE-003', () => undefined);
     await completion.load();
     const none = { miktar_gercek: '0', anamiktar_gercek: '0' };
@@ -222,7 +222,7 @@ describe('an order is completed with what was saved', () => {
     expect(completion.lineValues.map(one => Number(one.miktar_gercek))).toEqual([24, 72, 120, 24]);
   });
 
-  test('materials that stand for less than was made are named, but not what somebody has saved of them', async () => {
+  test('materials of which too little was entered for what was made are named, but not those that somebody has counted', async () => {
     const { open: completion, io: app, send } = setup('IE-003', () => undefined);
     const type = (at: number, many: string) =>
       completion.changeValue(completion.lines.get()[at]!.id, 'miktar_gercek', many);
@@ -248,7 +248,7 @@ describe('an order is completed with what was saved', () => {
     ]);
   });
 
-  test('what operators record meanwhile is neither lost nor completed unseen', async () => {
+  test('movements that are recorded in the meantime are kept, and the order is not completed before the user has seen them', async () => {
     const { open: completion, closed, send } = setup('IE-003', () => undefined);
     await completion.load();
     const { _key } = completion.order.get();
@@ -315,7 +315,7 @@ describe('an order is completed with what was saved', () => {
     expect(find().durum).toBe('3');
   });
 
-  test('a material of which some was lost has its lots read for both together', async () => {
+  test('the lots of a material that was used and lost are scanned for both lines together', async () => {
     const { open: completion, closed, send } = setup('IE-004', () => undefined);
     await completion.load();
     const cheese = completion.lineValues.find(isTracked)!;
@@ -327,7 +327,7 @@ describe('an order is completed with what was saved', () => {
     expect([completion.problem.get(), closed.mock.calls]).toEqual(['', [[true]]]);
   });
 
-  test('lots that are read for a material share what it needs, each with what its warehouse holds', async () => {
+  test('a scanned lot gets what is still missing, but no more than its warehouse has', async () => {
     const { open: completion } = setup('IE-004', () => undefined);
     await completion.load();
     const cheese = completion.lineValues.find(isTracked)!;
@@ -358,7 +358,7 @@ describe('an order is completed with what was saved', () => {
     ]);
   });
 
-  test('an order whose work was completed by itself ends without reading its lots once more', async () => {
+  test('a production order whose work orders are completed already does not ask for their lots again', async () => {
     const { send, result, work } = company();
     const complete = async (turu: 'ISEMRI' | 'URETIMEMRI', { _key }: Values) => {
       const read = jest.fn(async () => true);
@@ -378,7 +378,7 @@ describe('an order is completed with what was saved', () => {
     expect(order().durum).toBe('3');
   });
 
-  test('quantities and lots that were entered outlive the app', async () => {
+  test('entered quantities and lots are restored after the app was closed', async () => {
     const { open: completion, io: app, find } = setup('IE-003', () => undefined);
     await completion.load();
     const { draft } = completion as any;
@@ -421,7 +421,7 @@ describe('an order is completed with what was saved', () => {
     },
   );
 
-  test('asked for again it opens with the newest answer; one that was left asks nothing', async () => {
+  test('loaded twice, the order shows the newest answer; after the screen was closed it asks nothing', async () => {
     const { open: completion, io: app } = setup('IE-003', () => undefined);
     const late: (() => void)[] = [];
     const { callServer } = app;
@@ -447,7 +447,7 @@ describe('an order is completed with what was saved', () => {
     expect((app as any).questionTitles).toEqual([]);
   });
 
-  test('new lines that the network has doubled are told of before anything is completed', async () => {
+  test('the user is told of lines that the network has stored twice before the order is completed', async () => {
     const {
       open: completion,
       io: app,
@@ -469,7 +469,7 @@ describe('an order is completed with what was saved', () => {
     expect((app as any).questionTitles).toEqual(['Uyarı!']);
   });
 
-  test('who wanted its work priced anew hears when that didn’t get through: the screen is gone by then', async () => {
+  test('the user is told if the costs could not be computed again, although the screen is closed by then', async () => {
     const {
       open: completion,
       io: app,
@@ -506,7 +506,7 @@ describe('an order is completed with what was saved', () => {
   });
 });
 
-describe('one line on its own page', () => {
+describe('the form of one line', () => {
   // The list of stocks says the units' names, the list of units only their codes.
   const names = [['5', 'Metre']];
   const card = {
@@ -530,7 +530,7 @@ describe('one line on its own page', () => {
     return closed?.body ?? open.problem.get();
   };
 
-  test('a new one takes its units from its stock and its kind from its page', async () => {
+  test('a new line gets the units of its product and the kind of its group', async () => {
     expect(await edit({}, {})).toBe('Stok seçilmelidir');
     const line = await edit({}, { _key_scf_stokkart: card, miktar_gercek: '3' }, 'URETIMEMRI');
     expect(line).toMatchObject({ _key: 0, stokkodu: 'B', _key_ure_is_emri: '4', miktar_gercek: '3' });
@@ -540,7 +540,7 @@ describe('one line on its own page', () => {
     expect((line as Values).kalemturu.at(-1)).toBe('2');
   });
 
-  test('a unit that was picked before those of another stock have come is the one of that name', async () => {
+  test('a unit that was chosen before the units of another product are loaded becomes the one with the same name', async () => {
     const rolls = { _key_scf_stokkart_birimleri_gercek: [[1, 'Metre', '1'], [2, 'Rulo', '20'], 1] };
     const old = line('2', '24', '24', { _key: 9, _key_scf_stokkart: '7', ...rolls });
     const edits = { _key_scf_stokkart: card, miktar_gercek: '3', _key_scf_stokkart_birimleri_gercek: 2 };
@@ -550,7 +550,7 @@ describe('one line on its own page', () => {
     });
   });
 
-  test('what was planned and used in rolls are rolls of the material that takes its place', async () => {
+  test('quantities in rolls stay rolls when the line gets another product', async () => {
     const rolls = [[1, 'Metre', '1'], [2, 'Rulo', '20'], 2];
     const old = line('2', '4', '3', {
       ...{ _key: 9, _key_scf_stokkart: '7', anamiktar_plan: '80', anamiktar_gercek: '60' },
@@ -562,7 +562,7 @@ describe('one line on its own page', () => {
     });
   });
 
-  test("another material doesn't take over the lot that was meant for the one before", async () => {
+  test("another product doesn't take over the lot of the one before", async () => {
     const old = line('2', '24', '24', {
       _key: 9,
       _key_scf_stokkart: '7',
@@ -574,7 +574,7 @@ describe('one line on its own page', () => {
     expect(lotsOfLines([other as OrderToCompleteLine])).toEqual([]);
   });
 
-  test('another quantity or unit moves the main one, and what is not shown stays', async () => {
+  test('another quantity or unit changes the quantity in the main unit, and values that are not shown stay', async () => {
     const old = line('2', '24', '24', { _key: 9, _key_scf_stokkart: '7', stokkodu: 'A', lotno: 'L1' });
     expect(await edit(old, { miktar_gercek: '2', _key_scf_stokkart_birimleri_gercek: 12 })).toMatchObject({
       _key: 9,

@@ -73,7 +73,11 @@ const productRule: FieldRule<OrderToCompleteLine> = {
       };
     const units = await fetchUnitChoices(keyOf(value), app, product?.birim_listesi);
     const mainUnit = product?.anabirimkey ?? units[0]?.[0];
-    const unitOf = (field: typeof PLANNED_UNIT | typeof REAL_UNIT, choices: '$plan' | '$gercek'): Key =>
+    /** Returns the new product's unit with the same name as the unit in this field. Its main unit if there is none. */
+    const unitOfSameName = (
+      field: typeof PLANNED_UNIT | typeof REAL_UNIT,
+      choices: '$plan' | '$gercek',
+    ): Key =>
       keyOf(
         keyOfSameName(
           form.values[field],
@@ -99,8 +103,8 @@ const productRule: FieldRule<OrderToCompleteLine> = {
         ),
         $plan: units,
         $gercek: units,
-        [PLANNED_UNIT]: unitOf(PLANNED_UNIT, '$plan'),
-        [REAL_UNIT]: unitOf(REAL_UNIT, '$gercek'),
+        [PLANNED_UNIT]: unitOfSameName(PLANNED_UNIT, '$plan'),
+        [REAL_UNIT]: unitOfSameName(REAL_UNIT, '$gercek'),
       },
     };
   },
@@ -122,7 +126,7 @@ const createDefinition = (
   async template({ screenParams }) {
     const lineField = (name: string, title: string, type: string, more = {}) =>
       field(`ure_is_emri_kalemi.${name}`, title, type, more);
-    const lookup = (name: string, title: string, list: string, code: string) =>
+    const lookupField = (name: string, title: string, list: string, code: string) =>
       lineField(name, title, 'lookup', {
         targetscreenid: list,
         targetresultkey: code,
@@ -135,15 +139,15 @@ const createDefinition = (
     const warehouses = data.depoListIslem.map(row => [row._key, warehouseNameWithBranch(row)]);
     return [
       page('Genel', [
-        lookup('_key_scf_stokkart', 'Stok Kodu', 'scf2300', 'stokkartkodu'),
+        lookupField('_key_scf_stokkart', 'Stok Kodu', 'scf2300', 'stokkartkodu'),
         lineField('miktar_plan', titleOf('Miktar', 'Planlanan'), 'numeric', fixed),
         lineField(PLANNED_UNIT, titleOf('Birim', 'Planlanan'), 'combo', fixed),
         lineField('miktar_gercek', titleOf('Miktar', 'Gerçekleşen'), 'numeric'),
         lineField(REAL_UNIT, titleOf('Birim', 'Gerçekleşen'), 'combo', fixedKind && fixed),
         lineField('miktar_kismi', titleOf('Miktar', 'Kısmi'), 'numeric', fixed),
-        lookup('_key_ure_is_emri', fixedKind ? 'İş Emri Bilgi' : 'İş Emri', 'ure3100', 'isemrikodu'),
+        lookupField('_key_ure_is_emri', fixedKind ? 'İş Emri Bilgi' : 'İş Emri', 'ure3100', 'isemrikodu'),
         lineField('_key_sis_depo', 'Depo', 'combo', { widgetinit: warehouses as any }),
-        ...(fixedKind ? [] : [lookup('_key_muh_masrafmerkezi', 'Masraf Merkezi', 'muh1100', 'kodu')]),
+        ...(fixedKind ? [] : [lookupField('_key_muh_masrafmerkezi', 'Masraf Merkezi', 'muh1100', 'kodu')]),
         ...((screenParams.kalemturu ?? fixedKind) === PRODUCT
           ? [
               lineField(ORDER_UPDATE_FIELDS[0], 'Sipariş Stok Güncelle', 'combo', yesNo),

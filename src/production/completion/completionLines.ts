@@ -183,9 +183,10 @@ export function findCountedLines(
         });
         shares = [producedShare(line), ...before];
       }
-      const isShare = (share: Big) =>
+      /** Returns whether the line's quantity is this share of the plan. */
+      const followsFromShare = (share: Big) =>
         toBigOrZero(line.anamiktar_gercek).minus(planned.times(share)).abs().lte(planned.times(ROUNDING));
-      return recorded.has(line) || !(isZero(line.miktar_gercek) || shares.some(isShare));
+      return recorded.has(line) || !(isZero(line.miktar_gercek) || shares.some(followsFromShare));
     }),
   );
 }
@@ -304,9 +305,10 @@ export const isTracked = ({ takip }: Pick<OrderToCompleteLine, 'takip'>): boolea
  * a scanned number doesn't say which line it is for. A product that was both made and used gives two.
  */
 export function mergeTrackedLines(lines: readonly OrderToCompleteLine[]): OrderToCompleteLine[] {
-  const goodsOf = (line: OrderToCompleteLine) =>
+  /** Returns a text that is the same for lines which are scanned together. */
+  const identityOfProduct = (line: OrderToCompleteLine) =>
     `${lineKind(line) === PRODUCT} ${keyText(line._key_scf_stokkart)}`;
-  return [...Map.groupBy(lines.filter(isTracked), goodsOf).values()].map(own => ({
+  return [...Map.groupBy(lines.filter(isTracked), identityOfProduct).values()].map(own => ({
     ...own[0]!,
     anamiktar_gercek: own
       .reduce((sum, line) => sum.plus(toBigOrZero(line.anamiktar_gercek)), new Big(0))
@@ -363,12 +365,13 @@ export function countTimesStored(
   stored: readonly OrderToCompleteLine[],
   knownKeys: readonly unknown[],
 ): number {
-  const isMade = (line: CompletionLine, one?: OrderToCompleteLine) =>
+  /** Returns whether a stored line has the same real quantity. False if there is no stored line. */
+  const hasRealQuantityOf = (line: CompletionLine, one?: OrderToCompleteLine) =>
     !!one && toBigOrZero(one.miktar_gercek).eq(toBigOrZero(line.values.miktar_gercek));
   const [fresh, old] = [false, true].map(is => lines.filter(line => hasKey(line.values._key) === is));
   if (
     !old!.every(line =>
-      isMade(
+      hasRealQuantityOf(
         line,
         stored.find(one => sameKey(one._key, line.values._key)),
       ),
@@ -376,15 +379,19 @@ export function countTimesStored(
   )
     return 0;
   const left = stored.filter(one => !knownKeys.some(key => sameKey(key, one._key)));
-  const isThere = (line: CompletionLine): boolean => {
+  /**
+   * Looks for a stored line with the same product and quantity. Takes it out of those that are left, so that it counts
+   * only once. False if there is none.
+   */
+  const takeStoredLine = (line: CompletionLine): boolean => {
     const at = left.findIndex(
-      one => sameKey(one._key_scf_stokkart, line.values._key_scf_stokkart) && isMade(line, one),
+      one => sameKey(one._key_scf_stokkart, line.values._key_scf_stokkart) && hasRealQuantityOf(line, one),
     );
     if (at >= 0) left.splice(at, 1);
     return at >= 0;
   };
   let times = 0;
-  while (fresh!.length && fresh!.every(isThere)) times++;
+  while (fresh!.length && fresh!.every(takeStoredLine)) times++;
   return fresh!.length ? times : 1;
 }
 

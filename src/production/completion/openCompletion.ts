@@ -123,16 +123,22 @@ type AskForSerials = (order: OpenCompletion) => Promise<boolean | undefined>;
  */
 export class OpenCompletion {
   readonly stage = new Observable<'loading' | 'failed' | 'ready'>('loading');
+  /** The order without its lines. */
   readonly order = new Observable<Partial<OrderToComplete>>({});
+  /** The lines as they are shown, with unsaved changes. */
   readonly lines = new Observable<readonly CompletionLine[]>([]);
   readonly usage = new Observable<Usage>({ uretimfisiolustur: false });
+  /** When the screen was opened: the time at which materials are booked if the user chooses no other. */
   private openedAt = currentMoment();
   /** Serials and lots that were scanned. They stay if the dialog is closed. */
   readonly serials = new Observable<readonly SerialEntry[]>([]);
+  /** The order is being saved or completed. Buttons do nothing meanwhile. */
   readonly isBusy = new Observable(false);
   /** A call is under way. The screen is blocked, because its answer would replace what is typed now. */
   readonly isSending = new Observable(false);
+  /** Why the last save failed, or what the user has to check. A translated text, "" if all is well. */
   readonly problem = new Observable('');
+  /** Keys of stored lines that the user has removed since the last save. */
   private readonly removedKeys: unknown[] = [];
   private lastId = 0;
   /** The user has changed lines since the last save. */
@@ -346,7 +352,9 @@ export class OpenCompletion {
   /** Sets a quantity or dimension that the user has typed, with all that follows from it. Nothing is sent. */
   changeValue = (id: number, field: keyof OrderToCompleteLine, value: unknown): void =>
     this.updateLine(id, values => withChangedValue(values, field, value));
+  /** Takes over a line that was changed in its own form. Nothing is sent. */
   replaceLine = (id: number, values: OrderToCompleteLine): void => this.updateLine(id, () => values);
+  /** Adds a new line at the end. Nothing is sent. */
   addLine = (values: OrderToCompleteLine): void =>
     this.setLines([...this.lines.get(), { id: ++this.lastId, values }]);
 
@@ -515,12 +523,12 @@ export class OpenCompletion {
    * are none, false if he doesn't agree.
    */
   private confirmCompletion(): Promise<boolean> {
-    const look = async () => ({
+    const collectLines = async () => ({
       lines: await collectConfirmationLines(this.confirmationRules, this.lines.get()),
     });
     return new SaveConfirmation(
       () => this.app,
-      look,
+      collectLines,
       () => undefined,
     ).confirm(['Kaydet ve Tamamla', 'Emir böyle tamamlansın mı?'], { onlyWithWarnings: true });
   }

@@ -22,6 +22,7 @@ export interface MovementKind {
   productField?: ProductField;
 }
 
+/** Returns a kind of movement with these values. */
 const createKind = (
   lineKind: string,
   turu: number,

@@ -72,11 +72,11 @@ const REPLACED_FIELDS = new Set([
 /** Changes the form's first page, so that kind, product and quantity come first as texts. */
 export function showTextFields([first]: Page[]): void {
   if (!first) return;
-  const own = (name: string, title: string) => field(`ure_is_emri_operator_hareket.${name}`, title);
+  const textField = (name: string, title: string) => field(`ure_is_emri_operator_hareket.${name}`, title);
   first.alanlar = [
-    own('$tur', 'Türü'),
-    own('$malzeme', 'Malzeme'),
-    own('$miktar', 'Miktar'),
+    textField('$tur', 'Türü'),
+    textField('$malzeme', 'Malzeme'),
+    textField('$miktar', 'Miktar'),
     ...first.alanlar.filter(({ fieldname }) => !REPLACED_FIELDS.has(valueName(fieldname))),
   ];
 }

@@ -52,8 +52,8 @@ const netWeightOf = (form: EntryForm) =>
  */
 function describeMaterial(form: EntryForm) {
   const line = chosenMaterial(form);
-  const shown = (value: unknown) => [formatNumber(value), line?.birim].filter(Boolean).join(' ');
-  return { $planlanan: shown(line?.planlananMiktar), $onceki: shown(line?.gerceklesenMiktar) };
+  const withUnit = (value: unknown) => [formatNumber(value), line?.birim].filter(Boolean).join(' ');
+  return { $planlanan: withUnit(line?.planlananMiktar), $onceki: withUnit(line?.gerceklesenMiktar) };
 }
 
 /** Returns the present day and time. */
@@ -131,7 +131,7 @@ const formatQuantity = (form: EntryForm, quantity: unknown) =>
 /**
  * Returns a warning if this and the earlier movements together are more than 1.5 times the planned quantity. It is
  * shown in the question before the save, and doesn't prevent it. False for waste and by-products, whose plan isn't
- * exact, and if nothing was planned.
+ * withSeconds, and if nothing was planned.
  */
 function warnIfAbovePlan(form: EntryForm): RuleAnswer {
   const { planlananMiktar: planned, gerceklesenMiktar: before } = chosenMaterial(form) ?? {};
@@ -265,13 +265,17 @@ export const NewMovementForm = defineForm<EnteredMovement>({
     const own = movementKinds.find(({ lineKind }) => lineKind === recordedLineKind(form))?.productField;
     const materials = PRODUCT_FIELDS.map(name => [name, name === own ? material : 0]);
     // A time that the user hasn't changed is sent with its seconds.
-    const exact = (time: unknown) =>
+    /**
+     * Returns a time with the seconds at which the form was opened, if it is still that time. Any other time stays as
+     * it is.
+     */
+    const withSeconds = (time: unknown) =>
       String(form.values.$an).startsWith(`${time}:`) ? form.values.$an : time;
     return {
       ...body,
       ...Object.fromEntries(materials),
-      baslangicsaati: exact(form.values.baslangicsaati),
-      saat: exact(form.values.saat),
+      baslangicsaati: withSeconds(form.values.baslangicsaati),
+      saat: withSeconds(form.values.saat),
       _key_ure_is_emri: form.screenParams._key,
       _key_ure_operator: form.values._key_ure_operator ?? '',
       [PREVIOUS_MOVEMENT]: hasKey(form.values[PREVIOUS_MOVEMENT]) ? form.values[PREVIOUS_MOVEMENT] : 0,

@@ -74,7 +74,7 @@ const around = (more: TestSetup['replies'] = {}): TestSetup => ({
 });
 const props = { mod: 'Modify', data: { _key: KEY, durum: '2' }, parameters: { operatorKodu: '102' } };
 
-test('all of a line goes back: keys as keys, empty texts as they are, no bookkeeping', async () => {
+test('a line is sent with all its fields: linked records as keys, empty texts unchanged, nothing that only the server fills', async () => {
   const { body } = await saveInTest(WorkOrderForm.def, props, around());
   expect(body!.m_operatorhareketleri).toBeUndefined();
   expect(body!.m_kalemler[0]).toEqual({
@@ -105,7 +105,7 @@ test('opened and saved unchanged, the record stays as it was', async () => {
   expect(stored()).toEqual(before);
 });
 
-test('what others have recorded meanwhile is not undone', async () => {
+test('movements that others record in the meantime stay', async () => {
   let reads = 0;
   const later = {
     ...order,
@@ -116,7 +116,7 @@ test('what others have recorded meanwhile is not undone', async () => {
   expect(body!.m_kalemler.map((one: Values) => one.miktar_gercek)).toEqual(['8', '5']);
 });
 
-test('two record on one work order while it stands changed on the screen: both count, and nobody is asked', async () => {
+test('two operators record movements while the form has unsaved changes: both count, and nobody is asked', async () => {
   const { send, result, work } = company();
   const { _key } = work('IE-002');
   const made = () => {
@@ -180,7 +180,7 @@ test.each(['Benimki Kalsın', 'Sunucudaki Kalsın'])(
   },
 );
 
-test('a dimension changes the quantity, a unit the main one; leaving the line changes nothing', async () => {
+test('a dimension changes the quantity, a unit the quantity in the main unit; leaving the line changes nothing', async () => {
   const edit = async (edits: Values | undefined) => {
     const app = createTestServices({
       ...around(),
@@ -223,7 +223,7 @@ test.each(['Mamül Üretimi', 'Fire Çıkışı', 'Sarf Girişi'])(
   },
 );
 
-test('a movement that was stored unheard stands as it was, whatever was typed since: no second one is made', async () => {
+test('a movement whose save got no answer is stored once, as it was sent, whatever was typed since', async () => {
   const { send, result, work } = company();
   data.datalogin = { ...data.datalogin, user_name: 'demo' };
   const add = 'ure_is_emri_operator_hareket_ekle';
@@ -260,7 +260,7 @@ test('a movement that was stored unheard stands as it was, whatever was typed si
   expect([Number(miktar), app.calls.filter(({ method }) => method === add).length]).toEqual([12, 1]);
 });
 
-test('an order that was taken up again unheard is shown as it is: its bookings are undone, and it has to be completed anew', async () => {
+test('after a change of state without an answer the form offers what fits the real state', async () => {
   const { send, work } = company();
   const move = 'ure_is_emri_durum_degistir';
   const app = createTestServices({
@@ -280,7 +280,7 @@ test('an order that was taken up again unheard is shown as it is: its bookings a
   expect(offered()).toEqual(['Tamamlandı', 'İptal Et']);
 });
 
-test('an operator reads in his own unit how much is planned', () => {
+test('the planned quantity is shown in the unit in which operators count', () => {
   const units = [
     ['1', 'Kilogram', '1'],
     ['2', 'Tabaka', '0.21'],
@@ -372,7 +372,7 @@ describe('what an operator records', () => {
 
   const BEFORE = '_key_ure_is_emri_operator_hareket_bagimli';
 
-  describe('of work that was done from then to then', () => {
+  describe('the beginning and the end of the work', () => {
     afterEach(async () => {
       correctClock(new Date().toISOString());
       for (const name of await storage.keys()) await storage.remove(name);

@@ -13,6 +13,7 @@ import { convertWorkOrder, LINES, MOVEMENTS, QUANTITY_KINDS, UNIT_FIELD } from '
 import { MovementBar } from './MovementBar';
 import { ADD_ACTION, movementRules } from './movementRules';
 
+/** The only fields of the work order itself that can be changed. */
 const CHANGEABLE_FIELDS = new Set([
   '_key_ure_is_istasyonu',
   ...['baslangictarihi', 'baslangicsaati', 'bitistarihi', 'bitissaati'].flatMap(name => [
