@@ -8,7 +8,7 @@ import { choicesOf, valueName } from '@/framework/form/template';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
 import { OpenServiceForm } from '@/service/form/openServiceForm';
-import { OpenShelfSlip } from '@/shelves/slips/openSlip';
+import { OpenShelfSlip } from '@/shelves/slips/openShelfSlip';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { company } from '../demo-server/testing.ts';
 

@@ -36,7 +36,7 @@ const KINDS = {
   },
   Scf2191: {
     api: 'scf_marka',
-    load: () => require('@/stock/brands/Scf2191').Scf2191,
+    load: () => require('@/stock/brands/brandForm').Scf2191,
     texts: ['kod', 'marka'],
   },
   Scf3101: {

@@ -15,7 +15,7 @@ import { OpenDocument } from './documents/form/openDocument';
 import { OpenLabels } from './labels/openLabels';
 import { PendingOrder } from './restaurant/order/pendingOrder';
 import { fetchRestaurantData, preloadParts } from './restaurant/shared/restaurantData';
-import { OpenShelfSlip } from './shelves/slips/openSlip';
+import { OpenShelfSlip } from './shelves/slips/openShelfSlip';
 import { OpenStocktake } from './warehouse/stocktakes/openStocktake';
 
 /**

@@ -18,7 +18,7 @@ import { OpenForm } from '@/framework/form/openForm';
 import { createTestServices } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { OpenServiceForm } from '@/service/form/openServiceForm';
-import { BrandForm } from '@/stock/brands/Scf2191';
+import { BrandForm } from '@/stock/brands/brandForm';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));

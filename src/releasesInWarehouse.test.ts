@@ -10,9 +10,9 @@ import { demoCompany, type ReleaseCase, testReleases } from '@/framework/drafts/
 import { createTestServices } from '@/framework/form/testing';
 import { OpenCompletion } from '@/production/completion/openCompletion';
 import { arrivals } from '@/production/movements/operatorArrivals';
-import { OpenShelfSlip } from '@/shelves/slips/openSlip';
-import { MovementRecorder } from '@/shelves/slips/shelfWork';
-import { createDocumentSearch, type SlipHeader } from '@/shelves/slips/slip';
+import { MovementRecorder } from '@/shelves/slips/movementRecorder';
+import { OpenShelfSlip } from '@/shelves/slips/openShelfSlip';
+import { createDocumentSearch, type SlipHeader } from '@/shelves/slips/slipDocuments';
 import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
 
 // A killed app holds no names.

@@ -9,9 +9,9 @@ import { OpenLine } from '@/framework/form/openLine';
 import { createTestServices } from '@/framework/form/testing';
 import type { FormDefinition } from '@/framework/form/types';
 import { DepositSlipForm } from '@/hotel/folio/depositSlips';
-import { BrandForm } from '@/stock/brands/Scf2191';
-import { ProductUnitForm } from '@/stock/cards/cardLines';
-import { ProductForm } from '@/stock/cards/Scf2101';
+import { BrandForm } from '@/stock/brands/brandForm';
+import { ProductForm } from '@/stock/products/productForm';
+import { ProductUnitForm } from '@/stock/products/productLineForms';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));

@@ -21,7 +21,7 @@ import {
 import { DesignedRow } from '@/framework/rows/DesignedRow';
 import { saveListDesign } from '@/framework/rows/storedDesign';
 import { HotelChartScreen } from '@/hotel/charts/HotelChartScreen';
-import { LastDesign } from '@/labels/remembered';
+import { LastDesign } from '@/labels/lastDesign';
 import { storage } from '@/platform/storage';
 import { Rpr1306 } from '@/reports/printers/Rpr1306';
 import { printerSettings } from '@/reports/printers/settings';
@@ -29,7 +29,7 @@ import { calendarChoice, startReminders } from '@/shell/calendar';
 import { showNewReleaseNotes } from '@/shell/login/releases';
 import { useMenu } from '@/shell/menu/useMenu';
 import { loadOptions, toggleOption } from '@/shell/options';
-import { BrandList } from '@/stock/brands/Scf2190';
+import { BrandList } from '@/stock/brands/brandList';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { openList } from '../demo-server/opened.ts';
 

@@ -6,8 +6,8 @@ import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { OpenForm } from '@/framework/form/openForm';
 import type { CompletionScreen } from '@/production/completion/CompletionScreen';
 import { OpenCompletion } from '@/production/completion/openCompletion';
-import { closeShelfSlip } from '@/shelves/slips/finish';
-import { OpenShelfSlip } from '@/shelves/slips/openSlip';
+import { closeShelfSlip } from '@/shelves/slips/closeShelfSlip';
+import { OpenShelfSlip } from '@/shelves/slips/openShelfSlip';
 import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
 import {
   addActions,

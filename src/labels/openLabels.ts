@@ -20,7 +20,7 @@ import {
   type LabelProduct,
   withCount,
   withSameCount,
-} from './labels';
+} from './labelCounts';
 
 export type BranchWithWarehouses = [key: Key, name: string, warehouses: Key[]];
 export type CountChoice = 'Depodaki Miktar' | 'Miktar=1' | 'Miktar=0';

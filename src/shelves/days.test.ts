@@ -5,8 +5,8 @@ import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import type { ScanLogEntry } from '@/framework/barcode/scanQueue';
 import { askUserWith } from '@/framework/form/testing';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
-import type { OpenShelfSlip } from './slips/openSlip';
-import { sumByOrderLine } from './slips/slip';
+import type { OpenShelfSlip } from './slips/openShelfSlip';
+import { sumByOrderLine } from './slips/slipDocuments';
 
 /**
  * Days between the shelves, walked at random: what a scanner has read is on its shelf once, as the log says, whatever the
@@ -151,10 +151,11 @@ async function walk(seed: number, where: number): Promise<void> {
     const { OpenForm } =
       jest.requireActual<typeof import('@/framework/form/openForm')>('@/framework/form/openForm');
     const { NewDocumentsForm } =
-      jest.requireActual<typeof import('./slips/Scf7101CikisFisi')>('./slips/Scf7101CikisFisi');
-    const { closeShelfSlip } = jest.requireActual<typeof import('./slips/finish')>('./slips/finish');
+      jest.requireActual<typeof import('./slips/newDocumentsForm')>('./slips/newDocumentsForm');
+    const { closeShelfSlip } =
+      jest.requireActual<typeof import('./slips/closeShelfSlip')>('./slips/closeShelfSlip');
     const showMessage = (text: string | readonly string[]) => phone.tell(`  ! ${text}`);
-    const slips = jest.requireActual<typeof import('./slips/openSlip')>('./slips/openSlip');
+    const slips = jest.requireActual<typeof import('./slips/openShelfSlip')>('./slips/openShelfSlip');
     jest
       .spyOn(webservice, 'call')
       .mockImplementation(async (method, args = {}, options = {}): Promise<any> => {

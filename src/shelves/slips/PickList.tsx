@@ -7,7 +7,7 @@ import { formatNumber } from '@/core/numbers';
 import { useObservable } from '@/core/observable';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import type { RemainingLine, RemainingLines } from './picking';
+import type { RemainingLine, RemainingLines } from './remainingLines';
 
 interface Props {
   remainingLines: RemainingLines;

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
-import { fetchProductWithPrices } from './lookUp';
+import { fetchProductWithPrices } from './priceLookup';
 import {
   applyCampaign,
   type CampaignPrice,

@@ -1,0 +1,412 @@
+import { type ComponentRef, useEffect, useRef } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { companyAndPeriodArguments } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/infoPanel';
+import { keyText, sameKey } from '@/core/keys';
+import { shelfSlipKinds } from '@/core/methods';
+import { navigation } from '@/core/navigation';
+import { Big, formatNumber, toBig } from '@/core/numbers';
+import { useObservable } from '@/core/observable';
+import type { ShelfSlipDocumentLine, ShelfStockLevel } from '@/core/records/stock';
+import { translate } from '@/core/translate';
+import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import { outOfSight } from '@/framework/barcode/HiddenCodeEntry';
+import { OfflineNotice } from '@/framework/barcode/OfflineNotice';
+import { ScanLog } from '@/framework/barcode/ScanLog';
+import type { ScanMode } from '@/framework/barcode/scanModes';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { askUser } from '@/ui/dialogs/dialogs';
+import { useIsJustOpened } from '@/ui/dialogs/useIsJustOpened';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvStepper } from '@/ui/fields/NuvStepper';
+import { NuvLookup } from '@/ui/lookup/NuvLookup';
+import type { ObservableLineOrder } from './lineOrder';
+import type { MovementRecorder } from './movementRecorder';
+import { PickList } from './PickList';
+import { type ChosenShelf, hasDocuments, isTracked, isTransfer, type PendingMovement } from './slipDocuments';
+import type { CodeKind } from './slipLookups';
+
+const createScanMode = (
+  codeKind: CodeKind,
+  label: string,
+  abbreviation: string,
+  quantity?: 'said',
+): ScanMode => ({
+  key: codeKind,
+  label,
+  abbreviation,
+  codeKind,
+  placeholder: label,
+  testID: codeKind,
+  maxLength: 256,
+  quantity,
+});
+const SCAN_MODES = [
+  createScanMode('barkod', 'Barkod', 'B', 'said'),
+  createScanMode('seri', 'Seri', 'S'),
+  createScanMode('lot', 'Lot', 'L', 'said'),
+  createScanMode('stok', 'Stok Kodu', 'SK', 'said'),
+  createScanMode('raf', 'Raf Yeri', 'R'),
+];
+/** What documents hold is found by barcode, serial and lot only. */
+const SCAN_MODES_FOR_DOCUMENTS = SCAN_MODES.filter(one => one.key !== 'stok');
+
+interface Props {
+  recorder: MovementRecorder;
+  lineOrder: ObservableLineOrder;
+  /** Something else is shown: what is scanned gets here all the same. */
+  isHidden: boolean;
+  onScan: () => void;
+}
+
+/** Where codes become movements: a stock, its quantity, its shelf. */
+export function ScanTab({ recorder, lineOrder, isHidden, onScan }: Props) {
+  const movement = useObservable(recorder.pendingMovement);
+  const isOffline = useObservable(recorder.calls.isOffline);
+  const withDocuments = hasDocuments(recorder.header);
+  const buttons: BarButton[] = withDocuments
+    ? [{ text: 'Belge Kalemleri', onPress: () => void pickLine(recorder, lineOrder) }]
+    : [];
+  return (
+    <View style={isHidden ? outOfSight : styles.fill}>
+      <BarcodeBar
+        queue={recorder.scans}
+        modes={withDocuments ? SCAN_MODES_FOR_DOCUMENTS : SCAN_MODES}
+        offersDefinitions={false}
+        lastScanQuantity={recorder.typedQuantity}
+        buttons={buttons}
+        waitReason={movement && movement.sent !== 'now' ? 'Sırada' : isOffline ? 'Bekliyor' : undefined}
+        isHidden={isHidden}
+        onScan={onScan}
+      />
+      {isHidden ? null : <MovementPage recorder={recorder} movement={movement} />}
+    </View>
+  );
+}
+
+/** The goods in hand; with none what was booked last, and what is still to be fetched. */
+function MovementPage({ recorder, movement }: { recorder: MovementRecorder; movement?: PendingMovement }) {
+  const problem = useObservable(recorder.problem);
+  const isAdding = movement?.sent === 'now';
+  const isUnsure = movement?.sent === 'unheard';
+  const movementId = movement && `${movement.code} ${keyText(movement.line._key_kalem)}`;
+  // The goods before them may just have been booked: a second tap was meant for those.
+  const isFirstMoment = useIsJustOpened(movementId);
+  // What comes in stands on top, and so does why the next codes wait.
+  const page = useRef<ComponentRef<typeof ScrollView>>(null);
+  useEffect(() => page.current?.scrollTo({ y: 0, animated: false }), [movementId, problem]);
+  const picking = recorder.header.turu === shelfSlipKinds.exit ? recorder.remainingLines : undefined;
+  return (
+    <>
+      <ScrollView
+        ref={page}
+        keyboardShouldPersistTaps="handled"
+        style={styles.fill}
+        contentContainerStyle={styles.body}
+      >
+        <OfflineNotice
+          isOffline={recorder.calls.isOffline}
+          consequence="Okutmaya devam edin, kodlar bağlantı gelince işlenecek."
+        />
+        {problem ? (
+          <View style={styles.problem}>
+            <Text role="alert" style={styles.problemText}>
+              {problem}
+            </Text>
+            {isUnsure ? (
+              <NuvButton
+                text={translate._('Eklenmiş mi, Bak')}
+                onPress={() => void checkUnansweredMovement(recorder)}
+              />
+            ) : null}
+          </View>
+        ) : null}
+        {movement ? <MovementCard recorder={recorder} movement={movement} /> : null}
+        {movement ? null : <ScanLog queue={recorder.scans} showsOlder={!picking} />}
+        {movement || !picking ? <ShelfFields recorder={recorder} movement={movement} /> : null}
+        {movement ? null : picking ? (
+          <PickList remainingLines={picking} onPick={({ row }) => void recorder.pickLine(row)} />
+        ) : (
+          <Text style={styles.hint}>
+            {translate._(
+              isTransfer(recorder.header)
+                ? 'Ürünü, bulunduğu rafı, sonra hedef rafı okutun. Hedef rafı bir daha okutunca işleme eklenir.'
+                : 'Ürünü, sonra rafı okutun. Rafı bir daha okutunca işleme eklenir.',
+            )}
+          </Text>
+        )}
+      </ScrollView>
+      <View pointerEvents={isFirstMoment ? 'none' : 'auto'} style={styles.bottom}>
+        <NuvButton
+          text={translate._(isAdding ? 'Ekleniyor...' : 'İşleme Ekle')}
+          testID="isleme-ekle"
+          color={colors.ACTIONPOSITIVE}
+          disabled={isAdding || isUnsure}
+          onPress={() => void recorder.addMovement(true)}
+          style={styles.add}
+        >
+          {movement && !movement.sent ? <AddButtonText recorder={recorder} movement={movement} /> : null}
+        </NuvButton>
+      </View>
+    </>
+  );
+}
+
+/** What the button will do, in view also where the fields above are not. */
+function AddButtonText({ recorder, movement }: { recorder: MovementRecorder; movement: PendingMovement }) {
+  const place = useObservable(recorder.shelf);
+  const target = useObservable(recorder.targetShelf);
+  const places = isTransfer(recorder.header) ? [place, target] : [place];
+  return (
+    <Text style={styles.booking}>
+      {[formatNumber(movement.amount), ...places.map(one => one?.kod ?? '?')].join(' → ')}
+    </Text>
+  );
+}
+
+function MovementCard({ recorder, movement }: { recorder: MovementRecorder; movement: PendingMovement }) {
+  // Nobody is typing into a field that has gone: shelves would wait for him.
+  useEffect(() => () => recorder.isTypingQuantity.set(false), [recorder]);
+  const { line, lines, code, name, sent } = movement;
+  const isTrackedLine = isTracked(line);
+  return (
+    <View style={styles.card}>
+      <View style={styles.line}>
+        <Text style={styles.name}>{name}</Text>
+        <NuvButton
+          icon="close"
+          label={`${name}: ${translate._('Kaldır')}`}
+          color={colors.LISTGRAYDARK}
+          disabled={sent === 'now'}
+          onPress={() => recorder.dropMovement()}
+        />
+      </View>
+      {isTrackedLine ? (
+        <Text style={code ? styles.text : styles.problemText}>
+          {code
+            ? `${translate._(line.takip === 'S' ? 'Seri' : 'Lot')}: ${code}`
+            : translate._(line.takip === 'S' ? 'Seri numarasını okutun.' : 'Lot numarasını okutun.')}
+        </Text>
+      ) : null}
+      {lines.length > 1 ? (
+        <NuvCombo
+          label="Belge Kalemi"
+          readonly={!!sent}
+          options={lines.map(one => [
+            keyText(one._key_kalem),
+            `Belge No: ${one.fisno} - Sıra No: ${one.sirano} (${formatNumber(one.kalanmiktar)})`,
+          ])}
+          value={keyText(line._key_kalem)}
+          onChange={key => void recorder.switchToLine(key)}
+        />
+      ) : line.fisno ? (
+        <Text style={styles.text}>{`Belge No: ${line.fisno} - Sıra No: ${line.sirano}`}</Text>
+      ) : null}
+      <ShelfChoices recorder={recorder} movement={movement} />
+      <NuvStepper
+        usesKeypad
+        label={line.birimadi ? `${translate._('Miktar')} (${line.birimadi})` : 'Miktar'}
+        decimals={recorder.decimals}
+        readonly={!!sent || line.takip === 'S'}
+        value={movement.amount}
+        onChange={amount => recorder.setQuantity({ amount })}
+        onTyping={isTyping => recorder.isTypingQuantity.set(isTyping)}
+        testID="miktar"
+        style={styles.close}
+      />
+    </View>
+  );
+}
+
+/** Where to go for it: the shelves that have it, and how much. */
+function ShelfChoices({
+  recorder,
+  movement: { held = [], sent },
+}: {
+  recorder: MovementRecorder;
+  movement: PendingMovement;
+}) {
+  const place = useObservable(recorder.shelf);
+  if (!held.length) return null;
+  return (
+    <View style={styles.chips}>
+      {held.map(one => {
+        const chosen = sameKey(one._key, place?._key);
+        return (
+          <Pressable
+            key={keyText(one._key)}
+            role="button"
+            aria-pressed={chosen}
+            disabled={!!sent}
+            onPress={() => recorder.setShelf(one, 'shelf')}
+            style={[styles.chip, chosen && styles.chosen]}
+          >
+            <Text style={[styles.chipCode, chosen && styles.chosenText]}>{one.kod}</Text>
+            {one.amount === undefined ? null : (
+              <Text style={[styles.text, chosen && styles.chosenText]}>
+                {formatNumber(toBig(one.amount)?.round(recorder.decimals, Big.roundDown))}
+              </Text>
+            )}
+          </Pressable>
+        );
+      })}
+    </View>
+  );
+}
+
+function ShelfFields({ recorder, movement }: { recorder: MovementRecorder; movement?: PendingMovement }) {
+  const place = useObservable(recorder.shelf);
+  const target = useObservable(recorder.targetShelf);
+  // What was sent stays as it was until it is known whether it got in.
+  const isSent = !!movement?.sent;
+  const { _key_sis_depo } = recorder.header;
+  const ofWarehouse = { field: '_key_sis_depo', operator: '=' as const, value: _key_sis_depo };
+  const held = movement?.held;
+  const hasProduct = held?.length
+    ? [{ field: '_key', operator: 'IN' as const, value: held.map(one => keyText(one._key)).join(',') }]
+    : [];
+  return (
+    <View style={styles.places}>
+      <View style={styles.line}>
+        <ShelfField
+          label={isTransfer(recorder.header) ? 'Alınacak Raf' : 'Raf Yeri'}
+          value={place}
+          readonly={isSent}
+          filter={[ofWarehouse, ...hasProduct]}
+          onChange={chosen => void recorder.setShelf(chosen, 'shelf')}
+          testID="rafyeri"
+        />
+        <NuvButton
+          icon="warehouse"
+          label={translate._('Mevcut Raf Yerleri')}
+          disabled={isSent}
+          onPress={() => void pickShelf(recorder)}
+        />
+      </View>
+      {isTransfer(recorder.header) ? (
+        <ShelfField
+          label="Hedef Raf Yeri"
+          value={target}
+          readonly={isSent}
+          filter={[ofWarehouse]}
+          onChange={chosen => void recorder.setShelf(chosen, 'targetShelf')}
+          testID="hedefrafyeri"
+        />
+      ) : null}
+    </View>
+  );
+}
+
+function ShelfField(p: {
+  label: string;
+  value: ChosenShelf | undefined;
+  readonly: boolean;
+  filter: { field: string; operator: '=' | 'IN'; value: unknown }[];
+  onChange: (place?: ChosenShelf) => void;
+  testID: string;
+}) {
+  return (
+    <NuvLookup
+      label={p.label}
+      targetscreenid="scf7000"
+      targetresultkey="kod"
+      filter={p.filter}
+      value={p.value}
+      readonly={p.readonly}
+      onChange={row => p.onChange(row ? { _key: row._key, kod: row.kod } : undefined)}
+      testID={p.testID}
+      style={styles.place}
+    />
+  );
+}
+
+/** A line of the documents in place of a code, for goods whose label is gone. */
+async function pickLine(recorder: MovementRecorder, levels: ObservableLineOrder): Promise<void> {
+  const row = await navigation.openScreen<ShelfSlipDocumentLine>('Scf7101Kalemler', {
+    isLookup: true,
+    levels,
+    paramsDefault: {
+      ...companyAndPeriodArguments(),
+      belgeKeys: recorder.documentKeys,
+      _key_sis_depo: recorder.header._key_sis_depo,
+    },
+  });
+  if (row) await recorder.pickLine(row);
+}
+
+/** Where the stock in hand lies already. */
+async function pickShelf(recorder: MovementRecorder): Promise<void> {
+  const line = recorder.pendingMovement.get()?.line;
+  if (!line) {
+    await askUser({ type: 'Warning', title: 'Uyarı!', text: 'Stok seçimi yapınız' });
+    return;
+  }
+  const row = await navigation.openScreen<ShelfStockLevel>('Scf7101Rafyerleri', {
+    isLookup: true,
+    paramsDefault: {
+      ...companyAndPeriodArguments(),
+      _key_scf_stokkart: line._key_scf_stokkart,
+      _key_sis_depo: recorder.header._key_sis_depo,
+      birimkey: line._key_scf_stokkart_birimleri,
+    },
+  });
+  const refused = row && recorder.setShelf({ _key: row._key_scf_rafyeri, kod: row.rafyerikodu }, 'shelf');
+  if (refused) infoPanel.updatePanel(refused, 'Warning');
+}
+
+/** Nothing is booked twice because an answer was lost: where the slip can't tell, the user sees what is there. */
+async function checkUnansweredMovement(recorder: MovementRecorder): Promise<void> {
+  if ((await recorder.settleUnansweredMovement()) !== undefined) return;
+  const movementsText = await recorder.fetchMovementsText();
+  if (movementsText === undefined) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
+  const answer = await askUser({
+    type: 'Warning',
+    title: 'Yanıt Gelmeyen İşlem',
+    text: `${movementsText}\n${translate._('Sizin işleminiz fişte mi? Başkasınınki de olabilir.')}`,
+    choices: ['Eklenmiş', 'Tekrar Ekle', 'Sonra'],
+  });
+  if (answer === 'Eklenmiş') recorder.completeMovement();
+  if (answer === 'Tekrar Ekle') await recorder.addMovement();
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  body: { paddingVertical: 10, gap: 10 },
+  hint: { padding: 12, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  card: {
+    marginHorizontal: 12,
+    padding: 12,
+    gap: 8,
+    borderWidth: 2,
+    borderRadius: 8,
+    borderColor: colors.NUVLOGOORANGE,
+  },
+  line: { flexDirection: 'row', alignItems: 'flex-end', gap: 8 },
+  name: { flex: 1, alignSelf: 'center', fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  close: { marginBottom: 0 },
+  places: { paddingHorizontal: 12, gap: 10 },
+  place: { flex: 1, marginBottom: 0 },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  chip: {
+    minHeight: 52,
+    minWidth: 84,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 10,
+    borderWidth: 1,
+    borderRadius: 8,
+    borderColor: colors.TEXTINPUTBORDER,
+  },
+  chosen: { backgroundColor: colors.BUTTONDARK },
+  chipCode: { fontSize: 18, fontWeight: 'bold', color: colors.TEXTDARK },
+  chosenText: { color: colors.TEXTLIGHT },
+  problem: { marginHorizontal: 12, padding: 10, gap: 8, borderRadius: 8, backgroundColor: '#FCEBEA' },
+  problemText: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTERROR },
+  // Clear of the button that closes the slip: gloves press wide.
+  bottom: { padding: 8, paddingBottom: 22, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+  add: { minHeight: 60 },
+  booking: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTLIGHT },
+});
