@@ -12,7 +12,8 @@ import type { ScanQueue } from '@/framework/barcode/scanQueue';
 import { createTestServices } from '@/framework/form/testing';
 import { storage } from '@/platform/storage';
 import { OpenCompletion } from '@/production/completion/openCompletion';
-import { PendingOrder } from '@/restaurant/order/pendingOrder';
+import { type CounterSale, createOrder } from '@/restaurant/order/counterSale';
+import type { OrderPlace } from '@/restaurant/order/orderEntry';
 import { BillPayment } from '@/restaurant/payment/billPayment';
 import { fetchRestaurantData, preloadParts, type RestaurantData } from '@/restaurant/shared/restaurantData';
 import type { Row } from '@/restaurant/shared/types';
@@ -88,7 +89,7 @@ const linesAt = (table: unknown): Row[] =>
     },
   }) ?? [];
 const taking = (app: AppServices, opening: any) =>
-  new PendingOrder(opening, app, {
+  createOrder(opening as OrderPlace, app, {
     askForPrice: async () => undefined,
     askForGuestCount: async () => '2',
     loadDraft: async () => undefined,
@@ -152,7 +153,7 @@ const works: Work[] = [
     doubles: true,
     async begin(app) {
       const { restaurantData, hall, dish } = await restaurant(app);
-      const order = taking(app, { restaurantData, hall, kind: 'counter' });
+      const order = taking(app, { restaurantData, hall, kind: 'counter' }) as CounterSale;
       await order.addDish(dish);
       const sale = (await order.prepareSale())!;
       const collection = new BillPayment({ restaurantData, hall, person: 0, sale }, app, asked);

@@ -1,4 +1,5 @@
 /** Two waiters and a cashier at one table, each with a device and a network of its own, against the demo company. */
+
 import { data } from '@/core/data';
 import { sameKey } from '@/core/keys';
 import { sumField, toBigOrZero } from '@/core/numbers';
@@ -8,6 +9,7 @@ import type { Fault } from '../../demo-server/switches.ts';
 import { aMinutePasses, company } from '../../demo-server/testing.ts';
 import { createBoardHalls, withOrders } from './board/boardTables';
 import { fetchTableLines } from './openTable/unpaidLines';
+import { type CounterSale, createOrder } from './order/counterSale';
 import { ORDER_METHODS } from './order/findSentSale';
 import { type OrderDraft, PendingOrder } from './order/pendingOrder';
 import { BillPayment } from './payment/billPayment';
@@ -128,17 +130,17 @@ async function pay(on: Device, masano: string): Promise<BillPayment> {
 async function serve(
   on: Device,
   dish: string,
-  guests: PendingOrder[] = [],
-): Promise<{ order: PendingOrder; till: BillPayment }> {
+  guests: CounterSale[] = [],
+): Promise<{ order: CounterSale; till: BillPayment }> {
   const opening = { restaurantData: on.restaurantData, hall: on.restaurantData.halls[0]! };
   const asks = { ...nobody, saveDraft: unanswered, otherSales: () => guests.filter(one => one !== order) };
-  const order: PendingOrder = new PendingOrder({ ...opening, kind: 'counter' }, on.io, asks);
+  const order: CounterSale = createOrder({ ...opening, kind: 'counter' }, on.io, asks);
   guests.push(order);
   await order.addDish(dishOf(on, dish));
   return { order, till: await tillFor(on, order) };
 }
 
-async function tillFor(on: Device, order: PendingOrder): Promise<BillPayment> {
+async function tillFor(on: Device, order: CounterSale): Promise<BillPayment> {
   const opening = {
     restaurantData: on.restaurantData,
     hall: on.restaurantData.halls[0]!,
@@ -455,7 +457,7 @@ test.each([
   'two guests pay for a tea each, and nobody hears whether it worked: %s',
   async (_, first, second, left) => {
     const on = await device(0);
-    const guests: PendingOrder[] = [];
+    const guests: CounterSale[] = [];
     for (const kind of [first, second]) {
       const { till } = await serve(on, 'Çay', guests);
       there.fault({ kind, method: 'rst_selfservis_ekle' });
@@ -474,7 +476,7 @@ test.each([
 
 test('a sale that never arrived isn’t found in the next guest’s equal one, whose answer is still on its way', async () => {
   const on = await device(0);
-  const guests: PendingOrder[] = [];
+  const guests: CounterSale[] = [];
   const first = await serve(on, 'Çay', guests);
   there.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
   await first.till.save();

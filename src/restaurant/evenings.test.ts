@@ -3,13 +3,14 @@
  * happens, each dish that was typed is cooked once and paid once, or somebody was told. One seed is always the same
  * evening; `SEEDS=1-500 TELL=<folder>` plays many, and writes down what happened on the bad ones.
  */
+
 import { writeFileSync } from 'node:fs';
 import type { CallOutcome } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { company, type Dice, dice } from '../../demo-server/testing.ts';
 import type { Board } from './board/board';
 import type { Deliveries } from './delivery/deliveries';
-import type { OrderPlace } from './order/orderEntry';
+import type { CounterPlace, CounterSale } from './order/counterSale';
 import type { PendingOrder } from './order/pendingOrder';
 import type { BillPayment, PaymentParams } from './payment/billPayment';
 import { runUnlessBusy } from './shared/runUnlessBusy';
@@ -461,7 +462,7 @@ class Person {
     const { board, app, orders, questions } = this.phone.app;
     const isHere = this.goes('counter');
     const [hall] = board.halls.get();
-    const place: OrderPlace = { restaurantData: board.restaurantData, hall: hall!, kind: 'counter' };
+    const place: CounterPlace = { restaurantData: board.restaurantData, hall: hall!, kind: 'counter' };
     const order = orders().openOrder(place, app, questions);
     if (order.state.get() === 'sending') return;
     order.startIfEmpty();
@@ -573,7 +574,7 @@ async function play(seed: number): Promise<{ faults: string[]; log: string[] }> 
   // What nobody but the waiter can tell he is asked for.
   for (const order of left())
     if (order.state.get() === 'unknown')
-      await until(order.place.kind === 'counter' ? order.prepareSale() : order.send());
+      await until(order.place.kind === 'counter' ? (order as CounterSale).prepareSale() : order.send());
   for (const order of left())
     if (order.state.get() !== 'typing')
       faults.push(`${order.place.kind} ${order.place.table?.masano}: still ${order.state.get()}`);

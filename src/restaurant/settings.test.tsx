@@ -17,6 +17,7 @@ import { company } from '../../demo-server/testing.ts';
 import { createBoardHalls } from './board/boardTables';
 import { DeliveryLines } from './delivery/DeliveryLines';
 import { Deliveries } from './delivery/deliveries';
+import { createOrder } from './order/counterSale';
 import { findDishes } from './order/menuHeadings';
 import { type OrderLine, totalText } from './order/orderLine';
 import { PendingOrder } from './order/pendingOrder';
@@ -59,7 +60,7 @@ const FIXED = { ...HAPPY_HOUR, fiyattipi: 'S', sabitfiyat: '0', dovizkey: 0 };
 async function cost(of: Dish, campaign?: Row, typed?: string): Promise<string> {
   const app = createTestServices({ server: () => done([campaign]) });
   const restaurantData = testRestaurantData({ hasCampaigns: !!campaign });
-  const order = new PendingOrder({ restaurantData, hall: testHall, kind: 'counter' }, app, {
+  const order = createOrder({ restaurantData, hall: testHall, kind: 'counter' }, app, {
     ...asks,
     askForPrice: async () => typed,
   });

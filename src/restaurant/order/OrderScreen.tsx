@@ -20,6 +20,7 @@ import { pickOption } from '@/ui/dialogs/dialogs';
 import { useLeaveScreen } from '@/ui/dialogs/leaveScreen';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { confirmLeaving, hasUnsentDishes } from './confirmLeaving';
+import { CounterSale } from './counterSale';
 import { DishMenu } from './DishMenu';
 import { DishSearch, type SearchHandle } from './DishSearch';
 import type { ChosenNotes } from './KitchenNotesScreen';
@@ -41,6 +42,8 @@ interface Props extends OrderPlace {
   closes?: string;
 }
 
+/** For orders that aren't paid here. */
+const NEVER = new Observable(false);
 const LOOK_MS = 5000;
 const FOLLOW_MS = 15_000;
 
@@ -55,6 +58,7 @@ export function OrderScreen({ componentId, title, closes, ...place }: Props) {
     made => made.get().startIfEmpty(),
   );
   const order = useObservable(shown);
+  const sale = order instanceof CounterSale ? order : undefined;
   const { parameters } = place.restaurantData;
   const [search, setSearch] = useState<SearchMode>(
     parameters.searchMode === '-' ? '' : (parameters.searchMode as SearchMode),
@@ -64,7 +68,7 @@ export function OrderScreen({ componentId, title, closes, ...place }: Props) {
   const field = useRef<SearchHandle>(null);
   /** While they are being chosen. */
   const notes = useRef<Promise<void>>(undefined);
-  const isAtTill = useObservable(order.isBeingPaid);
+  const isAtTill = useObservable(sale?.isBeingPaid ?? NEVER);
   const lines = useObservable(order.lines);
   const state = useObservable(order.state);
   const problem = useObservable(order.problem);
@@ -90,11 +94,11 @@ export function OrderScreen({ componentId, title, closes, ...place }: Props) {
     field.current?.startNextSearch();
     if (parameters.asksForInfoFirst) navigation.closeWithAnswer(componentId, true);
   });
-  useEffect(() => order.storedSales.watch(() => onSold()), [order]);
+  useEffect(() => sale?.storedSales.watch(() => onSold()), [sale]);
 
   /** The waiter and the kind of price stay as they were chosen for the counter. */
   function serveNext() {
-    const next = userOrders().startNextSale(place, appServices, waiterQuestions);
+    const next = userOrders().startNextSale({ ...place, kind: 'counter' }, appServices, waiterQuestions);
     next.startIfEmpty();
     next.choices.set(order.choices.get());
     shown.set(next);
@@ -166,17 +170,17 @@ export function OrderScreen({ componentId, title, closes, ...place }: Props) {
   }
 
   /** Over the counter a sale is stored with its money, and the next one begins. */
-  const sell = (how: 'cash' | 'choose') =>
-    runUnlessBusy(order.isBeingPaid, async () => {
+  const sell = (counterSale: CounterSale, how: 'cash' | 'choose') =>
+    runUnlessBusy(counterSale.isBeingPaid, async () => {
       // Without a dish it is a second tap on the last guest's button.
       const isOut = userOrders()
         .counterSales.get()
         .some(guest => guest.state.get() === 'sending');
       if (isOut && !order.lines.get().length) return;
-      const sale = (await ensurePart(place.restaurantData, 'payment')) && (await order.prepareSale());
-      if (!sale) return;
+      const toPay = (await ensurePart(place.restaurantData, 'payment')) && (await counterSale.prepareSale());
+      if (!toPay) return;
       const { restaurantData, hall, info } = order.place;
-      const till = { restaurantData, hall, info, person: 0, sale };
+      const till = { restaurantData, hall, info, person: 0, sale: toPay };
       const title = 'Self Servis Tahsilat';
       if (how === 'cash') await payAllInCash(till);
       else
@@ -237,7 +241,9 @@ export function OrderScreen({ componentId, title, closes, ...place }: Props) {
         {/* With a keyboard on the phone there is room for what was found, or for the order. */}
         {found && isSeeking && !isWide ? null : (
           <OrderLines order={order} onOpen={openLine}>
-            {place.kind === 'counter' ? <OtherSales shown={order} onOpen={sale => shown.set(sale)} /> : null}
+            {place.kind === 'counter' ? (
+              <OtherSales shown={order} onOpen={other => shown.set(other)} />
+            ) : null}
           </OrderLines>
         )}
       </View>
@@ -253,7 +259,7 @@ export function OrderScreen({ componentId, title, closes, ...place }: Props) {
             {formatWithCurrency(totalText(lines))}
           </Text>
         </View>
-        {place.kind === 'counter' ? (
+        {sale ? (
           <View style={styles.ways}>
             <NuvButton
               text={translate._('Hızlı Nakit')}
@@ -261,14 +267,14 @@ export function OrderScreen({ componentId, title, closes, ...place }: Props) {
               color={colors.ACTIONPOSITIVE}
               disabled={isBusy}
               style={styles.save}
-              onPress={() => void sell('cash')}
+              onPress={() => void sell(sale, 'cash')}
             />
             <NuvButton
               text={translate._('Tahsilat')}
               testID="Tahsilat"
               disabled={isBusy}
               style={styles.save}
-              onPress={() => void sell('choose')}
+              onPress={() => void sell(sale, 'choose')}
             />
           </View>
         ) : (

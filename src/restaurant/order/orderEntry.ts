@@ -42,24 +42,28 @@ export interface OrderPlace {
   cover?: CoverCharge;
 }
 
-/**
- * What the waiter has chosen on the order's screen. Waiter, price, currency and person are for the next dishes, guests
- * and unpayable for the whole order. Stored in drafts.
- */
-export interface Choices {
+/** What is chosen for the next dishes. */
+export interface DishChoices {
   /** Key of the waiter. */
   waiter: Key;
-  /** Price list of the next dishes: "fiyat1" to "fiyat10". */
+  /** Price list: "fiyat1" to "fiyat10". */
   price: string;
   /** Key of the currency of the next dish alone; "" for that of its price. */
   currency: Key;
-  /** Number of the person whose bill the next dishes are on. */
+  /** Number of the person on whose bill they are. */
   person: string;
+}
+
+/** What is chosen for the whole order. */
+export interface WholeOrderChoices {
   /** How many sit at the table; "-" if nobody has entered it yet. */
   guests: string;
   /** Key of the account that nobody pays for, "" for none. */
   unpayable: Key;
 }
+
+/** Both, as they are stored in drafts. */
+export interface Choices extends DishChoices, WholeOrderChoices {}
 
 /** What the waiter is asked before a dish is on the order. */
 export interface DishQuestions {

@@ -16,7 +16,7 @@ import { CHANGE_OPTIONS, restaurantCalls } from '@/restaurant/shared/restaurantC
 import { printArguments } from '@/restaurant/shared/restaurantData';
 import type { Table } from '@/restaurant/shared/types';
 import { findSentSale, ORDER_METHODS, type PickOwnSales } from './findSentSale';
-import type { Choices, OrderPlace } from './orderEntry';
+import type { Choices, OrderPlace, WholeOrderChoices } from './orderEntry';
 import { findSentLines, lineArguments, type OrderLine, type StoredLine } from './orderLine';
 
 /** An order that was sent, as the device stores it. Its field names stay. */
@@ -154,7 +154,10 @@ export class OrderRequests {
   /**
    * Sends lines to the kitchen at once. Shows no refusal: the caller does. Doesn't look whether they are there already.
    */
-  async sendOrder(lines: readonly OrderLine[], { guests, unpayable }: Choices): Promise<CallOutcome> {
+  async sendOrder(
+    lines: readonly OrderLine[],
+    { guests, unpayable }: WholeOrderChoices,
+  ): Promise<CallOutcome> {
     const { restaurantData, hall, table, kind } = this.place();
     const isUnpayable = kind === 'unpayable';
     const kart = {

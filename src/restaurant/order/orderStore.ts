@@ -3,8 +3,9 @@ import { Observable } from '@/core/observable';
 import type { AppServices } from '@/framework/appServices';
 import { EncryptedFolder } from '@/framework/drafts/encryptedFolder';
 import { nameLocks } from '@/platform/nameLocks';
+import { type CounterPlace, CounterSale, createOrder } from './counterSale';
 import type { OrderPlace } from './orderEntry';
-import { type OrderDependencies, type OrderDraft, PendingOrder } from './pendingOrder';
+import type { OrderDependencies, OrderDraft, PendingOrder } from './pendingOrder';
 
 /** State of an order that the kitchen may not have: never sent, being sent, or sent without an answer. */
 export type PendingState = 'unsent' | 'sending' | 'unknown';
@@ -79,7 +80,7 @@ class OrderStore {
   readonly pendingTables = new Observable<Readonly<Record<string, PendingState>>>({});
   private readonly ordersByPlace = new Map<string, PendingOrder>();
   /** The sales over the counter: each guest has one until his payment is stored. An empty one is used again. */
-  readonly counterSales = new Observable<readonly PendingOrder[]>([]);
+  readonly counterSales = new Observable<readonly CounterSale[]>([]);
   private readonly draftFiles: DraftFile[] = [];
 
   constructor(readonly folder: EncryptedFolder) {}
@@ -91,13 +92,15 @@ class OrderStore {
   }
 
   /** Returns an empty order for the next guest at the counter. */
-  startNextSale(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder {
+  startNextSale(place: CounterPlace, app: AppServices, questions: WaiterQuestions): CounterSale {
     const free = this.counterSales.get().find(isUnused);
     free?.reopen(place);
     return free ?? this.createOrder(place, app, questions);
   }
 
   /** Returns the order of a place, with the dishes that wait there, or a new one. */
+  openOrder(place: CounterPlace, app: AppServices, questions: WaiterQuestions): CounterSale;
+  openOrder(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder;
   openOrder(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder {
     const there = this.findOrder(place);
     there?.reopen(place);
@@ -105,19 +108,20 @@ class OrderStore {
   }
 
   /** Creates the order of a place. It begins to restore its draft. */
+  private createOrder(place: CounterPlace, app: AppServices, questions: WaiterQuestions): CounterSale;
+  private createOrder(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder;
   private createOrder(place: OrderPlace, app: AppServices, questions: WaiterQuestions): PendingOrder {
     const name = draftNameOf(place);
     const copy = new DraftFile(this.folder, name);
     this.draftFiles.push(copy);
-    const otherSales = () =>
-      place.kind === 'counter' ? this.counterSales.get().filter(one => one !== order) : [];
-    const order: PendingOrder = new PendingOrder(place, app, {
+    const otherSales = () => this.counterSales.get().filter(one => one !== order);
+    const order: PendingOrder = createOrder(place, app, {
       ...questions,
       otherSales,
       loadDraft: copy.load,
       saveDraft: copy.save,
     });
-    if (place.kind === 'counter') this.counterSales.set([...this.counterSales.get(), order]);
+    if (order instanceof CounterSale) this.counterSales.set([...this.counterSales.get(), order]);
     else this.ordersByPlace.set(name, order);
     if (place.kind === 'table') {
       const tell = () => this.notePendingState(name.slice(TABLE.length), pendingStateOf(order));

@@ -6,9 +6,10 @@ import { createTestServices } from '@/framework/form/testing';
 import type { RestaurantParameters } from '@/restaurant/shared/restaurantParameters';
 import { dish, LIRA, tableLine, testHall, testRestaurantData, testTable } from '@/restaurant/shared/testing';
 import type { Row, TableInfo } from '@/restaurant/shared/types';
+import { type CounterSale, createOrder } from './counterSale';
 import type { OrderPlace } from './orderEntry';
 import { userOrders } from './orderStore';
-import { type OrderDraft, PendingOrder } from './pendingOrder';
+import type { OrderDraft } from './pendingOrder';
 
 const done = (more: Row = {}): CallOutcome => ({ state: 'done', reply: { code: 200, ...more } });
 const refused: CallOutcome = { state: 'refused', reply: { code: 202 }, reasons: ['Masa kapalı.'] };
@@ -79,7 +80,7 @@ function take({
     table: testTable(),
     ...opening,
   };
-  const order = new PendingOrder(given, app, {
+  const order = createOrder(given, app, {
     askForPrice: async () => price,
     askForGuestCount: async () => guests,
     loadDraft: async () => left,
@@ -190,9 +191,9 @@ test.each([
     const opening = { kind: 'counter' as const, table: undefined };
     const before = take({ opening });
     await before.order.addDish(soup);
-    const sale = await before.order.prepareSale();
+    const sale = await (before.order as CounterSale).prepareSale();
     await sale!.notePending({ at: Date.now() });
-    const { order } = take({ opening, left: before.kept.at(-1), par: { asksForInfoFirst } });
+    const order = take({ opening, left: before.kept.at(-1), par: { asksForInfoFirst } }).order as CounterSale;
     await order.addDish(dish('Çay', 30));
     expect((await order.prepareSale())?.lines.map(line => line.stokaciklamasi)).toEqual(next);
     expect([order.storedSales.get(), order.lines.get().length]).toEqual([1, 1]);

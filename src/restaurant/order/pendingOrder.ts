@@ -10,7 +10,6 @@ import { checkConnection, resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import {
   fetchRequestState,
-  type PendingRequest,
   type SearchResult,
   type SendResult,
   type StoredResult,
@@ -23,7 +22,7 @@ import type { RestaurantData } from '@/restaurant/shared/restaurantData';
 import type { CoverCharge, Row, Table, TableInfo } from '@/restaurant/shared/types';
 import { pickOwnSales } from './findSentSale';
 import { type Choices, type DishQuestions, initialChoices, OrderEntry, type OrderPlace } from './orderEntry';
-import { linesToSend, type OrderLine, totalText, withAmounts } from './orderLine';
+import { linesToSend, type OrderLine, withAmounts } from './orderLine';
 import { OrderRequests, type SentOrder } from './orderRequests';
 
 /**
@@ -35,7 +34,6 @@ export type OrderState = 'typing' | 'sending' | 'unknown';
 const UNKNOWN = 'Sipariş ulaştı mı bilinmiyor, kendiliğinden bakılıyor.';
 const UNSENT = 'Bağlantı yok, sipariş gönderilmedi.';
 const UNREAD = 'Masa okunamadı, sipariş gönderilmedi. Tekrar deneyin.';
-const MISSING = 'Sipariş mutfağa ulaşmadı, tekrar gönderin.';
 
 /** What the device stores of an order. Its field names stay: older releases have written them. */
 export interface OrderDraft {
@@ -50,38 +48,12 @@ export interface OrderDraft {
   isUnknown: boolean;
 }
 
-/**
- * Lines of a sale over the counter, which are stored together with their payment. The payment screen calls these
- * functions.
- */
-export interface SaleToPay {
-  lines: readonly OrderLine[];
-  /** Locks the lines while the payment is sent: until `finishPaying` they can't be sold again. */
-  startPaying(): void;
-  /** Stores on the device what is being sent, before it is sent. Without an argument: nothing is pending any more. */
-  notePending(sent?: PendingRequest): Promise<void>;
-  /**
-   * Looks for the sale on the server. `isStored`: it is there, and the question is whether it is there twice. Undefined
-   * if nobody can tell.
-   */
-  findStored(isStored?: boolean): Promise<SearchResult | undefined>;
-  /** Called when the server has stored the sale under this key. */
-  noteStored(key?: Key): void;
-  /**
-   * Called when the payment has ended. `isPaid`: sale and payment are stored. Else `problem` says why not, or that
-   * nobody knows.
-   */
-  finishPaying(isPaid: boolean, problem: string): void;
-}
-
 /** What an order asks the waiter. */
 export interface OrderDependencies extends DishQuestions {
   /** Stores the draft on the device; deletes it if it is undefined. */
   saveDraft(typed: OrderDraft | undefined): Promise<void>;
   /** Returns the draft of an earlier visit, undefined if there is none. */
   loadDraft(): Promise<OrderDraft | undefined>;
-  /** Returns the other sales at this counter. */
-  otherSales?(): readonly PendingOrder[];
   /** Asks the waiter which of these records is the order that was sent; see `askWhichRecord`. */
   askWhichRecord(like: readonly Row[], of: string): Promise<Row | 'missing' | undefined>;
 }
@@ -107,17 +79,11 @@ export class PendingOrder extends OrderEntry {
   readonly state = new Observable<OrderState>('typing');
   /** Why it wasn't sent, "" for nothing. */
   readonly problem = new Observable('');
-  /** Counts the sales that were stored from here. When it grows, the next guest's sale begins. */
-  readonly storedSales = new Observable(0);
-  /** Key of the last sale that was stored from here, so that the next one of the same amount isn't taken for it. */
-  private lastSaleKey: Key = '';
-  /** Whether the payment screen is open, or is being opened. */
-  readonly isBeingPaid = new Observable(false);
   /**
    * The request that was sent and not answered. It stays even if it wasn't found on the server, since it can still
    * arrive.
    */
-  private sentOrder?: SentOrder;
+  protected sentOrder?: SentOrder;
   /** Orders that the network may have sent twice, and that are still to be checked. */
   private possibleDuplicates: readonly SentOrder[] = [];
   /** Whether it was sent at an earlier visit and isn't in the kitchen. Other guests may sit at the table by now. */
@@ -131,7 +97,7 @@ export class PendingOrder extends OrderEntry {
   readonly restored: Promise<void>;
   /** Resolves when the lines of the table were read, which begins with the first dish. False if that failed. */
   private isTableRead?: Promise<boolean>;
-  private runningCheck?: Promise<void>;
+  protected runningCheck?: Promise<void>;
 
   constructor(
     place: OrderPlace,
@@ -240,7 +206,7 @@ export class PendingOrder extends OrderEntry {
   }
 
   /** Shows a message that begins with the place. Doesn't wait. */
-  private showMessage(text: string, type: 'Success' | 'Warning' | 'Error'): void {
+  protected showMessage(text: string, type: 'Success' | 'Warning' | 'Error'): void {
     this.app.showMessage(`${this.placeName}: ${translate._(text)}`, type);
   }
 
@@ -283,7 +249,7 @@ export class PendingOrder extends OrderEntry {
    * Waits for all prices, and returns the lines that can be sent or paid. Undefined after telling the waiter what is
    * missing. May ask him for the number of guests.
    */
-  private async ensureSendable(): Promise<OrderLine[] | undefined> {
+  protected async ensureSendable(): Promise<OrderLine[] | undefined> {
     await this.waitForPrices();
     const lines = linesToSend(this.lines.get());
     const refusal = this.refusal(lines);
@@ -342,7 +308,7 @@ export class PendingOrder extends OrderEntry {
    * Sends the request that `prepare` returns, after noting it on the device. Looks before for an earlier one without an
    * answer: if that has arrived, nothing is sent. `mayAskUser`: whether the waiter is asked if the search can't tell.
    */
-  private sendOrFind(
+  protected sendOrFind(
     prepare: () => Promise<Omit<SentOrder, 'at'> | undefined>,
     mayAskUser: boolean,
   ): Promise<SendResult> {
@@ -369,20 +335,32 @@ export class PendingOrder extends OrderEntry {
     });
   }
 
-  /** Warns the waiter that the server has the order, or the sale with its payment, twice. */
-  private warnOfDuplicates = (): void =>
-    this.showWarning(
-      this.place.kind === 'counter'
-        ? 'Ağ tahsilatı iki kez iletti, iki kez kaydedilmiş görünüyor. Fazlasını iptal edin.'
-        : 'Sipariş mutfakta iki kez görünüyor: ağ iki kez iletmiş olabilir. Masaya bakın, fazlaysa iade edin.',
-    );
+  /** What the waiter is told if the request has arrived twice, or not at all. */
+  protected readonly texts = {
+    duplicates:
+      'Sipariş mutfakta iki kez görünüyor: ağ iki kez iletmiş olabilir. Masaya bakın, fazlaysa iade edin.',
+    missing: 'Sipariş mutfağa ulaşmadı, tekrar gönderin.',
+  };
+
+  /** Warns the waiter that the server has the request twice. */
+  private warnOfDuplicates = (): void => this.showWarning(this.texts.duplicates);
+
+  /** Returns other requests without an answer that the server's record of this one could also belong to. */
+  protected requestsLike(_sent: SentOrder): readonly PendingOrder[] {
+    return [];
+  }
+
+  /** Called when a request without an answer was found on the server: removes its lines and tells the waiter. */
+  protected finishFound(result: StoredResult): Promise<void> {
+    return this.finishSending(result, 'Sipariş mutfağa ulaşmış.');
+  }
 
   /**
    * Looks for a request on the server. Undefined if nobody answers, or if a record could also belong to another sale of
    * the same amount that waits for its answer.
    */
   private async findUnambiguous(sent: SentOrder, isStored: boolean): Promise<SearchResult | undefined> {
-    const awaited = () => this.salesOfSameAmount(sent).filter(other => other.state.get() !== 'typing');
+    const awaited = () => this.requestsLike(sent).filter(other => other.state.get() !== 'typing');
     // What was sent from here since then, and nobody has answered, would be taken for a double.
     const isFollowed = () => isStored && this.state.get() !== 'typing' && this.sentOrder?.at !== sent.at;
     const isVague = () =>
@@ -400,7 +378,7 @@ export class PendingOrder extends OrderEntry {
    * Looks for a request on the server. `isStored`: it is there, and the question is whether it is there twice; only the
    * first such look gets an answer, so that the waiter is warned once.
    */
-  private async findSent(sent: SentOrder, isStored = false): Promise<SearchResult | undefined> {
+  protected async findSent(sent: SentOrder, isStored = false): Promise<SearchResult | undefined> {
     const before = this.possibleDuplicates;
     const others = () => this.possibleDuplicates.filter(({ at }) => at !== sent.at);
     if (isStored && others().length === before.length) return { matches: [] };
@@ -411,22 +389,6 @@ export class PendingOrder extends OrderEntry {
     if (this.possibleDuplicates !== before) void this.saveDraft();
     return traces;
   }
-
-  /** Returns the other sales of the same amount that were sent and not answered. */
-  private salesOfSameAmount({ lines }: Pick<SentOrder, 'lines'>): readonly PendingOrder[] {
-    const isEqual = ({ sentOrder }: PendingOrder) =>
-      sentOrder && totalText(sentOrder.lines) === totalText(lines);
-    return this.questions.otherSales?.().filter(isEqual) ?? [];
-  }
-
-  /** Notes under which key this sale is stored, so that no other sale of the same amount is taken for it. */
-  private noteSaleStored = (key: Key = ''): void => {
-    this.lastSaleKey = key;
-    for (const other of this.sentOrder ? this.salesOfSameAmount(this.sentOrder) : []) {
-      other.sentOrder = { ...other.sentOrder!, known: [...other.sentOrder!.known, key] };
-      void other.saveDraft();
-    }
-  };
 
   /**
    * Looks whether the server has one of the `possibleDuplicates` twice, and warns the waiter. Those that can't be
@@ -446,7 +408,7 @@ export class PendingOrder extends OrderEntry {
   /**
    * Stores on the device which request is being sent, before it is sent. Without an argument: none is pending any more.
    */
-  private async notePending(sent?: SentOrder): Promise<void> {
+  protected async notePending(sent?: SentOrder): Promise<void> {
     const ats = [sent?.at, this.sentOrder?.at];
     const others = this.possibleDuplicates.filter(({ at }) => !ats.includes(at));
     // The server can get it twice if the browser repeats the call, or if we send it again after a lost answer.
@@ -527,27 +489,31 @@ export class PendingOrder extends OrderEntry {
     if (!fate || fate.state === 'unknown' || this.sentOrder !== sentOrder) return;
     // If the waiter has tapped to send it meanwhile, `send` is waiting for this and sets the state itself.
     if (this.state.get() === 'unknown') this.state.set('typing');
-    const isSale = this.place.kind === 'counter';
-    if (fate.state === 'stored') {
-      if (isSale) this.finishFoundSale(fate);
-      else await this.finishSending(fate, 'Sipariş mutfağa ulaşmış.');
-    } else {
+    if (fate.state === 'stored') await this.finishFound(fate);
+    else {
       this.isFromEarlierVisit = true;
-      this.reportProblem(isSale ? 'Satış kaydedilmemiş, tahsilatı yeniden girin.' : MISSING);
+      this.reportProblem(this.texts.missing);
       await this.saveDraft();
     }
+  }
+
+  /** Empties all that belongs to the request that the server has stored, and not to what is ordered next. */
+  private endRequest(): void {
+    this.sentOrder = undefined;
+    this.isFromEarlierVisit = false;
+    this.problem.set('');
+    // The next order that nobody pays for can be for another account.
+    if (hasKey(this.choices.get().unpayable)) this.choices.change({ unpayable: '' });
   }
 
   /**
    * Removes what the server has stored. Of a line whose quantity was raised since it was sent, the difference stays as
    * a new line.
    */
-  private removeStoredLines(): void {
+  protected removeStoredLines(): void {
     const there = this.sentOrder?.lines ?? [];
     this.storedLineCount += there.length;
-    this.sentOrder = undefined;
-    this.isFromEarlierVisit = false;
-    this.problem.set('');
+    this.endRequest();
     this.lines.set(
       this.lines.get().flatMap(line => {
         const own = there.find(one => one.kalemid === line.kalemid);
@@ -567,8 +533,6 @@ export class PendingOrder extends OrderEntry {
     const before = this.sentOrder?.order;
     const isNew = !hasKey(before);
     this.removeStoredLines();
-    // The next slip that nobody pays for can be somebody else's.
-    this.choices.change({ unpayable: '' });
     const order: Key = reply.key ?? reply.result?._key ?? '';
     const failed =
       isNew &&
@@ -589,78 +553,6 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Returns a sale over the counter, ready to be paid. Finds out before what has become of an earlier payment without
-   * an answer. Undefined if that isn't known, if the sale is being paid already, or if nothing can be sold; the waiter
-   * was told.
-   */
-  async prepareSale(): Promise<SaleToPay | undefined> {
-    await this.restored;
-    // Only wait for the look at the last sale if we don't know whether it is stored: else the next guest would wait
-    // for nothing.
-    if (this.state.get() === 'unknown') await this.runningCheck;
-    if (this.state.get() === 'sending') return undefined;
-    if (this.sentOrder) {
-      const { sentOrder } = this;
-      const fate = await this.sendOrFind(async () => undefined, true);
-      if (this.sentOrder !== sentOrder) return this.prepareSale();
-      if (fate.state === 'unknown')
-        return this.reportProblem('Önceki tahsilatın kaydedilip kaydedilmediği bilinmiyor.');
-      this.state.set('typing');
-      if (fate.state === 'stored') {
-        this.finishFoundSale(fate);
-        // If the house asks for the guest's account first, the lines that were added since belong to the next guest:
-        // don't charge them to the last one's account.
-        if (!this.lines.get().length || this.place.restaurantData.parameters.asksForInfoFirst)
-          return undefined;
-      } else await this.notePending();
-    }
-    const lines = await this.ensureSendable();
-    let out: SentOrder | undefined;
-    /** It learns meanwhile which records are other guests' sales. */
-    const now = () => (out && this.sentOrder?.at === out.at ? this.sentOrder : out);
-    const notePending = async (sent?: PendingRequest) => {
-      this.state.set(sent ? 'sending' : 'typing');
-      const guests = [this, ...(this.questions.otherSales?.() ?? [])];
-      const known = now()?.known ?? guests.map(guest => guest.lastSaleKey);
-      out = sent && { at: sent.at, until: sent.until, lines: lines!, known, order: '' };
-      await this.notePending(out);
-    };
-    const startPaying = () => this.state.set('sending');
-    const findStored = async (isStored?: boolean) => {
-      const sent = now();
-      return sent && this.findSent(sent, isStored);
-    };
-    return (
-      lines && {
-        lines,
-        startPaying,
-        notePending,
-        findStored,
-        noteStored: this.noteSaleStored,
-        finishPaying: this.finishSale,
-      }
-    );
-  }
-
-  /** Called when a sale without an answer was found on the server: tells the waiter and begins the next sale. */
-  private finishFoundSale({ reply }: StoredResult): void {
-    this.noteSaleStored(reply.key);
-    this.showMessage('Önceki satış kaydedilmiş.', 'Success');
-    this.finishSale(true);
-  }
-
-  /**
-   * Called when the payment has ended. `isPaid`: removes what was sold, and `storedSales` grows. Else the lines stay,
-   * with the problem.
-   */
-  private finishSale = (isPaid: boolean, problem = ''): void => {
-    if (isPaid) this.removeStoredLines();
-    else this.problem.set(problem);
-    if (this.state.get() === 'sending') this.state.set(this.sentOrder ? 'unknown' : 'typing');
-    if (isPaid) this.storedSales.set(this.storedSales.get() + 1);
-  };
-
-  /**
    * Deletes the lines that weren't sent, without asking. Those that the kitchen may have stay, and are still looked
    * for.
    */
@@ -670,14 +562,14 @@ export class PendingOrder extends OrderEntry {
   }
 
   /** Shows why the order wasn't sent: as a message, and on its screen until the next try. Returns undefined. */
-  private reportProblem(problem: string): undefined {
+  protected reportProblem(problem: string): undefined {
     this.problem.set(problem);
     this.showMessage(problem, 'Warning');
     return undefined;
   }
 
   /** Stores the order on the device. Deletes the draft if there is nothing left to send or check. */
-  private saveDraft(): Promise<void> {
+  protected saveDraft(): Promise<void> {
     const lines = this.lines.get();
     const { info, cover } = this.place;
     return this.questions.saveDraft(

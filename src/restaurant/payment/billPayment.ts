@@ -22,8 +22,8 @@ import {
   sendOnce,
 } from '@/framework/sending/sendOnce';
 import { fetchAllUnpaidLines, fetchOrderLines } from '@/restaurant/openTable/unpaidLines';
+import type { SaleToPay } from '@/restaurant/order/counterSale';
 import { ORDER_METHODS } from '@/restaurant/order/findSentSale';
-import type { SaleToPay } from '@/restaurant/order/pendingOrder';
 import { formatMoney, formatWithCurrency, totalAmount } from '@/restaurant/shared/amounts';
 import { restaurantCalls } from '@/restaurant/shared/restaurantCalls';
 import type { RestaurantData } from '@/restaurant/shared/restaurantData';
