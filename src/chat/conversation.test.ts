@@ -163,7 +163,7 @@ test('what waited at the logout goes out after the next login, once and in its o
 
 const photo = { name: 'raf.png', type: 'image/png', size: 3, base64: 'AAAA' };
 
-test('a photo is neither shown nor sent before the device has it: killed in between, it would be lost', async () => {
+test('a photo is neither shown nor sent before it is stored on the device, because it would be lost if the app were killed', async () => {
   let store = () => {};
   jest.spyOn(largeTexts, 'set').mockReturnValue(new Promise(done => (store = done)));
   const talk = createConversation(of);
@@ -207,7 +207,7 @@ test('after a login what was left goes out by itself, photos too, in whichever c
   expect(reads).toBe(1);
 });
 
-test('what was left doesn’t go out before it is known who writes', async () => {
+test('unsent messages of an earlier login are only sent once the user’s own record is loaded', async () => {
   jest.useFakeTimers();
   mishaps = ['no connection'];
   void createConversation(of).send({ text: 'Geliyorum' });
@@ -303,7 +303,7 @@ test('older pages leave no gap when others have removed messages meanwhile', asy
   expect(texts()).toEqual(Array.from({ length: 80 }, (_, i) => String(80 - i)));
 });
 
-test('a message goes when the server has removed it, not before', async () => {
+test('a message disappears once the server has deleted it, not before', async () => {
   put('Yanlış', ME);
   const talk = createConversation(of);
   await talk.fetchNewAndMarkRead();
@@ -319,7 +319,7 @@ test('a message goes when the server has removed it, not before', async () => {
 const item = (by: Partial<ChatMessageItem>) =>
   ({ _id: 5, text: 'a', createdAt: '2026-03-01 09:00:00', own: true, sent: true, ...by }) as ChatMessageItem;
 
-test('a fetched file needn’t be fetched again', () => {
+test('a file that was fetched isn’t fetched again', () => {
   const [message] = mergeMessages(
     [item({ dosya: true, image: 'data:image/png;base64,AA', dataType: 'image/png' })],
     [item({ dosya: true, image: 'tempImageData' })],

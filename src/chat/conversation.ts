@@ -245,14 +245,14 @@ export function createConversation(props: ConversationProps) {
    * deleted, 'missing' if the server answers but doesn't have it, 'unreached' without a connection.
    */
   async function trySending(id: Key): Promise<'over' | 'missing' | 'unreached'> {
-    const doubtful = findMessage(id)?.after !== undefined;
+    const mayHaveArrived = findMessage(id)?.after !== undefined;
     // Only the present messages tell whether an earlier try has arrived.
-    if ((doubtful || newestFetchedKey === undefined) && !(await fetchNew())) return 'unreached';
+    if ((mayHaveArrived || newestFetchedKey === undefined) && !(await fetchNew())) return 'unreached';
     const message = findMessage(id);
     if (!message) return 'over';
     await changeMessage(id, {
       state: 'sending',
-      ...(!doubtful && { after: newestStoredKey(currentMessages(), newestFetchedKey) }),
+      ...(!mayHaveArrived && { after: newestStoredKey(currentMessages(), newestFetchedKey) }),
     });
     const outcome = await webservice.call<Key>(
       'sis_mesaj_gonder',
@@ -273,26 +273,26 @@ export function createConversation(props: ConversationProps) {
       changeMessage(id, {
         state: 'failed',
         reason: outcome.reasons.join('\n'),
-        ...(!doubtful && { after: undefined }),
+        ...(!mayHaveArrived && { after: undefined }),
       });
       return 'over';
     }
     if (outcome.state === 'refused' || outcome.unsent) {
-      if (!doubtful) changeMessage(id, { after: undefined });
+      if (!mayHaveArrived) changeMessage(id, { after: undefined });
       return 'unreached';
     }
     return (await fetchNew()) ? (findMessage(id) ? 'missing' : 'over') : 'unreached';
   }
 
   /**
-   * Sends a message again and again until it has arrived or was refused. Waits for a connection if there is none. Later
-   * messages wait for it.
+   * Sends a message again and again until it has arrived or was refused, or the server has lost it three times; then it
+   * counts as failed. Waits while there is no connection. Later messages wait for it.
    */
   async function sendUntilDone(id: Key): Promise<void> {
     for (let missing = 0; findMessage(id); ) {
-      const fate = await trySending(id);
-      if (fate === 'over') return;
-      if (fate === 'missing' && ++missing === MAX_TRIES) return changeMessage(id, { state: 'failed' });
+      const result = await trySending(id);
+      if (result === 'over') return;
+      if (result === 'missing' && ++missing === MAX_TRIES) return changeMessage(id, { state: 'failed' });
       changeMessage(id, { state: 'waiting' });
       if (!(await waitForConnection(() => !!findMessage(id)))) return;
     }

@@ -20,7 +20,7 @@ test.each([
   ['00905321234567', '905321234567'],
 ])('%s, typed by hand, goes to %s', (typed, sent) => expect(formatTypedNumber(typed)).toBe(sent));
 
-test('the customer or the technician is written to, or whoever is there', () => {
+test('an SMS goes to the customer or the technician, or else to the number that was given', () => {
   const both = { cepTelNo: '0500 1', cepTelMusteri: '0500 2', cepTelTeknisyen: '0500 3' };
   expect(numberOfRecipient({ ...both, kime: 'M' })).toBe('905002');
   expect(numberOfRecipient({ ...both, kime: 'T' })).toBe('905003');

@@ -1,6 +1,6 @@
 import { filterValue, type RoomFilter, withFilterValue } from './roomFilter';
 
-test('a field is restricted once; chosen again it moves to the end, emptied it is gone', () => {
+test('the filter has one value for a field; a new one moves to the end, and "" removes the field', () => {
   const choose = (steps: [string, string][]) =>
     steps.reduce<RoomFilter>((now, [field, value]) => withFilterValue(now, field, value), []);
   const steps: [string, string][] = [

@@ -1,194 +1,37 @@
-import { data, isStoredByUser } from '@/core/data';
+import { isStoredByUser } from '@/core/data';
 import { isYes } from '@/core/flags';
-import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
-import { methods } from '@/core/methods';
-import { type Big, formatInMainCurrency, formatNumber, toBigOrZero } from '@/core/numbers';
-import type { PaymentPlanRow } from '@/core/records/accounts';
-import type { FolioMovement, Reservation } from '@/core/records/hotel';
-import type { CurrencyRow } from '@/core/records/system';
+import { formatInMainCurrency, formatNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { CallOutcome } from '@/core/webservice';
-import { resultOf, type ServerCall } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
 import { defineForm } from '@/framework/form/defineForm';
-import { createDoneOutcome } from '@/framework/form/openForm';
 import { field, page } from '@/framework/form/template';
-import type { FormApi, FormTarget, FormValues, SaveBlocker, WriteCall } from '@/framework/form/types';
-import {
-  type ConfirmationRule,
-  confirmationLines,
-  confirmationTexts,
-  large,
-  type RuleAnswer,
-  warning,
-} from '@/framework/question/confirmationRules';
+import type { FormApi, SaveBlocker, WriteCall } from '@/framework/form/types';
+import { confirmationLines, confirmationTexts, large } from '@/framework/question/confirmationRules';
 import { confirmWithLines } from '@/framework/question/saveConfirmation';
-import { fetchUserCashBox } from '@/framework/records/cashBox';
 import { fetchHasCheckedOut } from '@/framework/records/hotelStay';
 import { rowDesign } from '@/framework/rows/rowDesign';
-import { stayLabel } from '@/hotel/reservations/reservationStates';
 import { stateChangeQuestion } from '@/hotel/reservations/stateChanges';
 import {
-  type Balances,
   balancesIn,
   balancesText,
   type CheckOut,
-  type CheckOutMovement,
-  type CheckOutPayment,
-  COLLECTION,
-  changeToGive,
   closesBalances,
-  createMovements,
   type OpenCheckOut,
   openAgencyAmount,
   openBalance,
-  PAYERS,
   PAYMENTS,
-  parseBalances,
-  paymentsOf,
   totalOpen,
 } from './balances';
-import { checkOutWarnings, fetchDeposits, warnAboutUnpaidBalance } from './checkOutWarnings';
-import { currencyNames, findChoiceText, isCash, payerName, userCashBoxKey } from './paymentForm';
+import { confirmationRules, describeMovements, labelOfStay } from './checkOutConfirmation';
+import { warnAboutUnpaidBalance } from './checkOutWarnings';
+import { ALREADY_LEFT, fetchCharges, fetchCheckOut, MAYBE_NOT_BOOKED } from './fetchCheckOut';
+import { movementsToBook } from './movementsToBook';
+import { userCashBoxKey } from './paymentForm';
 import { askForTotalOwed, closeAndCheckOut, pendingCheckOuts } from './pendingCheckOuts';
 import { OpenBalanceBar, StayAccount } from './StayAccount';
 
-/** Returns an outcome as if the server had refused for this reason. */
-const refuse = (text: string): CallOutcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
-const ALREADY_LEFT = 'Bu konaklama için check-out daha önce yapılmış.';
-const MAYBE_NOT_BOOKED = 'Burada girilen tutarlar kasaya işlenmemiş olabilir, kontrol edin.';
-const BALANCES_UNREAD = 'Bakiyeler okunamadı. Tekrar deneyin.';
 const TOTAL_NOT_CHOSEN = 'Odanın toplam borcu seçilmedi. Bu ekranı yeniden açın.';
 const BALANCE_CHANGED = 'Bu odanın hesabı az önce değişti. Yeni bakiyeyi kontrol edip tekrar deneyin.';
-
-/** Fetches what the guest ("E") or the agency ("A") owes, a row for each currency. */
-const fetchAccount = (send: ServerCall, _key: unknown, odemeturu: string) =>
-  send('ote_rezervasyonkarti_bakiye_ozet', { params: { tableWhere: [], _key, odemeturu } });
-
-/** Returns the first outcome that isn't "done"; undefined if all are. */
-const findFailure = (answers: readonly CallOutcome[]) => answers.find(answer => answer.state !== 'done');
-
-/**
- * Fetches what guest and agency owe. The result has `owed`, the balances, and `accounts`, the server's rows for both.
- * Not done if any of the answers is missing.
- */
-async function fetchBalances(key: unknown, send: ServerCall): Promise<CallOutcome> {
-  const answers = await Promise.all([
-    fetchAccount(send, key, 'E'),
-    send('ote_rezervasyonkarti_bakiye_ozet', {
-      filters: [{ field: '_key', operator: '=', value: key }],
-      params: { __acentaekstrabakiyetoplami: 'true' },
-    }),
-    fetchAccount(send, key, 'A'),
-  ]);
-  const missing = findFailure(answers);
-  if (missing) return missing;
-  const [extras, totals, agency] = answers.map(resultOf);
-  const owed = parseBalances(extras, totals, agency);
-  return owed ? createDoneOutcome({ owed, accounts: { E: extras, A: agency } }) : refuse(BALANCES_UNREAD);
-}
-
-/**
- * Fetches all charges to a room, up to 500, without messages. Payments and refunds aren't among them. Undefined without
- * an answer, or if the user may not see them.
- */
-async function fetchCharges(_key: unknown, send: ServerCall): Promise<FolioMovement[] | undefined> {
-  const args = { filters: '', sorts: '', params: { _key }, limit: 500, offset: 0 };
-  const rows = resultOf(
-    await send<FolioMovement[]>('ote_folyoislem_hareketleri_listele', args, { silent: true }),
-  );
-  return Array.isArray(rows) ? rows.filter(row => toBigOrZero(row.yerelborc).gt(0)) : undefined;
-}
-
-/**
- * Fetches up to 500 rows of a list that isn't needed for a check-out. If the user may not see the list, the outcome is
- * "done" with [].
- */
-async function fetchListIfAllowed(method: string, send: ServerCall): Promise<CallOutcome> {
-  const args = { filters: '', sorts: '', params: '', limit: 500, offset: 0 };
-  const rows = await send(method, args, { silent: true });
-  return rows.state === 'refused' && !rows.isLoginLost ? createDoneOutcome([]) : rows;
-}
-
-/**
- * Fetches the stay with all that it owes, as a `CheckOut`. The outcome is "refused", with a reason that the form shows,
- * if the guest has left already. Without balances it isn't "done" either, and the form offers another try.
- */
-async function fetchCheckOut({ key }: Pick<FormTarget, 'key'>, send: ServerCall): Promise<CallOutcome> {
-  const [charges, deposits, box, ...answers] = await Promise.all([
-    fetchCharges(key, send),
-    fetchDeposits(key, send),
-    fetchUserCashBox(send, { silent: true }),
-    send('ote_rezervasyonkarti_getir', { key }),
-    fetchListIfAllowed('scf_odeme_plani_listele', send),
-    fetchListIfAllowed(methods.dovizListele, send),
-    fetchBalances(key, send),
-  ]);
-  const missing = findFailure(answers);
-  if (missing) return missing;
-  const [stay, plans, currencies, balances] = answers.map(resultOf) as [
-    Reservation | undefined,
-    PaymentPlanRow[],
-    CurrencyRow[],
-    { owed: Balances; accounts: CheckOut['accounts'] },
-  ];
-  if (!stay) return refuse(BALANCES_UNREAD);
-  if (stay.durum === 'A')
-    return refuse((await pendingCheckOuts.get(key)) ? `${ALREADY_LEFT} ${MAYBE_NOT_BOOKED}` : ALREADY_LEFT);
-  const checkOut: Partial<CheckOut> = {
-    _key: key as Key,
-    rezno: stay.rezno,
-    odano: stay._key_ote_oda?.odano ?? '',
-    misafir: (stay.m_misafirler ?? []).map(one => `${one.adi} ${one.soyadi}`).join(', '),
-    coutnotu: stay.coutnotu,
-    agency: stay._key_ote_acenta,
-    shown: balances.owed,
-    accounts: balances.accounts,
-    box,
-    charges,
-    deposits,
-    plans,
-    currencies,
-  };
-  return createDoneOutcome(checkOut);
-}
-
-/**
- * Returns the payments as they are booked; the form keeps its own. The change is subtracted from the last payment in
- * cash that is large enough, in the main currency. Change for foreign notes isn't booked.
- */
-function paymentsWithoutChange(form: OpenCheckOut): FormValues<CheckOutPayment>[] {
-  const payments = [...form.lines(PAYMENTS)];
-  for (const payer of PAYERS) {
-    const change = changeToGive(form, [payer]);
-    const notes = paymentsOf(payer, payments).findLast(
-      ({ _key_sis_doviz, _key_scf_odeme_plani, tutar }) =>
-        sameKey(keyOf(_key_sis_doviz), data.anadovizkey) &&
-        isCash(form, _key_scf_odeme_plani) &&
-        toBigOrZero(tutar).gt(change),
-    );
-    if (!notes || change.eq(0)) continue;
-    const kept = toBigOrZero(notes.tutar).minus(change).toFixed(2);
-    payments[payments.indexOf(notes)] = { ...notes, tutar: kept, yereltutar: kept };
-  }
-  return payments;
-}
-
-/**
- * Returns all that the check-out books, and sends nothing: the payments without change, and what closes the balances.
- */
-function movementsToBook(form: OpenCheckOut): CheckOutMovement[] {
-  const payments = paymentsWithoutChange(form);
-  const [agencyCurrency = ''] =
-    currencyNames(form).find(([, name]) => name === balancesIn(form).agency.name) ?? [];
-  // The user's own cash box comes first, then that of the last payment, then the chosen one.
-  const boxes = [userCashBoxKey(), payments.at(-1)?._key_scf_kasa, form.values._key_scf_kasa].map(keyOf);
-  return createMovements(payments, balancesIn(form), {
-    agencyCurrency,
-    closesGuestBalance: closesBalances(form),
-    _key_scf_kasa: boxes.find(hasKey) ?? 0,
-  });
-}
 
 /**
  * Returns whether the user has to choose a cash box: he has none, enters no payment, and the guest's balance is closed.
@@ -227,83 +70,6 @@ function findBalanceProblem(form: OpenCheckOut): SaveBlocker {
   if (isYes(form.parameter('ote.cout.alacakbakiyeuyari')) && totalOpen(form).gt(0))
     return form.values.$closes ? BALANCE_CHANGED : 'Kalan bakiye 0 olmadan cout yapamazsınız!';
 }
-
-/** Returns the name of the cash box that a movement goes into. "" if it isn't cash, or if the name isn't known. */
-function cashBoxName(
-  form: OpenCheckOut,
-  { fisturu, _key_scf_kasa, _key_scf_odeme_plani }: CheckOutMovement,
-): string {
-  if (fisturu !== COLLECTION || !isCash(form, _key_scf_odeme_plani)) return '';
-  const known = [
-    form.record.box,
-    form.values._key_scf_kasa,
-    ...form.lines(PAYMENTS).map(paid => paid._key_scf_kasa),
-  ];
-  return known.find(box => box?.adi && sameKey(keyOf(box), _key_scf_kasa))?.adi ?? '';
-}
-
-/**
- * Returns the amount of a movement. In a foreign currency it has the amount in the main one behind it: "100,00 USD
- * (4.120,00 TL)".
- */
-function formatMovementAmount(
-  form: OpenCheckOut,
-  { _key_sis_doviz, tutar, yereltutar }: CheckOutMovement,
-): string {
-  const name = findChoiceText(currencyNames(form), _key_sis_doviz);
-  const worth = formatInMainCurrency(yereltutar);
-  return !name || name === data.anadovizadi ? worth : `${formatNumber(tutar, 2)} ${name} (${worth})`;
-}
-
-/** Returns a large line for each movement whose amount isn't 0: amount, what for, and into which cash box. */
-const describeMovements = (form: OpenCheckOut): RuleAnswer[] =>
-  movementsToBook(form)
-    .filter(move => !toBigOrZero(move.yereltutar).eq(0))
-    .map(move => {
-      const isAgencys = move.fisturu === COLLECTION && move.odemeturu === 'A';
-      const name = [move.aciklama || 'Ödeme', isAgencys && `(${payerName(form, 'A')})`].filter(Boolean);
-      return large(
-        formatMovementAmount(form, move),
-        [name.join(' '), cashBoxName(form, move)].filter(Boolean).join(' · '),
-      );
-    });
-
-const AGENCY_MISSING =
-  'Misafirin acentesi yok, acente bakiyesi tahsil edilmeden kapanacak. Misafir ödeyecekse önce folyo işleminde ödeme türünü "Ekstra" yapın.';
-
-/** Returns whether something was charged to an agency although the guest has none. Nobody collects that at the desk. */
-const owesWithoutAgency = (form: OpenCheckOut): boolean =>
-  form.record.agency !== undefined &&
-  !hasKey(keyOf(form.record.agency)) &&
-  openBalance('A', form.lines(PAYMENTS), balancesIn(form)).gt(0);
-
-/** Returns name and amount: "Kalan bakiye: 120,00 TL". False if the amount is 0 or below. */
-const describePositiveAmount = (name: string, sum: Big) =>
-  sum.gt(0) && `${translate._(name)}: ${formatInMainCurrency(sum.toFixed())}`;
-
-/** Returns number, guests and room of the stay, for questions. */
-const labelOfStay = ({ rezno, misafir, odano }: OpenCheckOut['record']): string =>
-  stayLabel({ rezno: rezno!, misafiradisoyadi: misafir!, odano: odano! });
-
-/** What the user reads before the check-out: whose stay it is, all that is booked, and what is unusual. */
-const confirmationRules: readonly ConfirmationRule<OpenCheckOut>[] = [
-  ({ record }) => large(labelOfStay(record)),
-  describeMovements,
-  form => large(changeToGive(form).gt(0) && formatInMainCurrency(changeToGive(form).toFixed()), 'Para üstü'),
-  form => warning(describePositiveAmount('Kalan bakiye', totalOpen(form))),
-  // A guest who has paid in advance and leaves early gets the rest back.
-  form => warning(describePositiveAmount('Misafirin alacağı', toBigOrZero(balancesIn(form).extra).times(-1))),
-  // The guest's own money may have been booked on the agency's account. Then he would pay twice.
-  form =>
-    warning(
-      describePositiveAmount(
-        'Acentenin alacağı',
-        toBigOrZero(balancesIn(form).extra).minus(toBigOrZero(balancesIn(form).total)),
-      ),
-    ),
-  form => owesWithoutAgency(form) && warning(AGENCY_MISSING),
-  ...checkOutWarnings,
-];
 
 const CHARGED_DURING_CHECK_OUT =
   'Hesap kapanırken odaya işlem girilmiş. Misafir ödememiş, tutar kasaya işlenmemiş olabilir, kontrol edin:';

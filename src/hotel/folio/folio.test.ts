@@ -47,7 +47,7 @@ test.each([
   ['105', { keyNo: '5', rezNo: '10005' }, '5'],
   ['no room', {}, undefined],
 ])(
-  'a POS card that was picked by mistake takes its guest along: opened from %s',
+  'a guest’s card that was picked by mistake is removed together with its guest: opened from %s',
   async (_, parameters, stay) => {
     const { form, act } = await openWithSlowRates(
       FolioEntryForm.def,
@@ -141,7 +141,7 @@ test.each<[string, Values, Values, string | undefined]>([
   },
 );
 
-test('a deposit that is copied from one that was given back is held, and can be given back, too', async () => {
+test('a copy of a returned deposit waits to be returned, too', async () => {
   const { result, send: server } = company();
   const data = result('ote_depozito_fisi_listele', { limit: 99 }).find((row: Values) => row.durum === 'İ');
   const copy = { mod: 'Modify' as const, data, isDataCopy: true };
@@ -334,7 +334,7 @@ test('whoever deletes a charge of a guest who has left by now reads that', async
   expect(await question()).toBe(`${before}\nMisafir ayrılmış, hesabı kapanmış.`);
 });
 
-test('what is copied on the next day is of that day: a charge, and the booking of a reservation, but not its stay', async () => {
+test('a copy made on the next day has that day’s date: a charge, and when a reservation was made, but not the days of the stay', async () => {
   const { result, find, send: server } = company();
   const day = find('ote_folyoislem', 'fisno', 'FLY000001').tarih;
   const charge = { ...find('ote_folyoislem', 'fisno', 'FLY000001') };

@@ -10,7 +10,7 @@ test.each([
   [undefined, []],
 ])('the set %s holds %o', (text, keys) => expect(parseKeySet(text)).toEqual(keys));
 
-test('a record of the set that cannot be read is shown by its key, in its place', async () => {
+test('a record that can’t be read is shown by its key, in its place', async () => {
   const read = async (key: string) => (key === '12' ? undefined : { odano: '107' });
   expect(await fetchNamedRecords('{12,7}', 'odano', read)).toEqual([
     { _key: '12', odano: '12' },
@@ -18,7 +18,7 @@ test('a record of the set that cannot be read is shown by its key, in its place'
   ]);
 });
 
-test('what the registry leaves out stays as it was typed, and leaves no blanks behind', () => {
+test('what the taxpayer registry doesn’t know stays as it was typed, and leaves no blanks in other texts', () => {
   expect(guestFromRegistry({ Adi: 'Işıl', CaddeSokak: 'Çınar Sk.', KapiNO: '4' })).toEqual({
     adi: 'Işıl',
     adres1: 'Çınar Sk.',
@@ -26,7 +26,7 @@ test('what the registry leaves out stays as it was typed, and leaves no blanks b
   });
 });
 
-test('a company that pays changes the invoice, not the guest', () => {
+test('a taxpayer who was found by tax number fills the address on invoices, not the guest’s own', () => {
   const company = {
     Unvan: 'Söğütpınarı Ltd. Şti.',
     CaddeSokak: 'Çınar Sk.',
@@ -40,7 +40,7 @@ test('a company that pays changes the invoice, not the guest', () => {
   });
 });
 
-test('who has a card already is noticed by name, where the hotel wants that', async () => {
+test('a guest with the name of a stored one is reported, if the hotel wants that', async () => {
   const names = ['adi', 'soyadi'].map(name => field(`ote_misafirkarti.${name}`, name, 'text'));
   const replies = {
     sis_dinamik_ekran_getir: [page('Kimlik', names)],

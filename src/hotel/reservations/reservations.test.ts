@@ -43,7 +43,7 @@ beforeEach(() => {
   there.enter();
 });
 
-test('a guest has moved: the record of it, though all in it came by itself, isn’t left without a question', async () => {
+test('the record of a guest’s move isn’t left without a question, though the app has filled it in', async () => {
   const { _key, _key_ote_oda } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
   const parameters = { misafirAdiSoyadi: { _key }, yeniOdaNo: { _key: _key_ote_oda } };
   const app = createTestServices({ server: there.send, answers: { 'Değişiklik Kaydedilmedi': 'Vazgeç' } });
@@ -393,7 +393,7 @@ test.each<[string, (string | CallOutcome)[], CallOutcome, boolean, number]>([
   expect([left(), sent(), Boolean(open.problem.get())]).toEqual([isLeft, times, !isLeft]);
 });
 
-test('a desk that may not list payment plans lets its guests go', async () => {
+test('a user who may not list payment plans can check guests out', async () => {
   const replies = {
     ote_rezervasyonkarti_getir: { _key: 5, durum: 'K' },
     ote_rezervasyonkarti_bakiye_ozet: ({ params }: any) => (params.odemeturu ? TL : TOTAL),
@@ -403,21 +403,21 @@ test('a desk that may not list payment plans lets its guests go', async () => {
   expect(app.messages.join()).toContain('başarılı');
 });
 
-test('a second press after a lost answer finds the guest gone, and books nothing again', async () => {
+test('a second try after a lost answer finds that the guest has checked out, and books nothing again', async () => {
   const { open, sent, left } = await leave(['K', 'K', lost, 'A'], lost);
   expect(left()).toBe(false);
   await open.save();
   expect([left(), sent()]).toEqual([true, 1]);
 });
 
-test('where the stay says that the guest is still here, the next press sends again and asks nothing new', async () => {
+test('if the guest is still here after a lost answer, the next try sends again without new questions', async () => {
   const { open, io: app, sent } = await leave(['K'], lost);
   expect(open.problem.get()).toContain('yapılmış olabilir');
   await open.save();
   expect([sent(), new Set(app.questionTitles)]).toEqual([2, new Set(['Aktarılacak!'])]);
 });
 
-test('who owes stays, where the hotel wants that, and is told so until nothing is open', async () => {
+test('a guest who owes money can’t be checked out, if the hotel wants that, until nothing is open', async () => {
   const replies = {
     ote_rezervasyonkarti_getir: { _key: 5, durum: 'K' },
     scf_odeme_plani_listele: [],
@@ -606,7 +606,7 @@ test('who closes a guest’s own balance reads that nobody has paid it, and what
   expect(await odd()).toEqual([unpaid, deposit]);
 });
 
-test('a balance that is to be closed stays open until somebody checks the guest out', async () => {
+test('a balance stays open on the server until the check-out, also after the user has agreed to close it', async () => {
   const { open, form, press, sent } = await desk();
   expect(totalOpen(form).toFixed()).toBe('1380');
   await press();
@@ -615,7 +615,7 @@ test('a balance that is to be closed stays open until somebody checks the guest 
   expect([sent('ote_bakiye_kapat'), totalOpen((await desk()).form).toFixed()]).toEqual([[], '1380']);
 });
 
-test('a server that spells everything otherwise gets the same', async () => {
+test('a server that writes numbers and keys in another way gets the same', async () => {
   there.odd(...ODD);
   const { open, form, press, sent } = await desk();
   const owed = totalOpen(form).toFixed();
