@@ -2,6 +2,7 @@ import { data } from '@/core/data';
 import { keyOf, sameKey } from '@/core/keys';
 import { useScreenModel } from '@/core/navigation';
 import type { ServiceFormLine } from '@/core/records/service';
+import type { Product, ServiceItem } from '@/core/records/stock';
 import { LineScreen } from '@/framework/form/LineScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import type { Page } from '@/framework/form/template';
@@ -25,7 +26,7 @@ const CUSTOM_FIELD = /^__dinamik__./;
  * is locked for a line in the main currency.
  */
 export function lineFieldStates(line: Partial<ServiceFormLine>): FieldStates<ServiceFormLine> {
-  const item = productOrServiceOf(line);
+  const item: Partial<Product & ServiceItem> = productOrServiceOf(line);
   const isService = line.kalemturu === 'HZMT';
   const isTracked = item.takip === 'S';
   const card: FieldState = isService

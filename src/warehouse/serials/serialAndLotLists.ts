@@ -18,15 +18,18 @@ import type { Choice, ListContext, ListDefinition, ListOption } from '@/framewor
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { quantityWithUnit } from '@/framework/session/lineInfo';
 
-/** Returns the user's warehouses as choices of an option: key and "branch-warehouse". */
+/** Returns all warehouses that the user may see, as choices of an option: key and "branch-warehouse". */
 const warehouseChoices = (): Choice[] =>
   data.depolar.map((row): Choice => [keyText(row._key), `${row.subeadi ?? ''}-${row.depoadi}`]);
 
-/** Returns the parameter with which a report is about this serial or lot. */
+/** Returns the parameter with which a report is about this serial or lot: its key and number. */
 const reportParameter = (row: SerialRow) => ({ numarasi: { _key: row._key, numarasi: row.numarasi } });
 const statementReport = reportAction('scf2410a', 'Seri-Lot Ekstresi', reportParameter, 'list');
 
-/** Returns the form that opens a row or, with `tipi`, a new record: "serinumarası" for a serial, else a lot. */
+/**
+ * Returns how a list opens its records: in the form for serials and lots, under this title. Opens nothing. `tipi`: what
+ * a new record becomes, "serinumarası" a serial, "lotnumarası" a lot.
+ */
 const serialOrLotRecord = (title: string, tipi: string) =>
   recordForm<SerialRow>('Scf2401', title, {
     parameters: row => ({ ...(!row && { tipi }), hizliSeriGuncelleme: false }),
@@ -79,12 +82,15 @@ export const SerialList = defineList<SerialRow>({
 });
 
 /**
- * Returns the filter value for all of the user's warehouses and none, as a new serial isn't in a warehouse yet:
- * "1,2,0".
+ * Returns the filter value that finds serials in all warehouses that the user may see, and those in none, as a new
+ * serial isn't in a warehouse yet: "1,2,0".
  */
 const everyWarehouse = (): string => `${data.depolar.map(row => keyText(row._key)).join(',')},0`;
 
-/** Returns the option with which the user chooses the warehouse whose quantities are shown. It never hides lots. */
+/**
+ * Returns the option with which the user chooses the warehouse whose quantities are shown, or all together ("0"). It
+ * never hides lots. `initialValue`: key of the warehouse until he chooses one.
+ */
 const quantityWarehouseOption = (initialValue: ListOption['initialValue']): ListOption => ({
   key: 'miktarDepoKey',
   title: 'Depo',

@@ -5,13 +5,16 @@ import { field, isSameFieldValue, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 
 /**
- * Returns whether the form was opened from the menu to update serials (S) or lots (L) one after the other, without
- * going back to the list. Undefined if it was opened for one record.
+ * Returns what the form updates one after the other, without going back to the list, if it was opened from the menu:
+ * 'S' serials, 'L' lots. Undefined if it was opened for one record.
  */
 const quickUpdateKind = ({ screenParams }: Pick<Form<SerialOrLot>, 'screenParams'>): 'S' | 'L' | undefined =>
   screenParams.hizliSeriGuncelleme ? 'S' : screenParams.hizliLotGuncelleme ? 'L' : undefined;
 
-/** Returns whether the user has changed the record. Which record he has picked doesn't count. */
+/**
+ * Returns whether the stored record that is open has been changed and not saved. False for a new one. Which record he
+ * has picked doesn't count.
+ */
 const hasChanges = ({ mode, values, record }: Pick<Form, 'mode' | 'values' | 'record'>): boolean =>
   mode === 'Modify' &&
   Object.keys(values).some(name => name !== '$secilen' && !isSameFieldValue(values[name], record[name]));

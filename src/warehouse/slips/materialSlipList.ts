@@ -22,8 +22,8 @@ const TRANSFER_KIND = '1';
 const INCOMING_KINDS = ['2', '5', '6', '8'];
 
 /**
- * Opens a new shelf slip, with which the user puts the slip's products onto shelves or takes them from there. Tells him
- * that this isn't possible for a transfer.
+ * The entry that opens a new shelf slip, with which the user puts the slip's products onto shelves or takes them from
+ * there. Stores nothing itself. For a transfer it only tells him that this isn't possible.
  */
 const shelfSlipAction: ListAction<MaterialSlipRow> = {
   key: 'rafyerifisiolustur',

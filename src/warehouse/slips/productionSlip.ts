@@ -12,7 +12,7 @@ import type {
   ProductionSlipLine,
   ProductUnitRow,
 } from '@/core/records/stock';
-import type { Linked } from '@/core/records/values';
+import type { Decimal, Linked } from '@/core/records/values';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { AppServices } from '@/framework/appServices';
@@ -31,27 +31,26 @@ const LINES_FIELD = 'm_kalemler';
 const PRODUCED_KINDS: Product['stokkartturu'][] = ['KK', 'MML', 'YMML'];
 
 const UNIT_FIELD = '_key_scf_stokkart_birimleri' satisfies keyof ProductionSlip;
-/** Returns units as choices of a field: key and name. */
+/** Returns units as choices of a field: key and code, such as "ADET". Undefined if the units aren't known. */
 const unitChoices = (units: readonly ProductUnitRow[] | undefined): [Key, string][] | undefined =>
   units?.map(unit => [unit._key, unit.birimkod]);
 
-/**
- * Returns a line of the server with the chosen unit's key in place of a list of all units, which ends with that key.
- */
+/** Returns a copy of a line of the server that has only the key of its unit, where the server sends all units. */
 const withChosenUnit = (line: ComputedMaterial): NewValues<ProductionSlipLine> => ({
   ...line,
   _key_scf_stokkart_birimleri: selectedKey(line._key_scf_stokkart_birimleri),
 });
 
 /**
- * Returns what one produced piece costs: the amounts of all materials with their waste, divided by the quantity, plus a
- * percentage. Undefined if the quantity is 0.
+ * Returns what one produced piece costs, in the main currency and not rounded: the amounts of all materials, each with
+ * its waste added (100 with 10 % waste counts 110), divided by the quantity, plus a percentage. "0" without materials,
+ * undefined if the quantity is 0.
  */
 export function computeUnitPrice(
   lines: readonly Pick<NewValues<ProductionSlipLine>, 'tutari' | 'fireorani'>[],
   producedQuantity: unknown,
   surchargePercent: unknown,
-): string | undefined {
+): Decimal | undefined {
   const quantity = toBigOrZero(producedQuantity);
   if (quantity.eq(0)) return undefined;
   const materialCosts = lines.reduce<Big>(
@@ -72,7 +71,10 @@ const MATERIAL_INPUTS = {
 } satisfies { [F in keyof ProductionSlip]?: string };
 type MaterialInputs = Record<keyof typeof MATERIAL_INPUTS, string>;
 
-/** Returns the values of these fields as texts that can be compared: keys in place of records, no trailing zeros. */
+/**
+ * Returns the values from which the server computes the materials, as texts that can be compared with `===`: keys in
+ * place of records, and no trailing zeros. "" for a missing value, "0" for a missing quantity.
+ */
 const materialInputsOf = (v: NewValues<ProductionSlip>): MaterialInputs => ({
   miktar: toBigOrZero(v.miktar).toFixed(),
   _key_scf_stokkart_birimleri: keyText(keyOf(v._key_scf_stokkart_birimleri)),
@@ -82,7 +84,10 @@ const materialInputsOf = (v: NewValues<ProductionSlip>): MaterialInputs => ({
   fiyatturu: String(v.fiyatturu ?? ''),
 });
 
-/** Returns the labels of the fields that have changed since the materials were computed or stored. */
+/**
+ * Returns the labels of the `MATERIAL_INPUTS` that have changed since the materials were computed or stored, such as
+ * ["Miktar"]. [] if they are the same; another product doesn't count.
+ */
 function changedInputs(form: Form<ProductionSlip>): string[] {
   const [before, now]: MaterialInputs[] = [
     form.values.$soruldu ?? materialInputsOf(form.record),
@@ -93,14 +98,15 @@ function changedInputs(form: Form<ProductionSlip>): string[] {
   );
 }
 
-/** Returns products and amounts of the materials as one text, to compare them. */
+/** Returns the keys of all materials with their amounts as one text, to compare them: "17 12.5,18 3". */
 const amountsText = (lines: readonly NewValues<ProductionSlipLine>[]): string =>
   lines.map(line => `${keyText(keyOf(line._key_scf_stokkart))} ${toBigOrZero(line.tutari).toFixed()}`).join();
 
 /**
- * Lets the server compute the materials of the product. Returns the form's new lines and unit price; changes nothing
- * itself. Undefined without an answer, or if product or quantity are missing; the user is told. `changes`: values that
- * the form doesn't have yet.
+ * Lets the server compute the materials of the product from its recipe, without storing anything. Returns a patch that
+ * replaces the form's lines and sets the unit price. Undefined, after telling the user why, if product or quantity are
+ * missing, or the server refuses or doesn't answer. `productKey`, `changes`: product and values that count in place of
+ * the form's.
  */
 async function fetchMaterials(
   form: Form<ProductionSlip>,
@@ -146,15 +152,16 @@ async function fetchMaterials(
 const PRICES_WILL_BE_LOST = 'Düzelttiğiniz fiyatlar silinir.';
 
 /**
- * Returns whether the user may have corrected prices of materials. True for each stored slip with materials, as it
- * isn't known there.
+ * Returns whether the user may have corrected prices of materials, which a new computation would replace. Always true
+ * for a stored slip with materials, as nobody knows there; false without materials.
  */
 const hasCorrectedPrices = (form: Form<ProductionSlip>): boolean =>
   form.lines(LINES_FIELD).length > 0 && form.values.$tutarlar !== amountsText(form.lines(LINES_FIELD));
 
 /**
- * Computes the materials again when the user has pressed the button for it, and tells him the result. Asks before, if
- * his corrected prices would be lost.
+ * Lets the server compute the materials again when the user has pressed the button for it, and tells him how many there
+ * are and, if he may see costs, the unit price. Asks before, if his corrected prices would be lost. Returns the patch
+ * with the new lines; undefined if he says no or that isn't possible, after telling him why.
  */
 async function confirmAndFetchMaterials(
   form: Form<ProductionSlip>,
@@ -175,14 +182,18 @@ async function confirmAndFetchMaterials(
   return patch;
 }
 
-/** Returns whether a new slip has no materials because they weren't computed. It would take nothing out of stock. */
+/**
+ * Returns whether a new slip has no materials because they weren't computed yet: saved like that, it would take nothing
+ * out of stock. False if the recipe has none, or for a stored slip.
+ */
 const lacksMaterials = (form: Form<ProductionSlip>): boolean =>
   form.mode === 'New' && !form.lines(LINES_FIELD).length && !hasKey(form.values.$hesaplanan);
 
 /**
- * Makes sure before a save that the materials fit the slip, and returns the changes to the form. A new slip without
- * materials gets them. If the quantity or another input has changed, asks the user whether to compute them again. If he
- * leaves, or there is no answer, `$bekleyen` keeps the slip from being saved.
+ * Makes sure before a save that the materials fit the slip, and returns the patch for that; undefined if there is
+ * nothing to change. A new slip without materials gets them without a question. If the quantity or another input has
+ * changed, asks the user whether to compute them again: after a no the old ones stay. If he leaves the question, or the
+ * server doesn't answer, the patch sets `$bekleyen`, which keeps the slip from being saved.
  */
 async function updateMaterialsBeforeSave(
   form: Form<ProductionSlip>,
@@ -201,9 +212,10 @@ async function updateMaterialsBeforeSave(
 }
 
 /**
- * Returns what another product changes in the slip: its units, usual branch and warehouse and, if the slip has
- * materials, new ones as soon as the server has computed them. The unit stays if the product has one of the same name.
- * `scanned`: the product's record and unit, if the user has scanned its barcode.
+ * Asks the server for what another product changes in the slip, and returns that as a patch: its units, its usual
+ * branch and warehouse if it has any and, only if the slip has materials already, new ones as soon as the server has
+ * computed them. The unit stays if the product has one of the same name, else it is the main one. `scanned`: the
+ * product's record and unit, if the user has scanned its barcode.
  */
 async function fetchChangesForProduct(
   form: Form<ProductionSlip>,

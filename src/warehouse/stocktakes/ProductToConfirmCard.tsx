@@ -13,8 +13,8 @@ import { describeScannedVariants, type ProductToConfirm } from './countingReques
 import type { OpenStocktake } from './openStocktake';
 
 /**
- * Shows a scanned product with its stock level and what was counted of it. The user enters quantity and unit, and a
- * button counts it.
+ * Shows a scanned product with what was counted of it and, if the user may see that, its stock level and the
+ * difference. He enters quantity and unit; one button counts the product, another removes it uncounted.
  */
 export function ProductToConfirmCard({
   stocktake,
@@ -36,7 +36,7 @@ export function ProductToConfirmCard({
     );
   }, [stocktake, card._key]);
   const { stockLevel, counted, unitName } = quantities;
-  /** Returns a quantity with the main unit: "12,00 Adet". */
+  /** Returns a quantity with the main unit: "12,00 Adet"; without it until the server has told the unit. */
   const describeQuantity = (quantity: Big) =>
     [formatCountedQuantity(quantity), unitName].filter(Boolean).join(' ');
   const difference = stockLevel && counted && stockLevel.minus(counted);

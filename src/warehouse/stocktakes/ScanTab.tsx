@@ -20,7 +20,10 @@ import type { PickedProduct } from './countingRequests';
 import type { CollectedCode, OpenStocktake } from './openStocktake';
 import { ProductToConfirmCard } from './ProductToConfirmCard';
 
-/** Returns the mode that reads serials or lots. A button beside the code field switches between the two. */
+/**
+ * Returns the scan mode that reads lots (`isLot`) or serials. Both are one mode for the user, with a button beside the
+ * code field that switches between them.
+ */
 const createNumberMode = (isLot: boolean): ScanMode => ({
   ...DEFAULT_MODES.find(mode => mode.key === (isLot ? '123L' : '123S'))!,
   ...(isLot && { quantity: 'typed' }),
@@ -34,7 +37,10 @@ const RANGE_MODE: ScanMode = {
   canCreateCheckDigit: false,
 };
 
-/** Returns what to scan, as a text for the user, until the first code is there. */
+/**
+ * Returns the hint that the user sees until the first code is there: what to scan in this mode, and how to enter a
+ * quantity. The caller translates it.
+ */
 function hintFor(codeKind: string, isLot: boolean): string {
   if (codeKind === RANGE_MODE.codeKind) return 'Önce ilk, sonra son seri numarasını okutun.';
   if (codeKind === BARCODE_MODE.codeKind)
@@ -48,8 +54,9 @@ const MIN_HEIGHT_FOR_KEYS = 560;
 const MIN_HEIGHT_FOR_ALL = 700;
 
 /**
- * Takes the codes of a stocktake and shows what was counted, what has failed, and the products whose quantity has to be
- * confirmed. `isHidden`: another tab is in front, but scanned codes still come here.
+ * The tab on which the user scans. Takes the codes of a stocktake and shows what was counted, what has failed, and the
+ * products whose quantity has to be confirmed. `isHidden`: another tab is in front, but scanned codes still come here,
+ * and `onScan` is called.
  */
 export function ScanTab({
   componentId,
@@ -191,8 +198,10 @@ export function ScanTab({
 }
 
 /**
- * Opens the page on which the user collects many codes, and counts them in the background when he accepts them. With
- * `needsConfirmation` a single code waits for its quantity to be confirmed; several are always counted at once.
+ * Opens the page on which the user collects many codes, and waits until he leaves it. If he accepts them, puts them
+ * into the queue, which counts them in the background; if he goes back, drops them. If the login ends meanwhile, they
+ * stay on the device for the next visit. With `needsConfirmation` a single code waits for its quantity to be confirmed;
+ * several are always counted without that.
  */
 export async function countManyCodes(
   componentId: string,
@@ -214,8 +223,9 @@ export async function countManyCodes(
 }
 
 /**
- * Opens the product list, where the user picks products and enters quantities, and counts them in the background. Tells
- * him if some are passive: these aren't counted.
+ * Opens the product list, where the user picks products and enters quantities, and waits until he leaves it. If he
+ * accepts them, puts them into the queue, which counts them in the background, and tells him if some are passive: these
+ * aren't counted. If he goes back, drops them. If the login ends meanwhile, they stay on the device for the next visit.
  */
 export async function pickAndCountProducts(componentId: string, stocktake: OpenStocktake): Promise<void> {
   const rows = await navigation.openScreen<PickedProduct[]>('Scf2300', {
@@ -234,8 +244,9 @@ export async function pickAndCountProducts(componentId: string, stocktake: OpenS
 }
 
 /**
- * Looks whether a code without an answer was counted. If the server can't tell, shows the user what is counted, and he
- * decides whether to send the code again. It stays as it is if he leaves or there is no connection.
+ * Looks on the server whether a code without an answer was counted, and takes it out of the queue or sends it again. If
+ * the server can't tell, shows the user what is counted, and he decides. The code stays in the queue as it is if he
+ * leaves, or if there is no connection, after telling him.
  */
 async function decideUnansweredCode({ codeCounter, scans }: OpenStocktake, scan: QueuedCode): Promise<void> {
   if (await codeCounter.resolveUnansweredCode(scan)) return;

@@ -25,7 +25,7 @@ const LINE_KINDS = {
   lot: { text: 'Lotlar', title: ['Lot', 'Lot'], seriMod: 'seri' },
   plain: { text: 'Düzenle', title: ['Kalem Görüntüle', 'Kalem İncele'], seriMod: 'barkod' },
 } as const;
-/** Returns what a line is made of: variants, serials, lots, or just a quantity. */
+/** Returns what a line is made of: variants, serials, lots, or just a quantity ('plain'). */
 const lineKindOf = (row: StocktakeLineRow): keyof typeof LINE_KINDS =>
   Number(row.ozelliksayisi) > 0
     ? 'variant'
@@ -36,8 +36,8 @@ const lineKindOf = (row: StocktakeLineRow): keyof typeof LINE_KINDS =>
         : 'plain';
 
 /**
- * Opens the screen in which the user corrects a line, or only sees it with `isReadOnly`. Reads the list again when he
- * comes back.
+ * Opens the screen in which the user corrects a line, or only sees it with `isReadOnly`, and waits. That screen saves
+ * his changes. Reads the list of lines again when he comes back.
  */
 async function openLine(
   stocktake: OpenStocktake,
@@ -70,12 +70,13 @@ async function openLine(
 }
 
 const LIST_METHOD = 'scf_sayimfisi_kalemi_listele';
-/** Returns the filter that finds only this row. */
+/** Returns the filter with which the server finds only this line. */
 const keyFilterOf = ({ _key }: StocktakeLineRow) => ({ field: '_key', operator: '=', value: _key });
 
 /**
- * Returns the definition of the list of a stocktake's lines, with a menu to open or delete one. With `isReadOnly` lines
- * can only be looked at.
+ * Returns the definition of the list of a stocktake's lines; shows nothing itself. A line's menu opens it to correct
+ * it, or deletes it on the server after a question that names its present quantity. With `isReadOnly` lines can only be
+ * looked at.
  */
 export const createLineList = (
   stocktake: OpenStocktake,
@@ -136,7 +137,10 @@ export const createLineList = (
   ],
 });
 
-/** Lists all lines of a stocktake, also those that colleagues have counted, with a field to search them. */
+/**
+ * The tab with all lines of a stocktake, also those that colleagues have counted, and a field to search them. The list
+ * is read again after each code that is counted meanwhile.
+ */
 export function StocktakeLinesTab({
   componentId,
   stocktake,
@@ -157,6 +161,7 @@ export function StocktakeLinesTab({
     lastCodeCount.current = codeCount;
   }, [codeCount, model]);
   if (!model || !state) return null;
+  /** Shows only lines whose name, code or unit contains this text; "" shows all. */
   const search = (text: string) => {
     setSearchText(text);
     model.searchFor(text);

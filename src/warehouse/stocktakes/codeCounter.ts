@@ -54,34 +54,46 @@ export class CodeCounter {
     this.additionSender.othersAddToo = othersCountToo;
   }
 
-  /** Call it when the stocktake's lines were changed in another way than by codes. What they hold is read again. */
+  /**
+   * Call it when the stocktake's lines were changed in another way than by codes, such as by hand. Forgets what they
+   * hold: it is read from the server again before the next code is counted.
+   */
   forgetSums(): void {
     this.additionSender.forgetSums();
   }
 
-  /** Returns what is known of a code. Undefined if it wasn't tried yet. */
+  /**
+   * Returns what is known of a code: what is still to be sent, and why that has failed. Undefined if no try has been
+   * made yet.
+   */
   findJob(entry: ScanEntry): CountingJob | undefined {
     return this.jobs.get(entry);
   }
 
-  /** Keeps what is known of a code, for its next try and for the draft. */
+  /** Keeps what is known of a code in memory, for its next try and for the draft; stores and sends nothing itself. */
   keepJob(entry: ScanEntry, job: CountingJob): void {
     this.jobs.set(entry, job);
   }
 
-  /** Returns whether a code was being sent when the app was closed, and hasn't been looked for since. */
+  /**
+   * Returns whether a code was being sent when the app was closed, so that it may be counted, and nobody has looked
+   * since whether it is. Asks nobody.
+   */
   isInterrupted(entry: ScanEntry): boolean {
     return this.interruptedCodes.has(entry);
   }
 
-  /** Takes over the job of a code from a draft. `wasSending`: the code was being sent when the app was closed. */
+  /**
+   * Takes over the job of a code from a draft; sends nothing yet. `wasSending`: the code was being sent when the app
+   * was closed. Then `count` first looks whether it is counted.
+   */
   restoreJob(entry: ScanEntry, job: CountingJob, { wasSending }: { wasSending: boolean }): void {
     this.jobs.set(entry, job);
     const [request] = job.todo;
     if (wasSending && request && !request.reads) this.interruptedCodes.add(entry);
   }
 
-  /** Returns the job of a code that wasn't tried yet. Sends nothing. */
+  /** Returns the first job of a code. Keeps and sends nothing. */
   private createJob(codeKind: string, entry: ScanEntry): CountingJob {
     const { quick, kareBarkod } = entry;
     const definition = String(kareBarkod || '');
@@ -89,9 +101,11 @@ export class CodeCounter {
   }
 
   /**
-   * Counts a code on the server, or what is left of it after a failed try. Returns its job: with a `reason` if it isn't
-   * counted, with `shown` if the user has to confirm its quantity first. The code stays in the scan queue: the queue
-   * itself removes it.
+   * Counts a code on the server, or what is left of it after a failed try. Asks and shows nothing: returns the code's
+   * job. Its `reason` is set if it isn't counted, a text that the caller shows: the server doesn't know the code, its
+   * serial or lot has to be scanned (`by`), or there was no answer. `shown` is set if the user has to confirm the
+   * quantity first. If the app was closed while it was being sent, first looks whether it is counted. The code stays in
+   * the scan queue.
    */
   count(codeKind: string, entry: ScanEntry): Promise<CountingJob> {
     const failedJob = this.jobs.get(entry);
@@ -102,14 +116,18 @@ export class CodeCounter {
   }
 
   /**
-   * Counts a code as something else than it was scanned as, such as a lot in place of a barcode. `readAs` is the
-   * changed entry, `entry` the one in the queue. Returns the new job, like `count`.
+   * Counts a code on the server as something else than it was scanned as, such as a lot in place of a barcode.
+   * `readAs`: the changed entry; `entry`: the one in the queue. Returns the job as `count` does, with a `reason` if it
+   * isn't that either.
    */
   countAs(codeKind: string, readAs: ScanEntry, entry: ScanEntry): Promise<CountingJob> {
     return this.sendRequests(entry, this.createJob(codeKind, readAs));
   }
 
-  /** Sends the requests of a job one after the other, until all are done or one has failed. Returns the changed job. */
+  /**
+   * Sends the requests of a job one after the other, until all are done or one has failed. Returns the changed job:
+   * without `todo` if all is counted, else with the `reason`, and the failed request first in `todo`.
+   */
   private async sendRequests(entry: ScanEntry, job: CountingJob): Promise<CountingJob> {
     while (job.todo.length && !job.reason) {
       const request = job.todo[0]!;
@@ -125,8 +143,9 @@ export class CodeCounter {
   }
 
   /**
-   * Sends a request, and repeats it on a bad connection where that can't count anything twice. `startedCall`: the same
-   * request, if it was sent before.
+   * Sends a request and returns the answer. Without a connection waits until there is one. A request without an answer
+   * is only repeated if it just reads: others could count twice. `startedCall`: the same request, if it is under way
+   * already.
    */
   private callServer = (
     { method, args, reads: onlyReads }: CountingRequest,
@@ -134,9 +153,10 @@ export class CodeCounter {
   ): Promise<CallOutcome> => this.calls.callWithRetry(method, args, { onlyReads, startedCall });
 
   /**
-   * Sends the first request of a job, which adds to the stocktake, and returns the changed job. If the app was closed
-   * while the request was being sent, doesn't send it again, but looks whether it was counted. Sends no correction that
-   * would take away more than is there.
+   * Sends the first request of a job, which adds to the stocktake, and returns the changed job. Notes on the device
+   * before that it is on its way. Without an answer looks whether it was counted, and if not sends it once more. If the
+   * app was closed while it was being sent, only looks. Doesn't send a correction that would take away more than is
+   * there: the job's `reason` then tells the user to look at the lines.
    */
   private async sendAddition(entry: ScanEntry, job: CountingJob): Promise<CountingJob> {
     const [request, ...laterRequests] = job.todo as [CountingRequest, ...CountingRequest[]];
@@ -181,8 +201,8 @@ export class CodeCounter {
   }
 
   /**
-   * Looks whether a request without an answer was counted. Undefined if that can't be told: it can't be read, or
-   * colleagues count the same.
+   * Looks on the server whether a request without an answer was counted. Undefined if that can't be told: it can't be
+   * read, colleagues count the same, or nobody knows what was counted before.
    */
   private async fetchWasCounted(request: CountingRequest): Promise<boolean | undefined> {
     const addition = request.was === undefined ? undefined : await this.contents.fetchAdditionOf(request);
@@ -192,8 +212,8 @@ export class CodeCounter {
   }
 
   /**
-   * Looks up the next codes of the queue while this one is being counted, which halves the wait. Doesn't wait for the
-   * answers: `sendRequests` takes them when it is the codes' turn.
+   * Begins to look up the next two codes of the queue while this one is being counted, which halves the wait. Counts
+   * nothing. Returns at once: `sendRequests` takes the answers when it is the codes' turn.
    */
   private startEarlyLookups(currentEntry: ScanEntry): void {
     const nextCodes = this.scans.codes
@@ -220,8 +240,9 @@ export class CodeCounter {
   }
 
   /**
-   * Adds a warning to the scan log that more was counted than scanned. The network may have sent a code twice, or a
-   * colleague has counted the same: only the user can tell.
+   * Adds a warning to the scan log that more was counted than scanned: "Çay: 3 okuttunuz, 6 eklendi …". The network may
+   * have sent a code twice, or a colleague has counted the same: only the user can tell, and correct it. `surplus`: how
+   * much more than `sent`.
    */
   private addDoubledRemark(sumName: string, sent: Big, surplus: Big): void {
     this.scans.addRemark(
@@ -232,8 +253,9 @@ export class CodeCounter {
   }
 
   /**
-   * Looks on the server whether a code without an answer was counted. If so, takes it out of the queue; if not, sends
-   * it again. Returns false, and changes nothing, if that can't be told: then the caller has to ask the user.
+   * Looks on the server whether a code without an answer was counted. If so, takes it out of the queue; if not, has it
+   * sent again in the background. Returns true in both cases. Returns false, and changes nothing, if that can't be
+   * told: then the caller has to ask the user.
    */
   async resolveUnansweredCode(scan: QueuedCode): Promise<boolean> {
     const request = this.jobs.get(scan.entry)?.todo[0];
@@ -244,7 +266,8 @@ export class CodeCounter {
   }
 
   /**
-   * Notes that a code without an answer was counted, and sends what is left of it. Without a rest it leaves the queue.
+   * Call it when the user says that a code without an answer was counted. The code leaves the queue; if it needs
+   * further requests, such as for other variants, these are sent first, in the background.
    */
   markAsCounted({ id, entry }: QueuedCode): void {
     this.jobs.set(entry, applyAnswer(this.jobs.get(entry)!, { state: 'unknown' }, { isCounted: true }));
@@ -253,7 +276,7 @@ export class CodeCounter {
 
   /**
    * Fetches how much the stocktake holds of a code without an answer, and returns it as a text for the user: "Çay: bu
-   * fişte bu koddan önce 2, şu an 5 sayılmış." Undefined if it can't be read, without a message.
+   * fişte bu koddan önce 2, şu an 5 sayılmış." Undefined if it can't be read; the caller tells the user.
    */
   async fetchCountedText({ entry }: QueuedCode): Promise<string | undefined> {
     const job = this.jobs.get(entry);

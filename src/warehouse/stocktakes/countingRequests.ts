@@ -62,15 +62,19 @@ export interface ProductToConfirm {
   definition: string;
 }
 
-/** Returns product and unit of a line as one text: "17/3". A stocktake has one line for each such pair. */
+/**
+ * Returns the keys of a line's product and unit as one text: "17/3". A stocktake has one line for each such pair.
+ * Without a product the text begins with "/".
+ */
 export const productUnitId = (
   line: Pick<CountedItem, '_key_scf_stokkart' | '_key_scf_stokkart_birimleri'>,
 ): string =>
   [line._key_scf_stokkart, line._key_scf_stokkart_birimleri].map(key => keyText(keyOf(key))).join('/');
 
 /**
- * Returns how much a request adds to the stocktake's line of a product and unit. `name` is the line's `productUnitId`.
- * Undefined for requests that count a serial or lot, or only read.
+ * Returns how much a request adds to the stocktake's line of a product and unit, in that unit; negative for a
+ * correction downwards. `name` is the line's `productUnitId`. Undefined for requests that count a serial or lot, or
+ * only read.
  */
 export function additionOf({ args: { kart } }: CountingRequest): { name: string; quantity: Big } | undefined {
   const quantity = toBig(kart?.sayimmiktari);
@@ -78,7 +82,7 @@ export function additionOf({ args: { kart } }: CountingRequest): { name: string;
   return { name: productUnitId(kart), quantity };
 }
 
-/** Returns a quantity as plain text: "12" for "12.0000000000", "" if there is none. */
+/** Returns a quantity as plain text: "12" for "12.0000000000", "" if there is none or it isn't a number. */
 export const withoutTrailingZeros = (quantity: unknown): string => toBig(quantity)?.toFixed() ?? '';
 
 /** Multiplies two numbers and returns the result as text. What isn't a number counts as 0. */
@@ -89,7 +93,7 @@ const PROPERTY_NUMBERS = [1, 2, 3, 4, 5, 6, 7, 8, 9] as const;
 /** Returns the keys of a variant's properties, without those that it doesn't have. */
 const propertyKeysOf = (variant: VariantFeatures): Key[] =>
   PROPERTY_NUMBERS.flatMap(no => variant[`_key_scf_stokkart_ozellik${no}`] ?? []).filter(hasKey);
-/** Returns the name of a variant: "Kırmızı - M". */
+/** Returns the names of a variant's properties as one text: "Kırmızı - M". "" if it has none. */
 const variantNameOf = (variant: VariantFeatures): string =>
   PROPERTY_NUMBERS.map(no => variant[`aciklama${no}`])
     .filter(Boolean)
@@ -100,7 +104,8 @@ export const describeScannedVariants = ({ varyantbilgi = [] }: BarcodeResult): s
   varyantbilgi.map(variant => `${variantNameOf(variant)} (${withoutTrailingZeros(variant.miktar)})`);
 
 /**
- * Returns the fields with which a request says which product is counted in which unit, and by which barcode definition.
+ * Returns the fields with which a request says in which stocktake which product is counted, in which unit, and by which
+ * barcode definition; "" for an ordinary barcode. The quantity is still missing.
  */
 const createLineFields = (
   stocktakeKey: Key,
@@ -116,8 +121,8 @@ const createLineFields = (
 });
 
 /**
- * Returns the request that counts a serial, a lot, or all serials from `number` to `lastNumber`. The server finds out
- * which product they belong to. Without a `quantity` 1 is counted.
+ * Returns the request that counts a serial (`kind` 'SERI'), a lot ('LOT'), or all serials from `number` to `lastNumber`
+ * ('SERIARALIK'); sends nothing. The server finds out which product they belong to. Without a `quantity` 1 is counted.
  */
 export const createNumberRequest = (
   stocktakeKey: Key,
@@ -138,15 +143,16 @@ export const createNumberRequest = (
 });
 
 /**
- * Returns requests that count one thing together, with a text for the scan log. It appears after the last of them, and
- * its quantity can be corrected there.
+ * Returns copies of requests that count one thing together, with a text for the scan log. The text appears when the
+ * last of them is done, and its quantity can be corrected there. `requests` mustn't be empty.
  */
 export const withLogText = (requests: AddingRequest[], logText: ScanLogText): AddingRequest[] =>
   requests.with(-1, { ...requests.at(-1)!, said: { ...logText, of: requests } });
 
 /**
- * Returns the requests that count a scanned product with its quantity: one for each variant that the barcode stands
- * for, else one for the product. If the barcode names a serial or lot, the request for that comes first.
+ * Returns the requests that count a scanned product with its quantity; sends nothing. That is one for each variant that
+ * the barcode stands for, with the variant's own quantity times `amount`; else one for the product. If the code names a
+ * serial or lot, too, the request for that comes first: if the server refuses it, the product isn't counted either.
  */
 export function requestsToCount(
   stocktakeKey: Key,
@@ -195,8 +201,8 @@ export function requestsToCount(
 }
 
 /**
- * Returns the request that counts a product picked in the product list, with the quantity entered there or else that of
- * its variants. Undefined if it has neither.
+ * Returns the request that counts a product picked in the product list, with the quantity and unit entered there, or
+ * else the sum of its variants in the main unit; sends nothing. Undefined if it has neither.
  */
 export function createRequestForPicked(stocktakeKey: Key, row: PickedProduct): AddingRequest | undefined {
   const variants = row.m_varyantlar ?? [];
@@ -228,8 +234,9 @@ export function createRequestForPicked(stocktakeKey: Key, row: PickedProduct): A
 }
 
 /**
- * Returns the requests that change the quantity of something counted before to `newQuantity`. As the server only adds,
- * they send the difference, which can be negative. [] if there is none.
+ * Returns the requests that change the quantity of something counted before to `newQuantity`; sends nothing. As the
+ * server only adds, they add the difference: -2 to make 5 a 3. [] if there is none. The log entry then gets the new
+ * quantity.
  */
 export function requestsToCorrect(
   { id, of, ...logText }: ScanLogEntry,

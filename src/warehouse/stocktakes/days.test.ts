@@ -5,9 +5,9 @@ import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts'
 import type { OpenStocktake } from './openStocktake';
 
 /**
- * Days in the warehouse, walked at random: what was read is in the count once, whatever the network, the app or a second
- * person at the same count does. A day that goes wrong tells its story. DAYS=500 walks more of them, DAY=7 begins with
- * that one.
+ * Days in the warehouse, walked at random: what was read is in the count once, whatever the network, the app or a
+ * second person at the same count does. A day that goes wrong tells its story. DAYS=500 walks more of them, DAY=7
+ * begins with that one.
  */
 
 let mockPhone: Phone;

@@ -31,15 +31,17 @@ export class ExpectedNumbers {
 
   constructor(private readonly scans: ScanQueue) {}
 
-  /** The quantity that the requested lot gets, in the main unit. Undefined if no number is requested. */
+  /** The quantity that the requested lot gets, in the main unit. Undefined if none is requested, or it isn't known. */
   get requestedQuantity(): string | undefined {
     const requested = this.requested.get();
     return requested && this.quantityOf(requested);
   }
 
   /**
-   * Returns how much an expected lot counts, in the main unit: the quantity that came with the product's barcode, or
-   * the one that the user has typed for it since. Undefined if it isn't known.
+   * Returns how much an expected lot counts, in the main unit: the quantity scanned with the product's barcode, 12 for
+   * a box of 12. If the user has typed a quantity for that barcode since, so many of them: 36 for 3 boxes. That counts
+   * only while the barcode is still in the queue. Undefined if the scanned quantity was never known, whatever was
+   * typed.
    */
   quantityOf({ barcode, amount }: ExpectedNumber): string | undefined {
     const { entry, meant } = this.scans.codes.get().find(({ id }) => id === barcode) ?? {};
@@ -49,8 +51,9 @@ export class ExpectedNumbers {
   }
 
   /**
-   * Call it before a code is counted. Returns the number that this code can be if no product has it as its barcode. The
-   * barcode bar stops asking for a number, unless the code is a serial: further ones can follow.
+   * Call it before a code is counted. Returns the serial or lot that this code can be if no product has it as its
+   * barcode; undefined if none is expected. The barcode bar stops asking for a number, unless this code is a serial
+   * that it has asked for: further ones can follow.
    */
   beginCode(entry: ScanEntry): ExpectedNumber | undefined {
     if (!isRequestedSerial(entry)) this.requested.set(undefined);
@@ -58,8 +61,9 @@ export class ExpectedNumbers {
   }
 
   /**
-   * Call it when a code was counted or has failed. `next`: the number that has to follow it, if any. The barcode bar
-   * asks for that number if no further code is in the queue.
+   * Call it when a code was counted or has failed. `next`: the serial or lot that has to follow it, if any. The barcode
+   * bar asks for that, but only if no further code is in the queue: else the next code there is taken for it, if it can
+   * be.
    */
   endCode(codeId: number, entry: ScanEntry, job: CountingJob, next: ExpectedNumber | undefined): void {
     this.forQueuedCode = next;
@@ -69,7 +73,10 @@ export class ExpectedNumbers {
     else if (isRequestedSerial(entry) && job.stock) this.requested.set(undefined);
   }
 
-  /** Returns the expected number for a draft. As ids don't last, `barcode` is the code's index in the queue there. */
+  /**
+   * Returns the expected serial or lot as the draft stores it: `barcode` is the code's index in the queue, as ids don't
+   * last. Undefined if none is expected. Stores nothing itself.
+   */
   toDraft(): ExpectedNumber | undefined {
     const expected = this.requested.get() ?? this.forQueuedCode;
     const index = this.scans.codes.get().findIndex(({ id }) => id === expected?.barcode);
@@ -77,8 +84,8 @@ export class ExpectedNumbers {
   }
 
   /**
-   * Takes over the expected number of a draft. `restoreCodes` has to put the draft's codes into the queue. With
-   * `isRequested` the barcode bar asks for the number at once.
+   * Takes over the expected serial or lot of a draft, undefined if it has none. Calls `restoreCodes`, which has to put
+   * the draft's codes into the queue. With `isRequested` the barcode bar asks for the number at once.
    */
   restore(
     expected: ExpectedNumber | undefined,

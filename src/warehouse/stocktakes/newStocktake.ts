@@ -21,7 +21,7 @@ export const NewStocktakeForm = defineForm<Stocktake>({
     const rows = resultOf(await app.callServer<OperationTypeRow[]>(methods.ustIslem)) ?? [];
     const upperOperations = rows.map(row => [keyText(row._key), row.aciklama]).reverse();
     const warehouses = data.depoListIslem.map(row => [row._key, warehouseNameWithBranch(row)]);
-    /** Returns a field in which one of the choices, [value, label], is selected. */
+    /** Returns a field of the form in which the user selects one of the choices, each [value, label]. */
     const createChoiceField = (name: keyof Stocktake, title: string, choices: unknown[][], more = {}) =>
       field(`${TABLE}.${name}`, title, 'combo', { widgetinit: choices as any, ...more });
     return [

@@ -56,10 +56,13 @@ interface CountedCode {
 
 const MAX_LEAVE_WAIT_MS = 3000;
 
-/** Returns the name under which the drafts of a stocktake are stored. */
+/** Returns the name under which the device stores the drafts of a stocktake. */
 const draftKindOf = (stocktakeKey: unknown): string => `count ${keyText(stocktakeKey)}`;
 
-/** Returns whether this device has codes for a stocktake that aren't counted yet. */
+/**
+ * Returns whether this device has codes for a stocktake that aren't counted yet, or products that were being picked.
+ * Asks neither server nor user.
+ */
 export const hasStocktakeDraft = (stocktakeKey: unknown): Promise<boolean> =>
   Draft.exists(draftKindOf(stocktakeKey));
 
@@ -90,7 +93,7 @@ export class OpenStocktake {
   private isScreenClosed = false;
   private lastProductId = 0;
 
-  /** Loads nothing yet. `listRow`: the stocktake's row in the list. */
+  /** Loads and restores nothing yet: see `load` and `restoreDraft`. `listRow`: the stocktake's row in the list. */
   constructor(
     private readonly listRow: Pick<StocktakeRow, '_key'> & Partial<StocktakeRow>,
     private readonly transport: ScanTransport = scanTransport,
@@ -117,8 +120,8 @@ export class OpenStocktake {
   }
 
   /**
-   * Fetches the record, then begins to count the codes that wait for it. After a failure `problem` has the reason, and
-   * the codes go on waiting. It can be called again.
+   * Fetches the record into `record`, then begins to count the codes that wait for it. After a failure `problem` has
+   * the reason, for the screen to show, and the codes go on waiting: call it again then.
    */
   async load(): Promise<void> {
     this.problem.set('');
@@ -137,9 +140,9 @@ export class OpenStocktake {
   }
 
   /**
-   * Takes over what earlier visits have left on the device, and begins to count it. Returns how many codes and products
-   * that are, without those that had failed. From now on all changes are stored. Returns 0 if the screen was closed
-   * meanwhile.
+   * Takes over what earlier visits have left on the device, without a question, and begins to count it in the
+   * background. Returns how many codes and products that are, without those that had failed; the caller tells the user.
+   * 0 if there is nothing, or the screen was closed meanwhile. From now on all changes are stored on the device.
    */
   async restoreDraft(): Promise<number> {
     const stored = await Draft.resumeNewest<StocktakeDraft>(draftKindOf(this.key), 'Sayım Fişi');
@@ -168,12 +171,15 @@ export class OpenStocktake {
     return waitingCodes.length + shown.length;
   }
 
-  /** Stores on the device what isn't counted yet, a moment later. Does nothing before `restoreDraft`. */
+  /**
+   * Stores on the device what isn't counted yet, a moment later; doesn't wait for that. Does nothing before
+   * `restoreDraft`.
+   */
   private saveDraft = (): void => this.draft?.save(() => this.createDraftState());
 
   /**
-   * Returns what the draft has to store: all that isn't counted yet. Undefined if nothing is left; then the stored
-   * draft is deleted.
+   * Returns what the draft has to store: all codes and products that aren't counted yet, failed ones included.
+   * Undefined if nothing is left: then the stored draft is deleted.
    */
   private createDraftState(): DraftState<StocktakeDraft> | undefined {
     const [collected, picked] = [this.collectedCodes.get(), this.pickedProducts.get()];
@@ -200,8 +206,8 @@ export class OpenStocktake {
   }
 
   /**
-   * Call it when the screen is closed. Sends no further code; a call under way is finished. What isn't counted stays in
-   * the draft on the device.
+   * Call it when the screen is closed. Asks nothing and returns at once. Sends no further code; a call under way is
+   * finished. What isn't counted stays in the draft on the device, and is counted at the next visit.
    */
   close(): void {
     this.calls.close();
@@ -210,7 +216,9 @@ export class OpenStocktake {
     this.draft?.release(this.scans.waitUntilSent());
   }
 
-  /** Waits until all codes are counted or have failed, but three seconds at most. */
+  /**
+   * Waits until all codes are counted or have failed, but three seconds at most: then they are sent on all the same.
+   */
   async waitUntilSent(): Promise<void> {
     await isDoneWithin(this.scans.waitUntilSent(), MAX_LEAVE_WAIT_MS);
   }
@@ -225,7 +233,11 @@ export class OpenStocktake {
     return this.scans.codes.get().length + this.productsToConfirm.get().length;
   }
 
-  /** Counts a code when its turn in the queue has come. Returns true, or why it isn't counted. */
+  /**
+   * Called by the queue when it is a code's turn. Counts the code on the server and writes that into the scan log.
+   * Returns true if it is counted, or waits for its quantity to be confirmed; else why not, for the queue to show. A
+   * typed quantity in the queue is set for the newest product to confirm.
+   */
   private async countCode(codeKind: string, entry: ScanEntry, codeId: number): Promise<true | ScanFailure> {
     if (codeKind === QUANTITY_KIND) {
       const result = this.newestProductQuantity.applyQueuedQuantity(entry);
@@ -252,9 +264,9 @@ export class OpenStocktake {
   }
 
   /**
-   * Counts a code as what it was scanned as. If the server doesn't know it, counts it as something else, if it can be
-   * that: an expected serial or lot as another product's barcode; a barcode as `possibleNumber`, the serial or lot that
-   * the product before it needs.
+   * Counts a code as what it was scanned as. If the server doesn't know it, tries what else it can be: an expected
+   * serial or lot is counted as another product's barcode, and a barcode as `possibleNumber`, the serial or lot that
+   * the product before it needs. Returns what it was counted as; if it is neither, the first job with its `reason`.
    */
   private async countAsProductOrNumber(
     codeKind: string,
@@ -286,15 +298,19 @@ export class OpenStocktake {
     return this.withNextNumber(job, entry, codeId);
   }
 
-  /** Returns the job of a code with the serial or lot that has to follow it, if its product needs one. */
+  /**
+   * Returns the job of a code together with the serial or lot that has to follow it; without one if its product needs
+   * none. Changes nothing.
+   */
   private withNextNumber(job: CountingJob, entry: ScanEntry, codeId: number): CountedCode {
     const nextNumber = job.by && { by: job.by, barcode: codeId, amount: job.wanted };
     return { job, readAs: entry, nextNumber };
   }
 
   /**
-   * Writes into the scan log on the screen what was counted of a code, if anything was. A corrected quantity changes
-   * the entry that is there. For a serial or lot the product's name follows later.
+   * Writes into the scan log on the screen what was counted of a code: nothing if nothing was, the first variants if
+   * the others have failed. A corrected quantity changes the entry that is there. A serial or lot appears with its
+   * number at once; its product's name follows when the server has told it.
    */
   private writeLog({ log, corrects, stock }: CountingJob, { no, turu }: ScanEntry): void {
     for (const text of log.toReversed()) {
@@ -304,21 +320,25 @@ export class OpenStocktake {
   }
 
   /**
-   * Fetches the product of a serial or lot, and writes its name into the log entry. Without an answer changes nothing.
+   * Fetches the product of a serial or lot, and writes its name into the log entry, beside the number. Without an
+   * answer the entry stays as it is, and nobody is told.
    */
   private async addProductName(logId: number, number: string, isLot: boolean): Promise<void> {
     const found = await this.contents.fetchSerialOrLot(number, isLot);
     if (found?.stokaciklama) this.scans.writeLog({ name: found.stokaciklama, detail: number }, logId);
   }
 
-  /** Call it when the stocktake's lines were changed in another way than by codes. What they hold is read again. */
+  /**
+   * Call it when the stocktake's lines were changed in another way than by codes, such as by hand. What they hold is
+   * read again before the next code is counted.
+   */
   forgetSums(): void {
     this.codeCounter.forgetSums();
   }
 
   /**
-   * Call it when a line was deleted on the server. Removes its codes from the scan log on the screen, so that nobody
-   * corrects a quantity that is no longer there.
+   * Call it when a line was deleted on the server. Removes what was scanned for it from the scan log on the screen, so
+   * that nobody corrects a quantity that is no longer there. Codes that aren't counted yet stay, and are counted.
    */
   handleDeletedLine(
     line: Pick<StocktakeLineRow, '_key_scf_stokkart' | '_key_scf_stokkart_birimleri' | 'takip'>,
@@ -334,8 +354,8 @@ export class OpenStocktake {
   }
 
   /**
-   * Removes a product from `productsToConfirm` and counts it in the background, as the user has confirmed its quantity.
-   * Does nothing if called a second time.
+   * Call it when the user has confirmed a product's quantity. Removes the product from `productsToConfirm` and counts
+   * it in the background. Does nothing if it isn't there any more.
    */
   countConfirmedProduct({ id }: ProductToConfirm): void {
     const product = this.productsToConfirm.get().find(one => one.id === id);
@@ -349,7 +369,7 @@ export class OpenStocktake {
     });
   }
 
-  /** Changes quantity or unit of a product that isn't confirmed yet. */
+  /** Changes quantity or unit of a product that isn't confirmed yet. Sends nothing; does nothing if it isn't there. */
   changeProductToConfirm(
     { id }: ProductToConfirm,
     changes: Partial<Pick<ProductToConfirm, 'amount' | 'unit'>>,
@@ -370,14 +390,15 @@ export class OpenStocktake {
     () => this.productsToConfirm.get()[0]?.amount,
   );
 
-  /** Removes a product that isn't confirmed yet. It isn't counted. */
+  /** Removes a product that isn't confirmed yet, without a question. It isn't counted. */
   dismissProductToConfirm({ id }: ProductToConfirm): void {
     this.productsToConfirm.set(this.productsToConfirm.get().filter(one => one.id !== id));
   }
 
   /**
-   * Counts rows of the product list with their quantities, in the background. Leaves out rows without a quantity, and
-   * passive products. Returns whether there were passive ones; the caller tells the user.
+   * Puts rows of the product list into the queue, which counts them in the background; returns at once. A row without a
+   * quantity of its own is counted with that of its variants. Leaves out rows that have neither, and passive products.
+   * Returns whether there were passive ones; the caller tells the user.
    */
   countPickedProducts(rows: readonly PickedProduct[]): boolean {
     for (const row of rows) {
@@ -389,15 +410,15 @@ export class OpenStocktake {
     return rows.some(row => row.durum === 'P');
   }
 
-  /** Whether the user has no right to see what the warehouse should hold. */
+  /** Whether the user may not see what the stocktake's warehouse should hold. */
   get hidesStockLevels(): boolean {
     return !maySeeStockLevels(zxcommon.getAuth, keyOf(this.record.get()?._key_sis_depo));
   }
 
   /**
-   * Fetches what the warehouse should hold of a product on the stocktake's day, and the name of its main unit. The ERP
-   * keeps two stock levels; the record says which of them is compared. Both values are undefined without an answer, of
-   * which the user isn't told.
+   * Fetches what the warehouse should hold of a product on the stocktake's day, in its main unit, and that unit's name.
+   * The ERP keeps two stock levels; the record says which of them is compared. {} or undefined values without an
+   * answer, of which the user isn't told. Doesn't check `hidesStockLevels`: the caller does.
    */
   async fetchStockLevel(productKey: unknown): Promise<{ quantity?: Big; unitName?: string }> {
     const answer = await this.transport.send('scf_stokkart_listele', {

@@ -65,7 +65,11 @@ export function StocktakeScreen({ componentId, title, mod, data: listRow }: Prop
     [componentId, stocktake],
   );
 
-  /** Waits a moment for codes under way. If some aren't counted then, asks whether to leave all the same. */
+  /**
+   * Waits up to three seconds for codes under way. Returns true if all are counted then; else asks the user whether to
+   * leave all the same, and returns his answer. The codes stay on the device. False without a question if he is being
+   * asked.
+   */
   async function confirmLeave(): Promise<boolean> {
     if (isLeaving) return false;
     setLeaving(true);
@@ -85,12 +89,16 @@ export function StocktakeScreen({ componentId, title, mod, data: listRow }: Prop
   }
   const leave = useLeaveWithConfirmation(componentId, () => stocktake.hasPendingCodes, confirmLeave);
 
+  /** Shows this tab. A quantity that the user was typing on the first one is sent. */
   function selectTab(selected: typeof tab): void {
     stocktake.scans.finishTyping();
     setTab(selected);
   }
 
-  /** Lets the user pick other stocktakes, copies their lines into this one, and shows the lines. */
+  /**
+   * Lets the user pick other stocktakes, adds their lines to this one on the server, and shows the lines. Tells him the
+   * result for each, see `transferLines`. Does nothing if he picks none.
+   */
   async function pickAndTransfer(): Promise<void> {
     const otherStocktakes = await pickOtherStocktakes(stocktake);
     setTransferring(true);
@@ -159,8 +167,9 @@ export function StocktakeScreen({ componentId, title, mod, data: listRow }: Prop
 }
 
 /**
- * Restores the draft of earlier visits, tells the user how many codes go on, and opens the page again on which he was
- * collecting codes or picking products.
+ * Takes over what earlier visits have left on the device, without a question, and tells the user how many codes are
+ * being counted now. If he was collecting codes or picking products then, opens that page again with them, and waits
+ * until he leaves it.
  */
 async function continueLastVisit(componentId: string, stocktake: OpenStocktake): Promise<void> {
   const restoredCount = await stocktake.restoreDraft();
@@ -174,7 +183,7 @@ async function continueLastVisit(componentId: string, stocktake: OpenStocktake):
   await pickAndCountProducts(componentId, stocktake);
 }
 
-/** Shows number, warehouse, day and kind of the stocktake, or that it is finished. */
+/** Shows number, warehouse, day and description of a stocktake, and the compared stock level or that it is finished. */
 function Heading({ record, isFinished }: { record: LoadedStocktake; isFinished: boolean }) {
   const warehouse = record._key_sis_depo ?? {};
   const countedStock = record.farkmiktarturuack ? `${record.farkmiktarturuack} Stok` : '';
@@ -199,7 +208,10 @@ function Heading({ record, isFinished }: { record: LoadedStocktake; isFinished: 
   );
 }
 
-/** Lets the user pick other stocktakes in their list, and returns their rows. Undefined if he leaves. */
+/**
+ * Opens the list of all other stocktakes, lets the user pick some, and returns their rows. Undefined if he leaves.
+ * Copies nothing.
+ */
 const pickOtherStocktakes = (stocktake: OpenStocktake): Promise<StocktakeRow[] | undefined> =>
   navigation.openScreen<StocktakeRow[]>('Scf2360', {
     screenName: 'Scf2360',

@@ -31,7 +31,10 @@ const PAGE_LENGTH = 50;
 /** For requests of all lines, which can be many. */
 const LONG_PAGE_LENGTH = 500;
 
-/** Returns which kind of sum an addition goes to. Sums of different kinds can contain the same pieces. */
+/**
+ * Returns which kind of sum an addition goes to: '#' a serial or lot, '*' all lines of a product, '' one line. Sums of
+ * different kinds can contain the same pieces.
+ */
 export const sumKind = ({ name }: SumAddition): string =>
   name.startsWith(NUMBER_PREFIX) ? NUMBER_PREFIX : name.endsWith(ALL_UNITS) ? ALL_UNITS : '';
 
@@ -46,8 +49,8 @@ export class StocktakeContents {
   ) {}
 
   /**
-   * Fetches a serial or lot with key and name of its product. Asks the server once for each number. Undefined if there
-   * is none, or no answer.
+   * Fetches the row of a serial or lot, with key and name of its product, in stock or not. Asks the server once for
+   * each number, and again only if that found nothing. Undefined if there is none, or no answer; shows neither.
    */
   fetchSerialOrLot(number: string, isLot: boolean): Promise<SerialRow | undefined> {
     const known = this.fetchedNumbers.get(number);
@@ -66,8 +69,9 @@ export class StocktakeContents {
   }
 
   /**
-   * Returns to which sum a request adds, and how much. For a serial or lot asks the server for its product. Undefined
-   * for a range of serials.
+   * Returns to which sum a request adds, and how much. For a serial or lot that is the product's sum, for which it asks
+   * the server; the number's own if the product isn't found. Undefined for a range of serials, and requests that only
+   * read.
    */
   async fetchAdditionOf(request: CountingRequest): Promise<SumAddition | undefined> {
     const { islemturu, serino1: number = '', sayimmiktari: quantity } = request.args.kart ?? {};
@@ -79,8 +83,9 @@ export class StocktakeContents {
   }
 
   /**
-   * Fetches lines of a stocktake, page by page: all of them, or those whose field has one of the `keys`. Undefined if a
-   * page can't be read.
+   * Fetches lines of this stocktake, or of another one, page by page: all of them, or those whose `field` has one of
+   * the `keys`. [] if there are none, undefined if a page can't be read. `send` makes the calls, once each if not
+   * given.
    */
   private async fetchLines({
     field,
@@ -110,8 +115,8 @@ export class StocktakeContents {
   }
 
   /**
-   * Fetches sums of the stocktake by their names (see `SumAddition`); 0 where nothing is counted. On a bad connection
-   * tries several times. Undefined if one of them can't be read.
+   * Fetches sums of the stocktake by their names (see `SumAddition`), also what colleagues have counted; 0 where
+   * nothing is counted. For products waits until there is a connection. Undefined if one of them can't be read.
    */
   async fetchSums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
     const isSerialOrLot = (name: string) => name.startsWith(NUMBER_PREFIX);
@@ -148,13 +153,16 @@ export class StocktakeContents {
     return sums;
   }
 
-  /** Fetches how much of a product is counted, in its main unit. 0 if nothing is, undefined if that can't be read. */
+  /**
+   * Fetches how much of a product is counted in all units, serials and lots together, in its main unit. 0 if nothing
+   * is, undefined if that can't be read.
+   */
   async fetchProductQuantity(productKey: unknown): Promise<Big | undefined> {
     const lines = await this.fetchLines({ field: PRODUCT_FIELD, keys: [productKey] });
     return lines && sumField(lines, 'anamiktar');
   }
 
-  /** Fetches how much of a serial or lot is counted. 0 if nothing is, undefined if that can't be read. */
+  /** Fetches how much of a serial or lot this stocktake holds. 0 if nothing, undefined if that can't be read. */
   async fetchSerialOrLotQuantity(number: string): Promise<Big | undefined> {
     const filters = [{ field: 'numarasi', operator: '=', value: number }];
     const args = { filters, sorts: [], params: {}, limit: PAGE_LENGTH, offset: 0 };
@@ -171,8 +179,8 @@ export class StocktakeContents {
   }
 
   /**
-   * Fetches how much of each product is counted, in this stocktake or the one with the given key. Undefined if that
-   * can't be read.
+   * Fetches how much of each product is counted, in its main unit, in this stocktake or the one with the given key.
+   * Products that aren't counted are missing. Undefined if that can't be read.
    */
   async fetchProductQuantities(stocktakeKey = this.key): Promise<ProductQuantities | undefined> {
     const lines = await this.fetchLines({ stocktakeKey });

@@ -66,7 +66,8 @@ interface Props {
 const PAGE_LENGTH = 50;
 
 /**
- * Fetches all rows whose field has this key, page by page. Undefined if a page can't be read, after telling the user.
+ * Fetches all rows whose field has this key, page by page. [] if there are none. Undefined if a page can't be read,
+ * after telling the user.
  */
 async function fetchAllRows<R extends Row>(
   method: string,
@@ -90,8 +91,9 @@ async function fetchAllRows<R extends Row>(
 }
 
 /**
- * Calls a method of the server that changes something, and tells the user whether it is stored. If so, lists that show
- * it are read again. Returns false if it was refused, or there was no answer.
+ * Calls a method of the server that changes something, once, and tells the user the result. Returns true if it is
+ * stored; then lists that show it are read again. False if it was refused, or there was no answer: then it may be
+ * stored.
  */
 async function sendChange(method: string, args: Row): Promise<boolean> {
   const answer = await webservice.call(method, args);
@@ -136,10 +138,14 @@ export function StocktakeLineScreen({
   /** Returns the quantity to show for a detail: the typed one, or else the stored one. */
   const quantityOf = (detail: LineDetail): string =>
     typedQuantities[keyText(detail._key)] ?? String(detail.miktar ?? '');
+  /** Notes a quantity that the user has typed. It isn't sent before he saves. */
   const typeQuantity = (detail: LineDetail, quantity: string): void =>
     setTypedQuantities({ ...typedQuantities, [keyText(detail._key)]: quantity });
 
-  /** Fetches the details as the server has them now. Undefined if that fails, after telling the user. */
+  /**
+   * Fetches the line's variants, serials or lots as the server has them now, or a plain line itself. Shows them
+   * nowhere. Undefined if that fails, after telling the user.
+   */
   async function fetchDetails(): Promise<LineDetail[] | undefined> {
     if (!isPlain)
       return fetchAllRows<LineDetail>(`${methodPrefix}_listele`, '_key_scf_sayimfisi_kalemi', lineKey);
@@ -147,7 +153,10 @@ export function StocktakeLineScreen({
     return lines?.map(row => ({ _key: row._key, miktar: row.sayimmiktari }));
   }
   const takeLatest = useTakeLatest();
-  /** Fetches and shows the details. Typed quantities stay. After a failure a button offers another try. */
+  /**
+   * Fetches the line's variants, serials or lots and shows them. Typed quantities stay. After a failure a button offers
+   * another try.
+   */
   function loadDetails(): Promise<void> {
     setLoadFailed(false);
     return takeLatest(fetchDetails(), rows => {
@@ -164,7 +173,10 @@ export function StocktakeLineScreen({
     ).then(rows => rows?.length && setUnits(rows.map(row => [row._key, row.birimkod])));
   }, []);
 
-  /** Asks whether to delete a variant, serial or lot, and deletes it on the server. Then shows the details anew. */
+  /**
+   * Asks the user whether to delete a variant, serial or lot, with its present quantity, and deletes it on the server.
+   * Then, also after a no, reads and shows what is left. Tells him the result.
+   */
   async function confirmAndDelete(detail: LineDetail): Promise<void> {
     const mayDelete = await confirmWithLines(appServices, DELETE_QUESTION, async () => {
       const now = findRowByKey(await fetchDetails(), detail._key);
@@ -175,7 +187,7 @@ export function StocktakeLineScreen({
   }
 
   const hasChanges = !sameKey(unitKey, line.birimKey) || Object.keys(typedQuantities).length > 0;
-  /** Asks whether to leave without saving, or while the server hasn't answered to a save. */
+  /** Asks the user whether to leave without saving, or while the server hasn't answered to a save. False: he stays. */
   async function confirmLeave(): Promise<boolean> {
     if (isSaving) return confirmDiscard(MAY_BE_SAVED);
     const text = 'Değişiklik sayıma işlenmedi. Çıkarsanız kaybolur.';
@@ -185,9 +197,9 @@ export function StocktakeLineScreen({
   const leave = useLeaveWithConfirmation(componentId, () => hasChanges, confirmLeave);
 
   /**
-   * Before a save looks whether colleagues have changed the quantities that it would replace, and asks the user whether
-   * to save all the same. Returns false if he doesn't want that, if the server can't be reached, or if something that
-   * he has changed was deleted.
+   * Before a save looks on the server whether colleagues have changed the quantities that it would replace. Returns
+   * true without a question if they haven't, else asks the user whether to save all the same. False if he doesn't want
+   * that, and after telling him if the server can't be reached or something that he has changed was deleted.
    */
   async function confirmReplacing(): Promise<boolean> {
     const now = await fetchDetails();
@@ -223,7 +235,10 @@ export function StocktakeLineScreen({
     return (await askUser({ type: 'Warning', title: 'Miktar Değişmiş', text, choices })) === 'Yine de Kaydet';
   }
 
-  /** Saves the changes on the server and closes the screen. It stays open if one of them fails. */
+  /**
+   * Saves the changes on the server, variants one by one, and closes the screen. If one fails, the screen stays open
+   * with those that aren't saved yet. Closes without a call if nothing was changed.
+   */
   async function save(): Promise<void> {
     if (!hasChanges) return navigation.pop(componentId);
     setSaving(true);

@@ -42,7 +42,10 @@ interface LoadedData {
   lastOptions: Omit<FinishOptions, 'ustislem'>;
 }
 
-/** Asks for the options with which to finish a stocktake. Calls `close` with them, without an argument if he leaves. */
+/**
+ * The dialog that asks the user how to finish a stocktake: at which price, and which slips. Calls `close` with his
+ * choices, without an argument if he leaves. Finishes nothing itself.
+ */
 function FinishDialog(p: {
   title: string;
   upperOperations: Choice[];
@@ -50,6 +53,7 @@ function FinishDialog(p: {
   close: (options?: FinishOptions) => void;
 }) {
   const [options, setOptions] = useState(p.initialOptions);
+  /** Draws a field in which the user selects one of these options. */
   const renderField = (name: keyof FinishOptions, label: string, choices: Choice[]) => (
     <NuvCombo
       label={label}
@@ -76,12 +80,13 @@ function FinishDialog(p: {
   );
 }
 
-/** Returns whether a stocktake isn't finished yet. */
+/** Returns whether a stocktake isn't finished yet, by its row: a colleague can have finished it since. */
 const isUnfinished = (row: StocktakeRow): boolean => sameKey(row.durum, 1);
 
 /**
- * Asks the user how to finish a stocktake. The server then writes slips for missing and surplus products, and nothing
- * more can be counted. Warns him before if this device has codes that aren't counted yet.
+ * The entry that finishes a stocktake. Asks the user how; the server then writes slips for missing and surplus
+ * products, and nothing more can be counted. Warns him before if this device has codes that aren't counted yet: he can
+ * finish it all the same. Tells him when it is finished.
  */
 const finishAction: ListAction<StocktakeRow, LoadedData> = {
   key: 'sayim_kapat',
@@ -131,7 +136,7 @@ const finishAction: ListAction<StocktakeRow, LoadedData> = {
   },
 };
 
-/** Shows the material slips that finishing a stocktake has written. */
+/** The entry that opens the list of material slips that finishing a stocktake has written. */
 const slipsAction = screenAction<StocktakeRow>(
   'Scf2700',
   'Malzeme Fişleri',
@@ -142,7 +147,10 @@ const slipsAction = screenAction<StocktakeRow>(
   { key: 'malzemeFisleri', right: 'scf.scf2700.00' },
 );
 
-/** Returns how many lines a stocktake has, for the question before it is deleted: "Sayılan satır: 12". */
+/**
+ * Asks the server how many lines a stocktake has, and returns that as a text for the question before it is deleted:
+ * "Sayılan satır: 12". Undefined if there are none, or the server doesn't answer.
+ */
 const describeLines = ({ _key }: StocktakeRow): Promise<string | undefined> =>
   describeRowCount('Sayılan satır', 'scf_sayimfisi_kalemi_listele', {
     filters: [{ field: '_key_scf_sayimfisi', operator: '=', value: _key }],

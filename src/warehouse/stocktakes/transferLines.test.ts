@@ -4,7 +4,8 @@ import { type LoadedStocktake, OpenStocktake } from './openStocktake';
 import { transferLines } from './transferLines';
 
 /**
- * Returns two stocktakes on a server that carries out a transfer so many times. Without `isAnswered` its answer is lost.
+ * Returns two stocktakes on a server that carries out a transfer so many times. Without `isAnswered` its answer is
+ * lost.
  */
 function createStocktakes({ times = 1, isAnswered = true } = {}) {
   const own = { tea: 1, salt: 0, rice: 0 };

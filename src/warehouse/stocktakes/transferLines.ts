@@ -7,9 +7,9 @@ import type { OpenStocktake } from './openStocktake';
 import type { ProductQuantities } from './stocktakeContents';
 
 /**
- * Returns whether a stocktake contains another one: at least half of the other's products, each with `times` its
- * quantity or more. Not all of them, as colleagues count on, and lines can have been corrected since a transfer. False
- * if the other one is empty.
+ * Returns whether a stocktake contains most of another one: at least half of the other's products, each with its
+ * quantity times `times` or more. Not all of them, as colleagues count on, and lines can have been corrected since a
+ * transfer. False if the other one is empty.
  */
 function containsMost(container: ProductQuantities, other: ProductQuantities, times = 1): boolean {
   const countedProducts = [...other].filter(([, quantity]) => quantity.gt(0));
@@ -19,7 +19,7 @@ function containsMost(container: ProductQuantities, other: ProductQuantities, ti
   return contained.length > 0 && contained.length * 2 >= countedProducts.length;
 }
 
-/** Returns by how much the quantity of each product has grown. */
+/** Returns by how much the quantity of each product in `after` has grown; all of it if it wasn't there before. */
 const growthOf = (before: ProductQuantities, after: ProductQuantities): ProductQuantities =>
   new Map(
     [...after].map(([productKey, quantity]) => [productKey, quantity.minus(before.get(productKey) ?? 0)]),
@@ -36,17 +36,18 @@ const TRANSFERRED = 'Yanıt gelmemişti, ama kalemleri aktarılmış.';
 
 /**
  * Adds the lines of another stocktake (`other`, its row in the list) to this one, on the server, and tells the user
- * what has come of it. Asks him before if that may be a mistake: another warehouse or upper operation, or most lines
- * are there already. Returns whether the lines were added; if the answer was lost, the quantities tell.
+ * what has come of it. The other one keeps its lines. Asks him before if that may be a mistake: another warehouse or
+ * upper operation, or most lines are there already. Returns whether the lines were added; if the answer was lost, the
+ * quantities tell, and false can also mean that nobody knows. The caller shows the lines anew.
  */
 export async function transferLines(
   stocktake: Pick<OpenStocktake, 'key' | 'record' | 'upperOperation' | 'contents'>,
   other: Pick<StocktakeRow, '_key' | 'fisno' | 'depoadi' | '_key_sis_depo' | '_key_sis_ust_islem_turu'>,
   app: Pick<AppServices, 'callServer' | 'askUser' | 'showMessage'>,
 ): Promise<boolean> {
-  /** Returns a text with the other stocktake's number before it. */
+  /** Returns a translated text with the other stocktake's number before it: "SY12: Sunucuya erişilemiyor!". */
   const withNumber = (text: string): string => `${other.fisno}: ${translate._(text)}`;
-  /** Asks the user whether to go on. `yes` is the text of that button. */
+  /** Asks the user whether to go on, and waits. `yes`: text of the button for that. False if he says no or leaves. */
   const confirm = async (title: string, text: string, yes: string): Promise<boolean> =>
     (await app.askUser(title, text, ['Vazgeç', yes], 'Warning')) === yes;
 
