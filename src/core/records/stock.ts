@@ -702,6 +702,24 @@ export type VariantFeatures = VariantKeys & {
   [Number in 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 as `aciklama${Number}`]?: string;
 };
 
+/** One value of a feature, such as the colour red. */
+export interface FeatureValue {
+  _key: Key;
+  /** Name. */
+  aciklama: string;
+}
+
+/** A variant of a product, in its `m_varyantlar`: the values of up to nine features, "" for those that it lacks. */
+export type ProductVariant = {
+  _key: Key;
+  /** How many of this variant are in a pack of mixed ones. */
+  asorti?: Decimal | number;
+} & {
+  [Number in 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 as `_key_scf_stokkart_ozellik${Number}`]?:
+    | Linked<FeatureValue>
+    | '';
+};
+
 /** A variant that a barcode stands for. */
 export type ScannedVariant = VariantFeatures & {
   /** Quantity that the barcode stands for. */

@@ -27,13 +27,14 @@ export const askForReturnedDetails = (
     },
   );
 
+/** The dialog of `askForReturnedDetails`. `close` gets undefined if the user gives up. */
 function ReturnedDetailsDialog(p: {
   name: string;
   details: Row[];
   most: Big;
   close: (back?: Row[]) => void;
 }) {
-  // Of one that is left its user only says that it is the one.
+  // If there is only one, the user just confirms it.
   const [typed, setTyped] = useState<Record<number, string | null>>(
     p.details.length === 1 ? { 0: p.most.toFixed() } : {},
   );

@@ -31,6 +31,7 @@ export type AskForReturnedDetails = (
   quantity: Big,
 ) => Promise<Row[] | undefined>;
 
+/** The fields of a line's five discounts, in percent. */
 const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'] as const;
 
 /**
@@ -91,7 +92,7 @@ function documentDiscountPercent(sold: AnyDocumentHeader): Big {
   let [all, left] = [net, new Big(100)];
   for (const { kalemturu, tutar } of items) {
     const sum = toBigOrZero(tutar).times(scale);
-    // Freight that was added before a discount has become cheaper with the goods.
+    // Costs that were added before a discount have become cheaper, too.
     if (kalemturu === 'INDR') left = left.minus(divideOrZero(left.times(sum), all));
     all = kalemturu === 'INDR' ? all.minus(sum) : all.plus(sum);
   }

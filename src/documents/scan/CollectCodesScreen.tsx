@@ -70,7 +70,7 @@ export function CollectCodesScreen({ componentId, title, hizliSay, parameters, .
     () => openerProps.rows ?? new Observable<CollectedCode[]>([]),
   );
   const rows = useObservable(collectedCodes);
-  // A range is the one thing collected.
+  // A range is the only entry of the list.
   const range: Row = rows[0] ?? EMPTY_RANGE;
   const [cameraOpen, setCameraOpen] = useState(false);
   const [placeholder, heading] = LABELS[mode];
@@ -249,7 +249,7 @@ function RangeFields({ ref, range, onChange }: RangeProps) {
   const last = useRef<TextHandle>(null);
   useImperativeHandle(ref, () => ({
     takeScanned: code => onChange({ ...range, [range.start ? 'end' : 'start']: code }),
-    // Nothing is left to finish: what stands in both fields is handed over.
+    // Both fields are handed over as they are.
     takeTyped: () => {},
   }));
   const flag = (name: string, label: string) => (

@@ -6,12 +6,12 @@ import { type Key, keyText } from '@/core/keys';
 import { navigation, useScreenModel } from '@/core/navigation';
 import { formatNumber } from '@/core/numbers';
 import { Observable, useObservable } from '@/core/observable';
+import type { FeatureValue, ProductVariant } from '@/core/records/stock';
 import { useTakeLatest } from '@/core/takeLatest';
 import { translate } from '@/core/translate';
 import { appServices } from '@/framework/appServices';
 import { HiddenCodeEntry } from '@/framework/barcode/HiddenCodeEntry';
 import { confirmDiscard } from '@/framework/form/formSteps';
-import type { Row } from '@/framework/session/editingSession';
 import { LoadFailure } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaveWithConfirmation } from '@/ui/dialogs/leaveScreen';
@@ -69,11 +69,14 @@ export function VariantGridScreen({
 
   function load() {
     setStage('loading');
-    return takeLatest(appServices.callServer('scf_stokkart_getir', { key: rowKey }), outcome => {
-      if (outcome.state !== 'done') return setStage('failed');
-      setGrid(createVariantGrid(outcome.reply.result?.m_varyantlar ?? []));
-      setStage('ready');
-    });
+    return takeLatest(
+      appServices.callServer<{ m_varyantlar?: ProductVariant[] }>('scf_stokkart_getir', { key: rowKey }),
+      outcome => {
+        if (outcome.state !== 'done') return setStage('failed');
+        setGrid(createVariantGrid(outcome.reply.result?.m_varyantlar ?? []));
+        setStage('ready');
+      },
+    );
   }
   useEffect(() => {
     void load();
@@ -101,7 +104,7 @@ export function VariantGridScreen({
 
   function renderCell(
     { row }: (typeof rows)[number],
-    { key, title, column }: { key: string; title: string; column?: Row },
+    { key, title, column }: { key: string; title: string; column?: FeatureValue },
     order: number,
   ) {
     if (!row || key === 'total') {

@@ -163,7 +163,7 @@ function serialQuery({ type, turu, productKey, warehouseKey }: TrackedLine): Num
     return findSubKind(type, turu)?.side === 'S'
       ? { filters: [serials, listFilter('sldurumu', '=', '+ İçeride'), ofProduct] }
       : { filters: [serials, listFilter('sldurumu', '=', '0 Yeni')] };
-  // Faulty goods may leave, too.
+  // Faulty goods can leave the warehouse, too.
   if (type === 'FAT' || type === 'IRS')
     return {
       filters: [serials, listFilter('sldurumu', 'IN', '+ İçeride, x Sorunlu'), ofProduct, inWarehouse],
@@ -177,7 +177,7 @@ function serialQuery({ type, turu, productKey, warehouseKey }: TrackedLine): Num
 function lotQuery({ type, turu, productKey }: TrackedLine): NumberQuery {
   if ((type === 'TEK' || type === 'SIP') && findSubKind(type, turu)?.side === 'A')
     return { filters: [listFilter('sldurumu', '=', '0 Yeni')] };
-  // Goods that come in can have a lot that belongs to no stock yet.
+  // Goods that come in can have a lot that belongs to no product yet.
   const bringsGoodsIn = type === 'MAL' ? ['2', '5', '6', '7'].includes(turu) : isIncoming(type, turu);
   return {
     filters: [

@@ -391,13 +391,13 @@ export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[])
     const answer = await context.app.callServer<BarcodeResult[]>(methods.barkodOku, args, { silent: true });
     const [found] = rowsOf(answer) ?? [];
     const productKey = keyText(found?.stokkart?._key);
-    // An assortment has several sizes.
+    // One barcode can stand for several variants, such as an assortment of sizes.
     const variants: Partial<ScannedVariant>[] = found?.varyantbilgi?.length ? found.varyantbilgi : [{}];
     const goodsIds = variants.map(size => goodsIdOf(productKey, size));
     const restored = await restoreOrderLines(context, goodsIds);
     if (restored) expected = expectedGoodsIn(context);
     const isThere = goodsIds.every(goods => expected.has(goods));
-    // Another size comes back without its sale, and "-1" takes out what was picked.
+    // On a return another variant is added without a sale, and "-1" removes what was picked.
     const isOther = isReturn && (!isThere || toBigOrZero(entry.miktar).lt(0));
     if (answer.state === 'unknown') result.failedCodes.push({ ...lookupFailure(answer), entry });
     else if (restored && restored.state !== 'done')
@@ -411,7 +411,7 @@ export async function checkBarcodes(context: DocumentContext, rows: ScanEntry[])
       for (const size of variants) {
         const goods = goodsIdOf(productKey, size);
         const { line, name } = expected.get(goods)!;
-        // Sizes are told in the main unit.
+        // Quantities of variants are in the main unit.
         const isSize = size.miktar !== undefined;
         const holds = isSize ? '1' : mainUnitsPerUnit(unit).toFixed();
         const isWeighed = !!weight && isFromOrder(line);
@@ -497,7 +497,7 @@ function divideAmongLines({ lines }: ExpectedGoods, arrived: Big): Big[] {
 function quantityToWrite(context: DocumentContext, goods: string, expected: ExpectedGoods): Big {
   const arrived = arrivedQuantity(context, goods, expected);
   const ordered = sumField(expected.lines, 'orderedQuantity');
-  // How much the order had for a stored line, nobody knows any more.
+  // For a stored document it isn't known how much was ordered.
   const isLimited =
     isNewOrCopy(context.setup) &&
     isFromOrder(expected.line) &&
@@ -598,7 +598,7 @@ export function warnOfDeliveryDifferences(context: DocumentContext): readonly Ru
   );
   const differences = [...expected].flatMap(([goods, expectedItem]) => {
     const arrived = arrivedQuantity(context, goods, expectedItem);
-    // Pieces are an endless fraction of their box.
+    // A piece can be an endless fraction of its box, such as a third.
     if (
       arrived.eq(expectedItem.quantity.round(6)) ||
       !(checks || (isReturn && arrived.gt(expectedItem.quantity)))

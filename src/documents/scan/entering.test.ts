@@ -1,5 +1,6 @@
 import type { SifType } from '@/core/documentKinds';
 import { Observable } from '@/core/observable';
+import type { FeatureValue, ProductVariant } from '@/core/records/stock';
 import type { Row } from '@/framework/session/editingSession';
 import { evaluate } from '../../../demo-server/evaluate.ts';
 import { selectedGifts } from '../lines/promotions';
@@ -20,7 +21,7 @@ const [S, M, L, red, blue] = [
   value(8, 'Kırmızı'),
   value(9, 'Mavi'),
 ];
-const variant = (_key: number, size: Row, colour: Row, asorti: number) => ({
+const variant = (_key: number, size: FeatureValue, colour: FeatureValue, asorti: number): ProductVariant => ({
   _key,
   asorti,
   _key_scf_stokkart_ozellik1: size,

@@ -3,6 +3,7 @@ import { methods } from '@/core/methods';
 import { formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import type { AnyDocumentLine } from '@/core/records/documents';
+import type { Product } from '@/core/records/stock';
 import { translate } from '@/core/translate';
 import { collectTexts, resultOf } from '@/core/webservice';
 import type { DocumentContext, PendingVariants } from '@/documents/documentContext';
@@ -76,7 +77,11 @@ const addLinesOnce = (context: DocumentContext, lines: Row[], before?: Map<LineI
  * Returns whether a product may be added: true unless it is passive and sold. Then the company's parameter decides:
  * allowed, asked, or refused after telling the user.
  */
-async function confirmPassiveProduct(setup: DocumentSetup, app: AppServices, product: Row): Promise<boolean> {
+async function confirmPassiveProduct(
+  setup: DocumentSetup,
+  app: AppServices,
+  product: { durum?: string },
+): Promise<boolean> {
   if (product.durum !== 'P' || !isSale(setup)) return true;
   const rule = setup.parameter('scf.sif.pasifurun');
   if (rule === '3') {
@@ -128,7 +133,7 @@ async function questionsAfterAdding(
   const added = [...session.linesById()].filter(([id]) => !before.has(id));
   const questionsByLine = added.map(async ([, line]) => {
     const { _key, aciklama } = productOrServiceOf(line);
-    const outcome = await app.callServer<Row>(
+    const outcome = await app.callServer<Product>(
       'scf_stokkart_getir',
       { key: _key },
       { silent: true, ms: 5000 },
@@ -271,7 +276,7 @@ async function enterQuantitiesByWarehouse(
       parameters: {
         dataScreen: { _key, stokkartkodu, aciklama, _key_secilibirim: unitKey, birimler: units },
       },
-      // Refused quantities come back to be mended.
+      // Refused quantities are shown again, to be corrected.
       widgetData: refusedRows.map(row => ({ ...row, _key: row._key_sis_depo, birimList: units })),
     });
     refusedRows = [];

@@ -1,34 +1,38 @@
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { Big, toBig, toBigOrZero } from '@/core/numbers';
+import type { FeatureValue, ProductVariant } from '@/core/records/stock';
 import type { Row } from '@/framework/session/editingSession';
 
 /** Numbers of the features that aren't columns. */
-const OTHER_FEATURES = [2, 3, 4, 5, 6, 7, 8, 9];
+const OTHER_FEATURES = [2, 3, 4, 5, 6, 7, 8, 9] as const;
 /**
  * Returns a variant's value for its n-th feature, such as the size "M". Undefined if the product has no such feature.
  */
-const featureValueOf = (variant: Row, n: number): Row | undefined => {
+const featureValueOf = (
+  variant: ProductVariant,
+  n: 1 | (typeof OTHER_FEATURES)[number],
+): FeatureValue | undefined => {
   const value = variant[`_key_scf_stokkart_ozellik${n}`];
-  return value && typeof value === 'object' && keyText(value._key) ? value : undefined;
+  return value && typeof value === 'object' && keyText(value._key) ? (value as FeatureValue) : undefined;
 };
 
 /** A row of the grid: one combination of the features that aren't columns. */
 export interface GridRow {
   /** Keys of its values. Names alone can be the same. */
   id: string;
-  values: Row[];
+  values: FeatureValue[];
 }
 /** A product's variants as a table, such as sizes against colours. */
 export interface VariantGrid {
   /** Values of the first feature. */
-  columns: Row[];
+  columns: FeatureValue[];
   rows: GridRow[];
-  variants: Row[];
+  variants: ProductVariant[];
 }
 
 /** Returns each value once, without empty ones. */
-const distinctValues = (values: (Row | undefined)[]): Row[] => {
-  const found: Row[] = [];
+const distinctValues = (values: (FeatureValue | undefined)[]): FeatureValue[] => {
+  const found: FeatureValue[] = [];
   for (const value of values)
     if (value && !found.some(one => sameKey(one._key, value._key))) found.push(value);
   return found;
@@ -37,7 +41,7 @@ const distinctValues = (values: (Row | undefined)[]): Row[] => {
 /**
  * Arranges variants in a grid: a column for each value of the first feature, a row for each combination of the others.
  */
-export function createVariantGrid(variants: Row[]): VariantGrid {
+export function createVariantGrid(variants: ProductVariant[]): VariantGrid {
   const columns = distinctValues(variants.map(variant => featureValueOf(variant, 1)));
   const rows = new Map<string, GridRow>();
   for (const variant of variants) {
@@ -49,19 +53,22 @@ export function createVariantGrid(variants: Row[]): VariantGrid {
 }
 
 /** Returns the keys of all features in this cell. */
-const variantIdAt = (row: GridRow, column: Row) => [keyText(column._key), row.id].filter(Boolean).join('-');
+const variantIdAt = (row: GridRow, column: FeatureValue) =>
+  [keyText(column._key), row.id].filter(Boolean).join('-');
 
 /** Finds the variant of a cell. Undefined if the product doesn't come in this combination. */
-const variantAt = ({ variants }: VariantGrid, row: GridRow, column: Row): Row | undefined =>
+const variantAt = ({ variants }: VariantGrid, row: GridRow, column: FeatureValue): Row | undefined =>
   variants.find(variant => {
-    const keys = [1, ...OTHER_FEATURES].map(n => keyText(featureValueOf(variant, n)?._key)).filter(Boolean);
+    const keys = ([1, ...OTHER_FEATURES] as const)
+      .map(n => keyText(featureValueOf(variant, n)?._key))
+      .filter(Boolean);
     return keys.join('-') === variantIdAt(row, column);
   });
 
 /** Entered quantities, by `cellId`. Stored in drafts. */
 export type CellQuantities = Record<string, string>;
 /** Returns the id of a cell. */
-export const cellId = (row: GridRow, column: Row) => `${row.id}|${keyText(column._key)}`;
+export const cellId = (row: GridRow, column: FeatureValue) => `${row.id}|${keyText(column._key)}`;
 
 /**
  * Returns the quantities after the user has entered a number of packs for a row: each variant gets its share of a pack,
@@ -83,7 +90,7 @@ export function withPacksInRow(
 }
 
 /** Returns the sum of these rows and columns; "" for 0. */
-export const sumOfCells = (cells: CellQuantities, rows: GridRow[], columns: Row[]): string => {
+export const sumOfCells = (cells: CellQuantities, rows: GridRow[], columns: FeatureValue[]): string => {
   const sum = rows
     .flatMap(row => columns.map(column => toBigOrZero(cells[cellId(row, column)])))
     .reduce((all, one) => all.plus(one), new Big(0));
