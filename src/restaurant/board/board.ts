@@ -80,7 +80,10 @@ export class Board {
     void preloadParts(restaurantData);
   }
 
-  /** Fetches the open orders of the hall that is shown. False without an answer. `emptied`: see `withOrders`. */
+  /**
+   * Fetches the open orders of the hall that is shown. False if the server doesn't answer or refuses. `emptied`: see
+   * `withOrders`.
+   */
   refresh(how: { silent?: boolean; emptied?: Key } = {}): Promise<boolean> {
     return this.fetchHall(this.shownHall._key, how);
   }
@@ -113,14 +116,18 @@ export class Board {
     return tables.find(table => sameKey(table._key, _key))!;
   }
 
-  /** Fetches the orders of a table's hall, and returns the table as it is now. Undefined without an answer. */
+  /**
+   * Fetches the orders of a table's hall, and returns the table as it is now. Undefined if the server doesn't answer or
+   * refuses.
+   */
   async fetchTable(table: Table): Promise<Table | undefined> {
     return (await this.fetchHall(table._key_rst_salon, {})) ? this.findTable(table) : undefined;
   }
 
   /**
    * Fetches the open orders of a hall and shows them, unless a later call was answered first. Then also checks in the
-   * background what has become of unanswered orders and payments. False without an answer.
+   * background what has become of unanswered orders and payments. False if the server doesn't answer or refuses; what
+   * is shown stays.
    */
   private async fetchHall(
     _key: Key,
@@ -152,8 +159,9 @@ export class Board {
   }
 
   /**
-   * Logs a waiter in by his code, and returns undefined. Returns "" after telling him that the code is unknown: then no
-   * waiter is logged in. Without an answer it returns "", too.
+   * Logs a waiter in by his code, and opens the board. Returns what the code field shows next: "" if the code is
+   * unknown, which he is told and which logs the last waiter out, or if the server doesn't answer. Undefined after a
+   * success.
    */
   async enterWaiterCode(code: string): Promise<string | undefined> {
     if (!(await ensurePart(this.restaurantData, 'waiters'))) return '';

@@ -126,7 +126,7 @@ export function onTablePressed(board: Board, table: Table): void {
 export async function confirmAndCancelTable(board: Board, seen: Table, reason?: string): Promise<void> {
   const [table] = await board.fetchUnchangedTables(seen);
   if (!table) return;
-  // Nobody looks at a cancelled bill any more: what its guests have paid would just stay in the till.
+  // Nobody looks at a cancelled bill any more, so what its guests have paid in advance would be forgotten.
   const paid = advanceAmount(table.order!);
   const facts = [
     confirmationLineOf(board, table),

@@ -185,7 +185,10 @@ export class Deliveries {
     return false;
   }
 
-  /** Assigns an order to this courier, after telling its platform. False if either failed; he was told. */
+  /**
+   * Tells the platform, then assigns the order to this courier. False if another courier was faster, or if either call
+   * failed; he was told.
+   */
   takeOver(order: RestaurantOrderRow): Promise<boolean> {
     return this.changeAndRefresh(async () => {
       if (!(await this.ensureWaiting([order]))) return false;
@@ -255,7 +258,7 @@ export class Deliveries {
       Promise.all([this.ensureRestaurantData(), this.fetchOrder(order)]),
     );
     if (!read) return;
-    // A courier who has opened another screen meanwhile isn't taken to the till.
+    // A courier who has opened another screen meanwhile isn't taken to the payment.
     if (navigation.currentComponentId() !== here) return;
     const [restaurantData, detail] = read;
     if (!restaurantData || !detail || !(await ensurePart(restaurantData, 'payment')))
@@ -280,9 +283,9 @@ export class Deliveries {
 
   /**
    * Cancels an order, without asking, and tells its platform. Returns whether it is cancelled. `onlyHere`: the platform
-   * isn't told.
+   * isn't told. `reason`: "" for none.
    */
-  cancelOrder(order: RestaurantOrderRow, { reason = '', local: onlyHere = false } = {}): Promise<boolean> {
+  cancelOrder(order: RestaurantOrderRow, { reason = '', onlyHere = false } = {}): Promise<boolean> {
     return this.changeAndRefresh(async () => {
       const { _key, fisno, siparisturu } = order;
       const params = {

@@ -32,7 +32,7 @@ async function askAndCancelAtGetir(deliveries: Deliveries, order: RestaurantOrde
   if (reasons === 'none') {
     const choices = ['Tamam', 'Kapat'] as const;
     const answer = await askUser({ type: 'Warning', title: 'Uyarı', text: 'rst00343', choices });
-    if (answer === 'Tamam') await deliveries.cancelOrder(order, { local: true });
+    if (answer === 'Tamam') await deliveries.cancelOrder(order, { onlyHere: true });
     return;
   }
   const id = await pickOption({

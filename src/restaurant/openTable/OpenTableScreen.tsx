@@ -37,12 +37,13 @@ import { TableLines } from './TableLines';
 import {
   askAndDiscountByRate,
   askAndDiscountToAmount,
-  bill,
   callNextCourse,
+  cancelPrintedBill,
   movePickedToPerson,
   movePickedToTable,
   openOrderScreen,
   openPaymentScreen,
+  printBill,
 } from './tableActions';
 import { UnsentDishes } from './UnsentDishes';
 
@@ -229,7 +230,7 @@ function offeredSteps(
     ['MENÜ', hasRestaurantRight('01'), () => openOrderScreen(open, componentId)],
     ['Tahsilat', hasRestaurantRight('07') && !isUnpayable, () => openPaymentScreen(open), 'bill'],
     ['Tahsilat', hasRestaurantRight('14') && isUnpayable, () => confirmAndCloseUnpayable(open), 'bill'],
-    ['Hesap', hasRestaurantRight('05') && !isUnpayable, () => bill(open, true), 'bill', true],
+    ['Hesap', hasRestaurantRight('05') && !isUnpayable, () => printBill(open), 'bill', true],
     ['Hesabı Böl', !isUnpayable, () => open.pickedLines.set([])],
     [
       'Direkt Tahsilat',
@@ -246,7 +247,7 @@ function offeredSteps(
     ['Masa Bilgi', hasRestaurantRight('19'), () => openInfoScreen(restaurantData, table), 'order'],
     ['İndirim %', hasRestaurantRight('09') && !isUnpayable, () => askAndDiscountByRate(open), 'order'],
     ['İndirim T.', hasRestaurantRight('09') && !isUnpayable, () => askAndDiscountToAmount(open), 'order'],
-    ['Hesap İptal', hasRestaurantRight('06') && !isUnpayable, () => bill(open, false), 'order', true],
+    ['Hesap İptal', hasRestaurantRight('06') && !isUnpayable, () => cancelPrintedBill(open), 'order', true],
     [
       `${translate._('Marş')} (${course ?? '-'})`,
       restaurantData.parameters.hasCourses,

@@ -31,7 +31,7 @@ export function amountInLineCurrency(line: TableOrderLine): string {
 }
 
 interface LineReturn {
-  /** In this house lines are deleted whole, without a quantity or a reason. */
+  /** In this company lines are deleted whole, without a quantity or a reason. */
   deletes: boolean;
   quantity: string;
   reason: string;
@@ -40,7 +40,10 @@ interface LineReturn {
   printerClient: Key;
 }
 
-/** Returns the arguments with which the server takes a line off a table. They depend on the kind of line. */
+/**
+ * Returns the arguments with which the server takes a line off a table. `quantity`: how much of a dish, as a positive
+ * number; other kinds of lines go as a whole, without a reason.
+ */
 export function returnArguments(
   line: TableOrderLine,
   { deletes, quantity, reason, ...print }: LineReturn,
@@ -56,8 +59,8 @@ export function returnArguments(
 }
 
 /**
- * Returns the discount in percent that leaves this amount to pay, in place of the present one. Undefined if there is
- * nothing to discount, or if more would be left than there is.
+ * Returns the discount in percent, up to 10 decimals, that leaves this amount to pay, in place of the present one.
+ * Undefined if there is nothing to discount, or if more would be left than there is.
  */
 export function discountRateToLeave(rest: string, lines: readonly TableOrderLine[]): number | undefined {
   const all = lines.filter(line => line.kalemturu !== 'İ');

@@ -5,7 +5,7 @@ import { tableLine, testHall, testRestaurantData, testTable } from '@/restaurant
 import type { Row } from '@/restaurant/shared/types';
 import * as dialogs from '@/ui/dialogs/dialogs';
 import { OpenTable } from './openTable';
-import { bill, callNextCourse, movePickedToPerson, movePickedToTable } from './tableActions';
+import { callNextCourse, movePickedToPerson, movePickedToTable, printBill } from './tableActions';
 
 test('a bill and a course are printed where this device prints', async () => {
   const done = (result: unknown): CallOutcome => ({ state: 'done', reply: { code: 200, result } });
@@ -18,7 +18,7 @@ test('a bill and a course are printed where this device prints', async () => {
   const opening = { restaurantData, hall: testHall, table: testTable(order), title: '', halls: [] };
   const open = new OpenTable(opening, app, jest.fn());
   await open.reload();
-  await bill(open, true);
+  await printBill(open);
   await callNextCourse(open);
   const orders = app.calls.flatMap(({ args }) => (args.params._key === 77 ? [args.params] : []));
   const print = { fromMobile: true, printFromMobile: true, printerClient: 8 };

@@ -136,8 +136,8 @@ export async function askAndReturnLine(open: OpenTable, line: TableOrderLine): P
 }
 
 /**
- * Asks for another price or discount of a line, and sends it. Refuses lines whose bill was printed. Asks again if the
- * price is 0.
+ * Asks for another price or discount of a line, and sends it. Has a price of 0 confirmed. Refuses lines whose bill was
+ * printed, and tells the waiter. Does nothing for a quantity of 0.
  */
 export async function askAndChangePrice(open: OpenTable, line: TableOrderLine): Promise<void> {
   if (isYes(line.hesapalindi)) return open.app.showMessage('rst00056', 'Warning');
@@ -193,18 +193,25 @@ export async function askAndDiscountToAmount(open: OpenTable): Promise<void> {
   else if (rate > 0) await open.sendDiscount(lines, rate);
 }
 
-export async function bill(open: OpenTable, isTaken: boolean): Promise<void> {
-  const { screenParams, order, person, app } = open;
+/** Returns a translated text with the names of hall and table in place of its two "%s". */
+function withTableName(text: string, { screenParams }: OpenTable): string {
   const names = [screenParams.hall.salonadi, screenParams.table.masano];
-  const said = translate._(isTaken ? 'rst00043' : 'rst00044').replace(/%s/g, () => names.shift() ?? '');
-  const { printBill, cancelPrintedBill } = restaurantCalls(app);
-  await open.sendChange(
-    () =>
-      isTaken
-        ? printBill(order._key, person.get(), printArguments(open.restaurantData))
-        : cancelPrintedBill(order._key, person.get()),
-    said,
-  );
+  return translate._(text).replace(/%s/g, () => names.shift() ?? '');
+}
+
+/** Prints the bill that is shown, of all persons if none is chosen, and tells the waiter the outcome. */
+export async function printBill(open: OpenTable): Promise<void> {
+  const { order, person, app, restaurantData } = open;
+  const print = () =>
+    restaurantCalls(app).printBill(order._key, person.get(), printArguments(restaurantData));
+  await open.sendChange(print, withTableName('rst00043', open));
+}
+
+/** Cancels the printed bill that is shown, so that its guests can order again, and tells the waiter the outcome. */
+export async function cancelPrintedBill(open: OpenTable): Promise<void> {
+  const { order, person, app } = open;
+  const cancel = () => restaurantCalls(app).cancelPrintedBill(order._key, person.get());
+  await open.sendChange(cancel, withTableName('rst00044', open));
 }
 
 /** Calls the kitchen for the next course. Does nothing if there is none. */
@@ -302,9 +309,9 @@ export async function movePickedToTable(open: OpenTable): Promise<void> {
 }
 
 /**
- * Opens the screen where the bill that is shown is paid. `advance`: takes money in advance and closes nothing.
- * `atOnce`: the first tap on a payment method pays all. Does nothing if the bill can't be fetched, or the waiter has
- * gone to another screen meanwhile.
+ * Opens the screen where the bill that is shown is paid, and waits until it is closed. `advance`: takes money in
+ * advance, and the bill stays open. `atOnce`: the first tap on a payment method pays all. Doesn't open if the bill
+ * can't be fetched, or if the waiter has gone to another screen meanwhile.
  */
 export async function openPaymentScreen(
   open: OpenTable,

@@ -76,7 +76,7 @@ export function OrderScreen({ componentId, title, closes, ...place }: Props) {
   const isWide = useWindowDimensions().width > 700;
 
   const leave = useLeaveScreen(async () => {
-    // He has been to the till: whoever comes next has an account of his own.
+    // This guest was about to pay: whoever comes next has an account of his own.
     const isOut = place.kind === 'counter' && (order.state.get() !== 'typing' || !!problem);
     // An earlier guest's money may still have to be taken.
     const unpaid =
@@ -89,7 +89,7 @@ export function OrderScreen({ componentId, title, closes, ...place }: Props) {
   useUnsavedCheck(() => hasUnsentDishes(order));
   usePolling(() => order.checkSentOrder(), LOOK_MS, state === 'unknown');
   usePolling(() => order.followTable(), FOLLOW_MS, place.kind === 'table' && state === 'typing');
-  // Also when the till was left while the money was on its way.
+  // Also if the payment screen was left while the payment was being sent.
   const onSold = useEffectEvent(() => {
     field.current?.startNextSearch();
     if (parameters.asksForInfoFirst) navigation.closeWithAnswer(componentId, true);

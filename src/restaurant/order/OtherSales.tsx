@@ -23,7 +23,7 @@ const STATE_TEXTS: Record<OrderState, string> = {
   unknown: 'Ulaştı mı?',
 };
 
-/** Earlier guests at the counter whose money isn't booked yet. A tap brings one of them back to the till. */
+/** Shows the sales of earlier guests at the counter whose payment isn't stored yet. A tap opens one again. */
 export function OtherSales({ shown, onOpen }: Props) {
   const [guests] = useState(() => userOrders().counterSales);
   return useObservable(guests)

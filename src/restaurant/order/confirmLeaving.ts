@@ -20,7 +20,8 @@ export async function confirmLeaving(order: PendingOrder): Promise<boolean> {
 
 /**
  * Asks whether dishes that aren't in the kitchen are sent first, because they would be missing on the bill. Waits while
- * the order is being sent. True if the bill can be printed or paid now; true without asking if there are none.
+ * the order is being sent. True if there are none, if they were sent, or if the waiter wants the bill without them.
+ * False if he leaves, or if sending fails.
  */
 export async function confirmCompleteBill(order: PendingOrder): Promise<boolean> {
   await order.state.until(state => state !== 'sending');

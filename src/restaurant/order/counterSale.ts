@@ -83,8 +83,8 @@ export class CounterSale extends PendingOrder {
 
   /**
    * Returns a sale over the counter, ready to be paid. Finds out before what has become of an earlier payment without
-   * an answer. Undefined if that isn't known, if the sale is being paid already, or if nothing can be sold; the waiter
-   * was told.
+   * an answer, and may ask the waiter. Undefined if that isn't known or nothing can be sold, after telling him; also,
+   * without a word, while the sale is being paid.
    */
   async prepareSale(): Promise<SaleToPay | undefined> {
     await this.restored;
@@ -94,13 +94,13 @@ export class CounterSale extends PendingOrder {
     if (this.state.get() === 'sending') return undefined;
     if (this.sentOrder) {
       const { sentOrder } = this;
-      const fate = await this.sendOrFind(async () => undefined, true);
+      const sendResult = await this.sendOrFind(async () => undefined);
       if (this.sentOrder !== sentOrder) return this.prepareSale();
-      if (fate.state === 'unknown')
+      if (sendResult.state === 'unknown')
         return this.reportProblem('Önceki tahsilatın kaydedilip kaydedilmediği bilinmiyor.');
       this.state.set('typing');
-      if (fate.state === 'stored') {
-        await this.finishFound(fate);
+      if (sendResult.state === 'stored') {
+        await this.finishFound(sendResult);
         // If the company asks for the guest's account first, the lines that were added since belong to the next guest:
         // don't charge them to the last one's account.
         if (!this.lines.get().length || this.place.restaurantData.parameters.asksForInfoFirst)
@@ -135,7 +135,10 @@ export class CounterSale extends PendingOrder {
     );
   }
 
-  /** Called when a sale without an answer was found on the server: tells the waiter and begins the next sale. */
+  /**
+   * Called when a payment without an answer was found on the server: removes what was sold, tells the waiter, and
+   * `storedSales` grows.
+   */
   protected override async finishFound({ reply }: StoredResult): Promise<void> {
     this.noteSaleStored(reply.key);
     this.showMessage('Önceki satış kaydedilmiş.', 'Success');

@@ -82,7 +82,10 @@ function defaultPrice({ restaurantData: { parameters }, hall, kind }: OrderPlace
   return ofHall ?? (usual && usual !== 'yok' ? usual : 'fiyat1');
 }
 
-/** Returns what is chosen when an order begins. */
+/**
+ * Returns what is chosen when an order begins: the waiter who works with the device, the place's price, person "1" and
+ * the table's number of guests.
+ */
 export function initialChoices(place: OrderPlace): Choices {
   const { restaurantData, kind, table, info } = place;
   const guests = String(info?.kisisayisi || table?.order?.kisisayisi || '');
@@ -225,7 +228,7 @@ export abstract class OrderEntry {
   addDish = (dish: Dish, many?: string): Promise<OrderLine | undefined> =>
     this.trackPrice(this.createLine(dish, many));
 
-  /** Does the work of `addDish`. */
+  /** Creates and adds the line for `addDish`, which has others wait for its price. */
   private async createLine(dish: Dish, many?: string): Promise<OrderLine | undefined> {
     await this.restored;
     const { restaurantData, hall, table } = this.place;
@@ -275,7 +278,7 @@ export abstract class OrderEntry {
 
   /**
    * Adds one more of a dish that the table has, for the same person and with the same notes. Raises the quantity if
-   * such a line was added already. `notlar`: its notes in words.
+   * such a line was added already. Call it only if `canRepeat` is true. `notlar`: the notes in words.
    */
   async orderAgain(line: TableOrderLine, notlar: string): Promise<void> {
     const many = quantityOfOne(line.miktar);

@@ -236,7 +236,7 @@ export class OrderRequests {
       !isAnsweredOrder(this.app, row._key);
     const moved = later.filter(isMoved);
     if (!isEmptied && !wentAlong.length && !moved.length) return found;
-    // The table was moved, or joined with another one: its lines are there now, so look in the whole house.
+    // The table was moved, or joined with another one: its lines are there now, so look at all tables.
     const unpaidLines = await fetchAllUnpaidLines(this.app, BACKGROUND_OPTIONS);
     if (!unpaidLines) return undefined;
     const to = unpaidLines
@@ -247,7 +247,7 @@ export class OrderRequests {
       line => isEmptied || orders.some(key => sameKey(key, line._key_rst_siparis)),
     );
     const joined = findArrived(this.app, order, elsewhere, true);
-    // What was paid after two tables were joined stands in no list of the house: then only the waiter can tell.
+    // What was paid after two tables were joined is in no list: then only the waiter can tell.
     return isEmptied ? { candidates: [], ...joined } : joined;
   }
 
@@ -261,8 +261,8 @@ export class OrderRequests {
 
   /**
    * After the first order of a new table: stores whom the table is charged to, and charges its cover. Returns what
-   * failed: "masa bilgisi ve küver", "" for nothing. `count`: lines of this order. If the table has others too, only
-   * the user who has begun the order does this.
+   * failed, "masa bilgisi ve küver", or "". `count`: lines of this order. If the table has others too, only the user
+   * who has begun the order does this.
    */
   async saveInfoAndCover(order: Key, count: number, { guests, waiter }: Choices): Promise<string> {
     const { info, cover, table, kind } = this.place();

@@ -305,13 +305,10 @@ export class PendingOrder extends OrderEntry {
   }
 
   /**
-   * Sends the request that `prepare` returns, after noting it on the device. Looks before for an earlier one without an
-   * answer: if that has arrived, nothing is sent. `mayAskUser`: whether the waiter is asked if the search can't tell.
+   * Sends the request that `prepare` returns, once, after noting it on the device. Looks before for an earlier one
+   * without an answer: if that has arrived, nothing is sent. Asks the waiter if the search can't tell.
    */
-  protected sendOrFind(
-    prepare: () => Promise<Omit<SentOrder, 'at'> | undefined>,
-    mayAskUser: boolean,
-  ): Promise<SendResult> {
+  protected sendOrFind(prepare: () => Promise<Omit<SentOrder, 'at'> | undefined>): Promise<SendResult> {
     const earlierTry = this.sentOrder;
     let isRefused = false;
     return sendOnce<SentOrder>({
@@ -329,8 +326,7 @@ export class PendingOrder extends OrderEntry {
       // one is.
       find: async (sent, isStored) =>
         isRefused && !earlierTry ? { matches: [] } : this.findSent(sent, isStored),
-      askWhichRecord: async like =>
-        mayAskUser ? this.questions.askWhichRecord(like, `${this.placeName}: `) : undefined,
+      askWhichRecord: like => this.questions.askWhichRecord(like, `${this.placeName}: `),
       onDuplicates: this.warnOfDuplicates,
     });
   }
@@ -437,26 +433,26 @@ export class PendingOrder extends OrderEntry {
         await this.runningCheck;
         if (!this.lines.get().length) return true;
       }
-      let fate = await this.sendOrFind(() => this.prepareRequest(), true);
-      if (fate.state === 'stored' && fate.isEarlierTry) {
-        await this.finishSending(fate, 'Önceki gönderim mutfağa ulaşmış.');
+      let sendResult = await this.sendOrFind(() => this.prepareRequest());
+      if (sendResult.state === 'stored' && sendResult.isEarlierTry) {
+        await this.finishSending(sendResult, 'Önceki gönderim mutfağa ulaşmış.');
         // An earlier try has arrived. Now send what was added since.
         if (!this.lines.get().length) return true;
-        fate = await this.sendOrFind(() => this.prepareRequest(), true);
+        sendResult = await this.sendOrFind(() => this.prepareRequest());
       }
-      if (fate.state === 'stored') {
-        await this.finishSending(fate, fate.reply.msg || 'Sipariş mutfağa iletildi.');
+      if (sendResult.state === 'stored') {
+        await this.finishSending(sendResult, sendResult.reply.msg || 'Sipariş mutfağa iletildi.');
         return !this.lines.get().length;
       }
-      if (fate.state === 'unknown') end = 'unknown';
-      if (fate.state === 'refused') {
-        this.reportProblem(fate.reasons.join('\n'));
+      if (sendResult.state === 'unknown') end = 'unknown';
+      if (sendResult.state === 'refused') {
+        this.reportProblem(sendResult.reasons.join('\n'));
         // It may have been refused because the guest's bill was taken meanwhile. After reading the table, the next
         // try can take the bill back.
         await this.refreshTable();
       }
-      if (fate.state === 'unsent') this.reportProblem(UNSENT);
-      if (fate.state === 'unknown') this.reportProblem(UNKNOWN);
+      if (sendResult.state === 'unsent') this.reportProblem(UNSENT);
+      if (sendResult.state === 'unknown') this.reportProblem(UNKNOWN);
       return false;
     } catch (error) {
       if (before === 'unknown') end = 'unknown';
@@ -478,18 +474,22 @@ export class PendingOrder extends OrderEntry {
     return this.runningCheck;
   }
 
+  /**
+   * Looks whether a request without an answer has arrived. If so, removes its lines; if not, they can be sent again.
+   * Tells the waiter either way.
+   */
   private async checkSentOrderOnce(): Promise<void> {
     await this.restored;
     await this.checkForDuplicates();
     if (this.state.get() !== 'unknown') return;
     const { sentOrder } = this;
     const by = { find: (one: SentOrder) => this.findSent(one), onDuplicates: this.warnOfDuplicates };
-    const fate = sentOrder && (await fetchRequestState(sentOrder, by));
+    const sendResult = sentOrder && (await fetchRequestState(sentOrder, by));
     // `sale` has found out in the meantime, and may be selling the next lines.
-    if (!fate || fate.state === 'unknown' || this.sentOrder !== sentOrder) return;
+    if (!sendResult || sendResult.state === 'unknown' || this.sentOrder !== sentOrder) return;
     // If the waiter has tapped to send it meanwhile, `send` is waiting for this and sets the state itself.
     if (this.state.get() === 'unknown') this.state.set('typing');
-    if (fate.state === 'stored') await this.finishFound(fate);
+    if (sendResult.state === 'stored') await this.finishFound(sendResult);
     else {
       this.isFromEarlierVisit = true;
       this.reportProblem(this.texts.missing);
@@ -497,7 +497,10 @@ export class PendingOrder extends OrderEntry {
     }
   }
 
-  /** Empties all that belongs to the request that the server has stored, and not to what is ordered next. */
+  /**
+   * Empties all that belongs to the stored request alone: the request, its problem, and the account that nobody pays
+   * for. Choices for the next dishes stay.
+   */
   private endRequest(): void {
     this.sentOrder = undefined;
     this.isFromEarlierVisit = false;
@@ -568,7 +571,7 @@ export class PendingOrder extends OrderEntry {
     return undefined;
   }
 
-  /** Stores the order on the device. Deletes the draft if there is nothing left to send or check. */
+  /** Stores the order on the device, and deletes the draft if there are no lines and nothing is left to check. */
   protected saveDraft(): Promise<void> {
     const lines = this.lines.get();
     const { info, cover } = this.place;

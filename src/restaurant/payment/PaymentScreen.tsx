@@ -29,7 +29,8 @@ import { isMethodOffered, methodColor, type PaymentMethod, remainingIn } from '.
 import type { BillPayment, PaymentParams, PaymentQuestions } from './billPayment';
 import { userPayments } from './paymentStore';
 
-const pick = (screenName: string, lookupCode: string) => () =>
+/** Returns a function that has the user pick a record in a list. It returns undefined if he leaves. */
+const createPicker = (screenName: string, lookupCode: string) => () =>
   navigation.openScreen<Row>(screenName, {
     screenName,
     isLookup: true,
@@ -41,8 +42,8 @@ const pick = (screenName: string, lookupCode: string) => () =>
 const asked: PaymentQuestions = {
   askForAmount: (method, value, limit) =>
     askForNumberOnKeypad({ text: method.aciklama, value, limit, ...MONEY_RULES }),
-  pickAccount: pick('Scf1100', 'unvan'),
-  pickGuestCard: pick('Ote1060', 'kartno'),
+  pickAccount: createPicker('Scf1100', 'unvan'),
+  pickGuestCard: createPicker('Ote1060', 'kartno'),
   askWhichRecord,
 };
 
@@ -85,7 +86,7 @@ export function PaymentScreen({ componentId, title = 'Tahsilat', ...screenParams
   });
   useUnsavedCheck(() => collection.hasEnteredPayments);
   usePolling(() => collection.refreshBill(), FOLLOW_MS, !!screenParams.order);
-  // The till closes once the bill is paid, also if the money was sent at an earlier visit.
+  // The screen closes once the bill is paid, also if the payment was sent at an earlier visit.
   useEffect(() => {
     const close = () => setTimeout(() => navigation.closeWithAnswer(componentId, true));
     if (collection.isPaid.get()) close();

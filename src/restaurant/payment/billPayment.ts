@@ -268,8 +268,8 @@ export class BillPayment {
   }
 
   /**
-   * Does the work of `load`. An account's own discount is applied, unless payments were entered before; then the waiter
-   * is told.
+   * Fetches whom the bill is charged to, and whether a terminal can be used. An account's own discount is applied,
+   * unless payments were entered before; then the waiter is told. False without an answer about the account.
    */
   private async fetchPayers(): Promise<boolean> {
     if (!this.pendingPayment.get()) this.pendingPayment.set(await this.storage.load());
@@ -327,8 +327,8 @@ export class BillPayment {
   }
 
   /**
-   * Charges the bill to an account, and applies its own discount. Clears the payments that were entered if accounts get
-   * discounts here, or if the account is removed.
+   * Charges the bill to an account, undefined for none. If accounts get discounts here, its own one replaces all
+   * payments that were entered. Removing the account clears them, too.
    */
   setAccount(account: Payer | undefined): void {
     const had = !!this.account.get();
@@ -396,7 +396,10 @@ export class BillPayment {
     return !!(await runUnlessBusy(this.isEntering, () => this.enterPaymentOnce(method)));
   }
 
-  /** Does the work of `enterPayment`. Takes nothing if nothing is left to pay, which the waiter is told. */
+  /**
+   * Asks for an amount and, if the method needs one, for the payer, and adds it to the bill. True if that was the whole
+   * bill by one tap, and it is stored. Takes nothing if nothing is left to pay, which the waiter is told.
+   */
   private async enterPaymentOnce(method: PaymentMethod): Promise<boolean> {
     const { visitCount } = this;
     const isRead = await showWhileWaiting(this.loading);
@@ -528,8 +531,8 @@ export class BillPayment {
     this.bill.get().methods.some(method => method.turu === kind && toBigOrZero(method.tutar).gt(0));
 
   /**
-   * Checks the bill, has the terminal take its money if it is used, and returns the request. Undefined if the payment
-   * can't be stored now; the waiter was told.
+   * Checks the bill, has the terminal take its money if it is used, and returns what the device stores of the payment.
+   * Undefined if it can't be stored now; the waiter was told.
    */
   private async prepareRequest(): Promise<Omit<SentPayment, 'at'> | undefined> {
     const { restaurantData, advance } = this.screenParams;
@@ -573,7 +576,7 @@ export class BillPayment {
     };
   }
 
-  /** Sends the payment, at once. */
+  /** Sends the payment to the server at once, without checks or messages about its success. */
   private sendPayment(): Promise<CallOutcome> {
     const { restaurantData, hall, order, sale, person } = this.screenParams;
     return sendPayment(this.app, {
@@ -643,12 +646,12 @@ export class BillPayment {
     if (!sent || this.isSaving.get()) return;
     this.isSaving.set(true);
     try {
-      const fate = await fetchRequestState(sent, this.searchOptions);
-      if (fate.state === 'stored') {
+      const sendResult = await fetchRequestState(sent, this.searchOptions);
+      if (sendResult.state === 'stored') {
         await this.deletePendingPayment();
         await this.finishPayment({ paid: sent.paid, change: '0' }, true);
       }
-      if (fate.state === 'missing') {
+      if (sendResult.state === 'missing') {
         await this.deletePendingPayment();
         this.showProblem('Tahsilat kaydedilmemiş, yeniden alınmalı.');
       }
@@ -705,7 +708,7 @@ export class BillPayment {
     return true;
   }
 
-  /** Does the work of `save`. */
+  /** Checks the bill, sends the payment and tells the waiter the outcome. True if the server has it. */
   private async completePayment(): Promise<boolean> {
     const { advance, order, sale } = this.screenParams;
     const before = this.pendingPayment.get();
@@ -722,30 +725,30 @@ export class BillPayment {
       this.app.showMessage(refusal, 'Warning');
       return false;
     }
-    const fate = await this.sendOrFind();
-    if (fate.state === 'stored') {
-      sale?.noteStored(fate.reply.key);
+    const sendResult = await this.sendOrFind();
+    if (sendResult.state === 'stored') {
+      sale?.noteStored(sendResult.reply.key);
       await this.deletePendingPayment();
-      if (advance && fate.isEarlierTry && before?.paid !== this.bill.get().paid)
+      if (advance && sendResult.isEarlierTry && before?.paid !== this.bill.get().paid)
         return this.reportProblem(
           `${translate._('Önceki ön ödeme kaydedilmiş:')} ${formatWithCurrency(before?.paid)}. ${translate._('Şimdi girilen gönderilmedi.')}`,
         );
-      if (!fate.refused || !order || this.leavesBillOpen) {
+      if (!sendResult.refused || !order || this.leavesBillOpen) {
         const bill = this.billOfTerminal ?? this.bill.get();
         return this.finishPayment(
           { paid: receivedAmount(bill), change: bill.change },
-          !!fate.recoveredRecord,
+          !!sendResult.recoveredRecord,
         );
       }
       // The bill is closed although this payment was refused: the network has sent it twice, or a colleague was
       // faster.
-      this.app.showMessage([this.placeText + translate._(MAYBE_OTHERS), ...fate.refused], 'Warning');
+      this.app.showMessage([this.placeText + translate._(MAYBE_OTHERS), ...sendResult.refused], 'Warning');
       this.isPaid.set(true);
       return true;
     }
-    if (fate.state === 'refused') return this.reportProblem(fate.reasons.join('\n'));
-    if (fate.state === 'unknown') return this.reportProblem(UNKNOWN);
-    return fate.state === 'unsent' && this.reportProblem('Bağlantı yok, tahsilat kaydedilmedi.');
+    if (sendResult.state === 'refused') return this.reportProblem(sendResult.reasons.join('\n'));
+    if (sendResult.state === 'unknown') return this.reportProblem(UNKNOWN);
+    return sendResult.state === 'unsent' && this.reportProblem('Bağlantı yok, tahsilat kaydedilmedi.');
   }
 
   /** Names the bill at the beginning of messages: "Masa 5: ", "" if there is no name. */

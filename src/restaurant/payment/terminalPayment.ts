@@ -43,7 +43,7 @@ interface TerminalPayment {
   services: Services;
 }
 
-/** Returns a line of the receipt. */
+/** Returns a line of the receipt: name, VAT rate, amount with VAT in the main currency, quantity. */
 const createSaleItem = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: unknown = 1): Row => ({
   _key_kalemturu: { aciklama },
   kdv,

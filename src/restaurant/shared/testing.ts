@@ -9,7 +9,7 @@ import type { Hall, Row, Table } from './types';
 export const LIRA = 9223365439785136625n;
 Object.assign(data, { anadovizkey: String(LIRA), anadovizadi: 'TL' });
 
-/** A house of one hall for tests. */
+/** A restaurant with one hall, for tests. */
 export const testRestaurantData = (
   parameters: Partial<RestaurantParameters> = {},
   more: Partial<RestaurantData> = {},

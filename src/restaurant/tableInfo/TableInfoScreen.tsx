@@ -68,7 +68,7 @@ export function TableInfoScreen({ componentId, title, restaurantData, info, tabl
   });
   const { kind, key, record } = useObservable(payer);
   const unresolved = useRef('');
-  // Some houses want the guests of a new table counted: there nobody is taken for one.
+  // Some companies want the guests of a new table counted: there nothing is preselected.
   const isCounted = parameters.needsGuestCount && place?.kind === 'table';
   const [guests, setGuests] = useState(isCounted ? '-' : String(Number(info.kisisayisi) || 1));
   const [note, setNote] = useState(info.masanotu ?? '');

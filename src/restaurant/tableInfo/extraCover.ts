@@ -52,7 +52,10 @@ export class ExtraCover {
     return this.loading;
   }
 
-  /** Does the work of `load`. */
+  /**
+   * Fetches the covers of the table and works out what each guest pays: the hall's price for a guest, or else the
+   * charged covers divided by the guests. False without an answer.
+   */
   private async fetchAmountPerGuest(): Promise<boolean> {
     const lines = await this.fetchCovers();
     const sum = totalAmount(lines);
@@ -83,15 +86,18 @@ export class ExtraCover {
     const sum = this.amountFor(more);
     if (!this.isWanted.get() || !toBigOrZero(sum).gt(0)) return { sum: '0' };
     const { sentCover } = this;
-    const fate = await sendOnce(this.createRequest(sum, guests));
-    if (fate.state !== 'stored') return { problem: failureText(fate) || UNREAD };
+    const sendResult = await sendOnce(this.createRequest(sum, guests));
+    if (sendResult.state !== 'stored') return { problem: failureText(sendResult) || UNREAD };
     this.sentCover = undefined;
-    this.chargedGuests = fate.isEarlierTry ? sentCover!.guests : guests;
+    this.chargedGuests = sendResult.isEarlierTry ? sentCover!.guests : guests;
     // One more may have come since the first try.
     return this.chargedGuests < guests ? this.chargeNewGuests(guests, before) : { sum };
   }
 
-  /** Returns the request that charges an amount once. */
+  /**
+   * Returns a request for `sendOnce` that charges this amount. `kisisayisi`: how many guests there are with the new
+   * ones.
+   */
   private createRequest(kuvermiktari: string, kisisayisi: number): OnceRequest<SentCover> {
     const { table, restaurantData, app } = this;
     return {

@@ -76,8 +76,8 @@ interface Credit {
 const NO_CREDIT: Credit = { balance: '0', limit: '0', left: '0' };
 
 /**
- * Returns how much more can be charged to an account or card. All "0" without a record, and for accounts that nobody
- * pays for.
+ * Returns balance, limit and how much more can be charged to an account or card. All "0" without a record, and for
+ * accounts that nobody pays for.
  */
 export function creditOf(field: PayerKind['field'], row: Row | undefined): Credit {
   if (!row || field === '_key_rst_odenmez') return NO_CREDIT;
@@ -102,8 +102,8 @@ export async function fetchPayer(
 }
 
 /**
- * Fetches how many closed orders an account has, and the day of the last one. "" for both if there are none, or without
- * an answer.
+ * Fetches how many closed orders an account has (500 at most), and the day of the last one: "2026-12-31". "" for both
+ * if there are none, or if the server doesn't answer or refuses.
  */
 export async function fetchVisits(
   app: AppServices,
