@@ -397,6 +397,24 @@ describe('an order is completed with what was saved', () => {
     await again.deleteDraft();
   });
 
+  test('whoever closes the question about a draft leaves the order, and is asked again next time', async () => {
+    const { open: completion, io: app, find } = setup('IE-003', () => undefined);
+    await completion.load();
+    completion.changeValue(completion.lines.get()[0]!.id, 'miktar_gercek', '48');
+    await (completion as any).draft.waitUntilWritten();
+    completion.onScreenRemoved('');
+    const close = jest.fn();
+    const reopen = (askUser: typeof app.askUser) =>
+      new OpenCompletion('ISEMRI', find()._key, { ...app, askUser }, async () => true, close);
+    const left = reopen(async () => undefined);
+    await left.load();
+    expect([left.stage.get(), close.mock.calls]).toEqual(['loading', [[false]]]);
+    const again = reopen(app.askUser);
+    await again.load();
+    expect(again.lineValues[0]!.miktar_gercek).toBe('48');
+    await again.deleteDraft();
+  });
+
   test.each([
     ['the day of its completion', undefined, '2031-03-06'],
     ['the day that was chosen', '2031-03-04', '2031-03-04'],

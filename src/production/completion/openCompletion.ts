@@ -156,7 +156,7 @@ export class OpenCompletion {
     private readonly orderKey: unknown,
     readonly app: AppServices,
     private readonly askForSerials: AskForSerials,
-    private readonly close: (completed: true) => void,
+    private readonly close: (isCompleted: boolean) => void,
   ) {
     for (const cell of [this.lines, this.usage, this.serials]) cell.watch(this.saveDraft);
   }
@@ -188,14 +188,15 @@ export class OpenCompletion {
 
   /**
    * Asks the user whether he wants to go on with what he hasn't saved earlier, and restores it. Returns false if there
-   * is nothing, or he doesn't want it. If he closes the question, the draft stays for the next time.
+   * is nothing, or he doesn't want it, and 'left' if he closes the question: the draft stays for the next time.
    */
-  private async restoreDraft(): Promise<boolean> {
+  private async restoreDraft(): Promise<boolean | 'left'> {
     const kind = `order ${this.orderKind} ${keyText(this.orderKey)}`;
     const left = await offerDrafts<CompletionDraft>(this.app, kind, {});
-    this.draft = left && left !== 'left' ? left.draft : Draft.start(kind);
+    if (left === 'left') return left;
+    this.draft = left?.draft ?? Draft.start(kind);
     this.draft.onStorageChange = isKept => showStorageState(this.app, isKept);
-    if (!left || left === 'left') return false;
+    if (!left) return false;
     const { lines, gone, usage, serials } = left.head;
     this.lastId = Math.max(0, ...lines.map(line => line.id));
     this.removedKeys.push(...gone);
@@ -309,8 +310,8 @@ export class OpenCompletion {
   }
 
   /**
-   * Reads the order and restores what the user hasn't saved earlier. Then may ask whether the quantities shall follow
-   * from what was made, if the company wants that question.
+   * Reads the order and restores what the user hasn't saved earlier; closes the screen if he leaves the question about
+   * that. Then may ask whether the quantities shall follow from what was made, if the company wants that question.
    */
   async load(): Promise<void> {
     const mine = ++this.latestLoad;
@@ -319,9 +320,10 @@ export class OpenCompletion {
     if (mine !== this.latestLoad) return;
     if (!read) return this.stage.set('failed');
     if (!(await this.showOrder(read, mine))) return;
-    const isBack = await this.restoreDraft();
+    const isRestored = await this.restoreDraft();
+    if (isRestored === 'left') return this.close(false);
     this.stage.set('ready');
-    if (isBack || !isYes(this.parameter('ure.ure.uretimemri.gerceklesen.soru'))) return;
+    if (isRestored || !isYes(this.parameter('ure.ure.uretimemri.gerceklesen.soru'))) return;
     const text = 'Miktarlar Ana Gerçekleşene göre güncellensin mi?';
     if ((await this.app.askUser('Güncelle!', text, ['Evet', 'Hayır'], 'Warning')) === 'Evet')
       this.scaleToProduced();

@@ -264,11 +264,7 @@ export const NewMovementForm = defineForm<EnteredMovement>({
     const material = chosenMaterial(form)?.stokKey ?? 0;
     const own = movementKinds.find(({ lineKind }) => lineKind === recordedLineKind(form))?.productField;
     const materials = PRODUCT_FIELDS.map(name => [name, name === own ? material : 0]);
-    // A time that the user hasn't changed is sent with its seconds.
-    /**
-     * Returns a time with the seconds at which the form was opened, if it is still that time. Any other time stays as
-     * it is.
-     */
+    /** Returns a time with its seconds if the form has filled it in. One that the user has typed stays as it is. */
     const withSeconds = (time: unknown) =>
       String(form.values.$an).startsWith(`${time}:`) ? form.values.$an : time;
     return {
