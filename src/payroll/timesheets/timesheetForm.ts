@@ -56,8 +56,8 @@ const INSURANCE_KINDS: [string, string][] = [
 let lastEntered: { login: number; month: string } | undefined;
 
 /**
- * Returns the month of a new timesheet: the one that the list shows, else the one that was saved last since the login.
- * Undefined for the present month.
+ * Returns the month of a new timesheet: the one that the list shows, else the one that was saved last since the login,
+ * else the last one of the fiscal period if today is later. Undefined if the template's own default, today, is right.
  */
 function initialMonth(form: Form<Timesheet>): string | undefined {
   const { ay = '' } = form.screenParams;

@@ -27,7 +27,10 @@ export interface CompletionLine {
   readonly values: OrderToCompleteLine;
   /** The line as the server had it when it was last read. Missing for a new line. */
   readonly read?: OrderToCompleteLine;
-  /** Whether its quantity only follows from the plan. False if somebody has counted it. */
+  /**
+   * Whether its quantity only follows from the plan. False if somebody has counted it. Missing for a new line, which
+   * follows the plan until it has a quantity.
+   */
   readonly isPlanned?: boolean;
 }
 
@@ -125,8 +128,8 @@ const producedShare = (product: OrderToCompleteLine): Big =>
 
 /**
  * Returns the lines with quantities in proportion to what was made: half of the products have used half of the
- * materials. Each line follows the product above it. Quantities that somebody has counted stay, and so do lines without
- * a plan.
+ * materials. Each line follows the product above it, or the plan if there is none. Quantities that somebody has counted
+ * stay, and so do lines without a plan.
  */
 export function scaleToProduced(lines: readonly CompletionLine[]): CompletionLine[] {
   let ratio = new Big(1);
@@ -163,7 +166,7 @@ export function findTooLittleUsed(
 
 /**
  * Returns those stored lines of a work order whose quantities somebody has counted: operators have recorded movements
- * for them, or their quantity doesn't follow from the plan.
+ * for them, or they don't follow from the plan. Lines with a quantity of 0 only count if there are movements.
  */
 export function findCountedLines(
   lines: readonly OrderToCompleteLine[],
