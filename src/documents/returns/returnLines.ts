@@ -14,7 +14,7 @@ import { fetchStoredDocument } from '@/documents/documentSession';
 import { hasRef, keyTextOf, listFilter, returnedLineField, sameRef } from '@/documents/documentSetup';
 import { convertToReturnRate } from '@/documents/form/exchangeRates';
 import { deleteLine } from '@/documents/lines/lineChanges';
-import { addLinesWithMaterials } from '@/documents/scan/scannedCodes';
+import { addLinesWithMaterials, type LineToAdd } from '@/documents/scan/scannedCodes';
 import { isSameValue } from '@/framework/sending/compare';
 import { callWithRetry, confirm } from '@/framework/session/editContext';
 import type { LineId, Row } from '@/framework/session/editingSession';
@@ -177,7 +177,7 @@ async function createReturnLine(
   row: SoldLineRow,
   sold: AnyDocumentHeader | false,
   askForDetails: AskForReturnedDetails,
-): Promise<Row | undefined> {
+): Promise<LineToAdd | undefined> {
   const soldLine = sold ? sold.m_kalemler?.find(one => sameKey(one._key, row._key)) : undefined;
   const line: Partial<AnyDocumentLine> | SoldLineRow = soldLine ?? row;
   const hasDetails = line.m_varyantlar?.length || line.m_seriler?.length;
@@ -258,7 +258,7 @@ export function findReturnProblem(
  * Sets what the server hasn't taken over from the sold line by itself: unit, price, discounts, serials. Returns false
  * if not all of it could be set; the caller tells the user.
  */
-async function copySoldValues(context: DocumentContext, id: LineId, wanted: Row): Promise<boolean> {
+async function copySoldValues(context: DocumentContext, id: LineId, wanted: LineToAdd): Promise<boolean> {
   const { session } = context;
   const { kalem_turu: _, key: __, birim_key, m_seriler, m_varyantlar, ...fields } = wanted;
   const unit = { _key_scf_kalem_birimleri: birim_key };
@@ -330,7 +330,7 @@ export async function addReturnLines(
   const { app, session } = context;
   const link = returnedLineField(context.setup);
   const documents = new Map<string, AnyDocumentHeader | false>();
-  const lines: Row[] = [];
+  const lines: LineToAdd[] = [];
   const sales: (AnyDocumentHeader | false)[] = [];
   for (const row of rows) {
     if (session.lines.some(line => sameKey(keyOf(line[link]), row._key))) {

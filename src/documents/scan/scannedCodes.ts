@@ -66,11 +66,27 @@ function findRefusedCode(rows: ScanEntry[], reason: string): RefusedCode | undef
   return entry && { entry, reason };
 }
 
+/** A line as the server takes it in. It fills in all that is missing, such as the price. */
+export interface LineToAdd {
+  /** MLZM: product, HZMT: service. */
+  kalem_turu: string;
+  /** Key of the product or service. */
+  key: unknown;
+  /** Key of the unit. */
+  birim_key?: unknown;
+  miktar?: string;
+  /** Quantities by variant. */
+  m_varyantlar?: Row[];
+  /** Serials and lots. */
+  m_seriler?: Row[];
+  [otherField: string]: unknown;
+}
+
 /**
  * Adds lines, and doesn't add them twice if an answer is lost. Refills `before` with the lines just before. The caller
  * shows a refusal.
  */
-const addLinesOnce = (context: DocumentContext, lines: Row[], before?: Map<LineId, AnyDocumentLine>) =>
+const addLinesOnce = (context: DocumentContext, lines: LineToAdd[], before?: Map<LineId, AnyDocumentLine>) =>
   callWithRetry(context, () => context.session.addLines(lines, before), context.session.wasCarriedOut);
 
 /**
@@ -607,7 +623,7 @@ async function completeProducts(
  */
 export async function addLinesWithMaterials(
   context: DocumentContext,
-  lines: Row[],
+  lines: LineToAdd[],
 ): Promise<LineChange<AnyDocumentLine>[]> {
   const { app, session } = context;
   await context.ensureSession();
@@ -623,7 +639,7 @@ export async function addLinesWithMaterials(
  * Returns the line for a product or service that was picked in a list, with quantity, unit and discount that were
  * chosen there. Quantity 1 if none was.
  */
-const lineOfPickedRow = (row: Row): Row => ({
+const lineOfPickedRow = (row: Row): LineToAdd => ({
   miktar: String(row.selectedMiktar ?? 1),
   ...(row.m_varyantlar?.length && { m_varyantlar: row.m_varyantlar }),
   kalem_turu: row.hizmetkartkodu ? 'HZMT' : 'MLZM',
