@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { addDays, formatDay, today } from '@/core/days';
 import { parseJson } from '@/core/json';
-import { keyOf } from '@/core/keys';
+import { type Key, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { sumField, toBigOrZero } from '@/core/numbers';
 import type { ServiceFormRow, ServiceStep } from '@/core/records/service';
@@ -1547,12 +1547,16 @@ describe('changing a form from the list', () => {
     expect(shop.rows('shy_servisformu')[0].takipcikullanicikeys).toBe(`${colleague},${user}`);
   });
 
-  test('whoever wants to follow a form that a colleague has deleted is told so', async () => {
+  test.each<[string, object, Key | undefined, string]>([
+    ['that a colleague has deleted', { _key: 1 }, 5, 'SRV000014 numaralı servis formu bulunamadı.'],
+    ['without being allowed to read the users', {}, undefined, 'Kullanıcı listesini görme yetkiniz yok.'],
+  ])('a user who wants to follow a form %s is told that he can’t', async (_, changes, userKey, message) => {
     const shop = createTestServer();
     const [listed] = shop.rows('shy_servisformu');
+    data.kullaniciKey = userKey;
     const world = createTestServices({ server: shop.answer });
-    expect(await followForm(world, { ...listed, _key: 1 })).toBe(false);
-    expect(world.messages).toEqual([`${listed.fisno} numaralı servis formu bulunamadı.`]);
+    expect(await followForm(world, { ...listed, ...changes })).toBe(false);
+    expect(world.messages).toEqual([message]);
   });
 
   test('a closed form can’t be changed, and nobody has to sign', async () => {

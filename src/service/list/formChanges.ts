@@ -1,3 +1,4 @@
+import { MAY_NOT_LIST_USERS } from '@/core/backgroundData';
 import { data, userKeys } from '@/core/data';
 import { showWhileSending } from '@/core/infoPanel';
 import { hasKey, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
@@ -294,10 +295,15 @@ const followerKeys = ({
 
 /**
  * Makes the user a follower of a stored form, without a question, and tells him the result. Colleagues who follow it
- * stay followers: it is read again first. Returns true if that is stored; false after telling him why not, such as that
- * the form was deleted or closed.
+ * stay followers: it is read again first. Returns true if that is stored; false after telling him why not: the form
+ * was deleted or closed, or he may not read the users, so that his key isn't known.
  */
 export async function followForm(app: AppServices, listedRow: ServiceFormRow): Promise<boolean> {
+  if (!userKeys().length) {
+    // Without his key he can't be added, and the server would call it a success.
+    app.showMessage(MAY_NOT_LIST_USERS, 'Warning');
+    return false;
+  }
   const row = await showWhileSending(fetchRow(app, listedRow._key));
   if (row === null) showFormNotFound(app, listedRow);
   if (!row) return false;
