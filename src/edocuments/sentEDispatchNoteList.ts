@@ -18,20 +18,26 @@ import {
 import { hasDeliveryFailed, resendParams } from './resendParams';
 
 const METHOD = 'efa_eirsaliye_listele';
-const SALES_KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 13'];
+/** Kinds of dispatch notes that the company sends: sales, and returns to suppliers. */
+const OUTGOING_KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 13'];
 /** Leaves out answers to other dispatch notes. */
 const NO_ANSWERS: Condition = ['_key_efa_irsaliye_bagli', '=', 0];
 /** Dispatch notes of which no electronic one has been made yet. */
 const DISPATCH_NOTES_TO_SEND: Condition[] = [
-  SALES_KINDS,
+  OUTGOING_KINDS,
   ['eirsaliyesenaryosu', 'IN', '0,1,2,3'],
   ['iptal', '=', '-'],
   ['eirsaliyehazirlanacak', '=', 't'],
   ['eirsaliyecevap', '=', 'f'],
 ];
 /** Electronic dispatch notes that were made and not sent. */
-const DRAFTS: Condition[] = [['durum', 'IN', '2, I'], SALES_KINDS, ['_key_ent_irsaliye', '=', 0], NO_ANSWERS];
-const SENT: Condition[] = [['durum', '!', '2, I'], SALES_KINDS, ['_key_ent_irsaliye', '!', 0], NO_ANSWERS];
+const DRAFTS: Condition[] = [
+  ['durum', 'IN', '2, I'],
+  OUTGOING_KINDS,
+  ['_key_ent_irsaliye', '=', 0],
+  NO_ANSWERS,
+];
+const SENT: Condition[] = [['durum', '!', '2, I'], OUTGOING_KINDS, ['_key_ent_irsaliye', '!', 0], NO_ANSWERS];
 
 const [SEND_RIGHT, VIEW_RIGHT] = ['efa.efa3000.01', 'efa.efa3000.02'];
 const listRight = 'efa.efa1000.00';

@@ -18,17 +18,18 @@ import {
 import { hasDeliveryFailed, resendParams } from './resendParams';
 
 const METHOD = 'efa_efatura_listele';
-const SALES_KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 10'];
+/** Kinds of invoices that the company sends: sales, and returns to suppliers. */
+const OUTGOING_KINDS: Condition = ['turu', 'IN', '2, 3, 5, 6, 10'];
 /** Invoices of which no e-invoice has been made yet. */
 const INVOICES_TO_SEND: Condition[] = [
-  SALES_KINDS,
+  OUTGOING_KINDS,
   ['efaturasenaryosu', 'IN', '0,1,8,9,5,4'],
   ['iptal', '=', '-'],
   ['efaturahazirlanacak', '=', 't'],
 ];
 /** E-invoices that were made and not sent. */
-const DRAFTS: Condition[] = [['durum', 'IN', '2, I'], SALES_KINDS, ['_key_ent_fatura', '=', 0]];
-const SENT: Condition[] = [['durum', '!', '2, I'], SALES_KINDS, ['_key_ent_fatura', '!', 0]];
+const DRAFTS: Condition[] = [['durum', 'IN', '2, I'], OUTGOING_KINDS, ['_key_ent_fatura', '=', 0]];
+const SENT: Condition[] = [['durum', '!', '2, I'], OUTGOING_KINDS, ['_key_ent_fatura', '!', 0]];
 
 const VIEW_RIGHT = 'efa.efa1000.08';
 const listRight = 'efa.efa1000.00';
