@@ -1,4 +1,4 @@
-import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, type Row, sameKey } from '@/core/keys';
 import { Big, formatNumber, sumField, toBigOrZero } from '@/core/numbers';
 import { choicesIn, selectedKey } from '@/framework/form/optionEntries';
 import type { DetailChange } from './editLog';
@@ -21,7 +21,11 @@ export function lineName(line: Row): string {
 }
 
 /** Returns the units that a line can have, and key and name of the selected one. */
-export function lineUnits(line: Row): { units: [key: any, name: string][]; unitKey: any; unitName: string } {
+export function lineUnits(line: Row): {
+  units: [key: Key, name: string][];
+  unitKey: Key | undefined;
+  unitName: string;
+} {
   const list = line._key_scf_kalem_birimleri || line._key_scf_stokkart_birimleri;
   const [units, unitKey] = [choicesIn(list), keyOf(selectedKey(list))];
   return { units, unitKey, unitName: units.find(([key]) => sameKey(key, unitKey))?.[1] ?? '' };
