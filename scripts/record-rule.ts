@@ -3,13 +3,20 @@
 // - `+` or `<` between decimal numbers, which are texts
 // - a misspelt field in an object that a function returns, such as `({ set: { acikalma: 'x' } })`, or in
 //   `...statesFor('tarih sat', {…})`
+// - a misspelt field in a text of a definition, such as `on: 'mikatr'`
 import { type Node, type SourceFile, SyntaxKind } from 'typescript/ast';
-import { API } from 'typescript/sync';
+import { API, type TypeReference } from 'typescript/sync';
 
 const EQUALITY = /^[!=]==?$/;
 const TEXT_OPERATORS = /^(\+|\+=|[<>]=?)$/;
 /** Types whose names are fields of one record, as an editor shows them. */
 const FIELDS_OF_RECORD = /^(FormValues|NewValues|FieldStates)<\w+>( \| (undefined|null|void))*$/;
+
+/** Definitions whose first type argument is a record, and their members that hold names of its fields as texts. */
+const DEFINITION = /^(FieldRule|LinkedFields|FormDefinition|LineFormDefinition)<[A-Z]/;
+const LISTS_OF_FIELDS =
+  /^(on|dependsOn|fields|defaultSources|fillsLookups|leadingFields|resetInCopy|keptForNextLine|mergeTogether)$/;
+const EVENT = /^(open|day|missing|scan|tab:.*|press:.*|\$.*)$/;
 
 const api = new API({ cwd: `${import.meta.dirname}/..` });
 const [project] = api.createSnapshot({ openProjects: ['src/tsconfig.json'] }).getProjects();
@@ -36,6 +43,16 @@ function namesInStatesFor(spread: any): string[] {
   return names;
 }
 const objects: { file: SourceFile; node: any; names: string[] }[] = [];
+const definitions: { file: SourceFile; node: any; names: string[] }[] = [];
+/** Returns the texts in a definition that name fields. */
+function fieldsInTexts({ properties }: any): string[] {
+  const lists = properties.filter((one: any) => LISTS_OF_FIELDS.test(one.name?.text ?? ''));
+  return lists
+    .flatMap(({ initializer }: any) => initializer?.elements ?? [initializer])
+    .filter((one: any) => one?.kind === SyntaxKind.StringLiteral)
+    .flatMap(({ text }: any) => text.split(' '))
+    .filter((name: string) => !EVENT.test(name));
+}
 for (const fileName of program.getRootFileNames()) {
   const file = program.getSourceFile(fileName)!;
   const visit = (node: any): void => {
@@ -48,8 +65,10 @@ for (const fileName of program.getRootFileNames()) {
       const names = node.properties.flatMap((one: any) =>
         one.kind === SyntaxKind.SpreadAssignment ? namesInStatesFor(one) : (one.name?.text ?? ''),
       );
-      const fieldNames = names.filter((name: string) => /^_?[a-z][a-z\d_]+$/.test(name));
+      const fieldNames = names.filter((name: string) => /^[a-z_]\w*$/.test(name));
       if (fieldNames.length) objects.push({ file, node, names: fieldNames });
+      const namesInTexts = fieldsInTexts(node);
+      if (namesInTexts.length) definitions.push({ file, node, names: namesInTexts });
     }
     node.forEachChild(visit);
   };
@@ -79,11 +98,9 @@ const faults = operations.flatMap(({ file, operator, left, right }, i) => {
   return why ? [`${place(file, left)} ${left.getText(file)} ${operator} ${right.getText(file)}: ${why}`] : [];
 });
 
-const expected = api.batch(...objects.map(({ node }) => checker.getContextualType.gen(node)));
 const fieldsOf = new Map<unknown, Set<string>>();
-for (const [i, { file, node, names }] of objects.entries()) {
-  const type = expected[i];
-  if (!type || !FIELDS_OF_RECORD.test(nameOf(type))) continue;
+/** Reports names that the type has no fields for. A type without fields of its own has any. */
+function checkNames({ file, node, names }: (typeof objects)[0], type: any): void {
   if (!fieldsOf.has(type)) {
     const all = checker.getPropertiesOfType(checker.getNonNullableType(type)).map(({ name }) => name);
     fieldsOf.set(type, new Set(all));
@@ -93,6 +110,13 @@ for (const [i, { file, node, names }] of objects.entries()) {
   if (fields.size && unknown.length)
     faults.push(`${place(file, node)} ${nameOf(type)} has no ${unknown.join(', ')}`);
 }
+const expectedTypes = (all: typeof objects) =>
+  api.batch(...all.map(({ node }) => checker.getContextualType.gen(node)));
+for (const [i, type] of expectedTypes(objects).entries())
+  if (type && FIELDS_OF_RECORD.test(nameOf(type))) checkNames(objects[i]!, type);
+for (const [i, type] of expectedTypes(definitions).entries())
+  if (type && DEFINITION.test(nameOf(type)))
+    checkNames(definitions[i]!, checker.getTypeArguments(type as TypeReference)[0]);
 
 for (const fault of faults) console.error(fault);
 api.close();
