@@ -258,12 +258,12 @@ works.push({
     const recorder = new MovementRecorder(
       { ...kart, _key: key },
       [],
-      { decimals: 2, lots: true },
+      { decimals: 2, proposesLotQuantity: true },
       { send: scanTransport.send, waitBeforeRetry: async () => {} },
     );
     for (const no of [tea!.barkodu, shelf.kod]) recorder.scans.add('barkod', { no });
     await recorder.scans.waitUntilSent();
-    recorder.setQuantity({ amount: '5' });
+    recorder.setQuantity('5');
     const go = () =>
       recorder.pendingMovement.get()?.sent ? recorder.settleUnansweredMovement() : recorder.addMovement();
     return { go, problem: () => recorder.problem.get() ?? '', scans: recorder.scans };

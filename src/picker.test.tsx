@@ -147,7 +147,8 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
       };
       // Its shelf, read once more, books what is in hand.
       const then = ['A-01-01', 'A-01-01'];
-      const agree = () => void (recorder.pendingMovement.get()?.isOdd && recorder.addMovement(true));
+      const agree = () =>
+        void (recorder.pendingMovement.get()?.isOdd && recorder.addMovement({ isByUser: true }));
       return { scans: recorder.scans, counted: recorder.typedQuantity, mode: SHELVED, then, agree, read };
     },
   },

@@ -12,7 +12,8 @@ import { OpenCompletion } from '@/production/completion/openCompletion';
 import { arrivals } from '@/production/movements/operatorArrivals';
 import { MovementRecorder } from '@/shelves/slips/movementRecorder';
 import { OpenShelfSlip } from '@/shelves/slips/openShelfSlip';
-import { createDocumentSearch, type SlipHeader } from '@/shelves/slips/slipDocuments';
+import { createDocumentSearch } from '@/shelves/slips/slipDocuments';
+import type { SlipHeader } from '@/shelves/slips/slipHeader';
 import { OpenStocktake } from '@/warehouse/stocktakes/openStocktake';
 
 // A killed app holds no names.
@@ -260,7 +261,7 @@ function shelfSlip(turu: string, document?: Row) {
     return swap(answer, here);
   };
   const work = async (by = send) => {
-    const company = { decimals: 2, lots: true };
+    const company = { decimals: 2, proposesLotQuantity: true };
     const open = new MovementRecorder({ ...kart, _key: BigInt(FIRST) }, kart._key_scf_belgeler, company, {
       send: by,
       waitBeforeRetry: () => never,
@@ -367,14 +368,14 @@ const shelves: ReleaseCase[] = [
       const { shelf, work } = shelfSlip(shelfSlipKinds.entry);
       const open = await work();
       await read(open, stock(TEA!).barkodu, shelf);
-      open.setQuantity({ amount: '7000' });
-      await open.addMovement(true);
+      open.setQuantity('7000');
+      await open.addMovement({ isByUser: true });
       await settled(open);
     },
     async () => {
       const { work, booked } = shelfSlip(shelfSlipKinds.entry);
       const open = await work();
-      await open.addMovement(true);
+      await open.addMovement({ isByUser: true });
       return booked();
     },
     ['GDA-019 · 7000 · A-01-01'],
@@ -387,11 +388,11 @@ const shelves: ReleaseCase[] = [
       let isKilled = false;
       const open = await work((name, args) => (isKilled && name === BOOK ? dies : send)(name, args));
       await read(open, stock(TEA!).barkodu, shelf);
-      open.setQuantity({ amount: '5' });
+      open.setQuantity('5');
       await open.addMovement();
       isKilled = true;
       await read(open, stock(PAPER!).barkodu, shelf);
-      open.setQuantity({ amount: '6' });
+      open.setQuantity('6');
       void open.addMovement();
       await reached;
       open.scans.correctQuantity(open.scans.log.get()[0]!, '8');
@@ -427,7 +428,7 @@ const shelves: ReleaseCase[] = [
         return never;
       });
       await read(open, stock(TEA!).barkodu, shelf);
-      open.setQuantity({ amount: '5' });
+      open.setQuantity('5');
       await open.addMovement();
       const [tea] = open.scans.log.get();
       open.scans.correctQuantity(tea!, '8');

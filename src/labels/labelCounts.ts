@@ -9,12 +9,13 @@ import type {
   VariantStockLevel,
 } from '@/core/records/stock';
 
-/** How many labels each barcode gets, and how many pages they fill: without screen or network. */
-
+/** Returns the field that contains the barcodes of a unit. */
 const unitField = (unitKey: unknown): `birim_${string}` => `birim_${keyText(unitKey)}`;
+/** Returns the barcodes of a unit, each with its number of labels; [] if it has none. */
 export const barcodesOfUnit = (all: LabelBarcodes | undefined, unitKey: unknown): LabelBarcode[] =>
   all?.[unitField(unitKey)] ?? [];
 
+/** Returns a copy in which the barcodes of each unit are replaced by what `change` returns for them. */
 const changeEachUnit = (
   all: LabelBarcodes,
   change: (rows: LabelBarcode[], unit: Key) => LabelBarcode[],
@@ -25,7 +26,10 @@ const changeEachUnit = (
   ),
 });
 
-/** Late counts, for those that nobody has typed since they were asked for. `before`: as it all stood then. */
+/**
+ * Returns the computed numbers of labels, but keeps those that the user has typed while they were computed. `before`:
+ * all numbers when that began.
+ */
 export const keepTypedCounts = (
   computed: LabelBarcodes,
   current: LabelBarcodes,
@@ -38,10 +42,11 @@ export const keepTypedCounts = (
     }),
   );
 
-/** Every barcode of every unit gets so many. */
+/** Returns a copy in which every barcode of every unit gets this number of labels. */
 export const withSameCount = (all: LabelBarcodes, adedi: number): LabelBarcodes =>
   changeEachUnit(all, rows => rows.map(row => ({ ...row, adedi })));
 
+/** Returns a copy in which one barcode gets this number of labels. `index`: its place among the unit's barcodes. */
 export const withCount = (
   all: LabelBarcodes,
   unitKey: unknown,
@@ -52,9 +57,13 @@ export const withCount = (
   [unitField(unitKey)]: barcodesOfUnit(all, unitKey).map((row, n) => (n === index ? { ...row, adedi } : row)),
 });
 
+/** Returns a number without its decimals; 0 for an empty text. */
 const integerOf = (value: unknown): number => Math.floor(Number(toBigOrZero(value))) || 0;
 
-/** The labels of all units are printed, not only those of the one in view. */
+/**
+ * Returns how many labels will be printed for the other units than the one in view, with their names. Units without
+ * labels are left out.
+ */
 export const labelsOfOtherUnits = (
   all: LabelBarcodes | undefined,
   unitKey: unknown,
@@ -65,15 +74,20 @@ export const labelsOfOtherUnits = (
     .map(([key, name]) => ({ name, many: countLabels(barcodesOfUnit(all, key)) }))
     .filter(({ many }) => many);
 
+/** Returns the sum of the barcodes' labels. */
 export const countLabels = (rows: readonly LabelBarcode[]): number =>
   rows.reduce((sum, row) => sum + integerOf(row.adedi), 0);
 
+/** Returns how many whole units a quantity fills: 2 boxes of 12 for 30 pieces. Never less than 0. */
 const countWholeUnits = (quantity: Big, factor: unknown): number => {
   const size = toBig(factor) ?? new Big(1);
   return size.gt(0) ? Math.max(0, Math.floor(Number(quantity.div(size)))) : 0;
 };
 
-/** "[Mavi S x 2 adet] - [Mavi M x 1 adet]" as variants with their counts. */
+/**
+ * Returns the variants in a box with their numbers: [['Mavi S', 2], ['Mavi M', 1]] for "[Mavi S x 2 adet] - [Mavi M x 1
+ * adet]".
+ */
 function parseAssortment(text: string): [variant: string, count: number][] {
   return text
     .replace(/^\[|\]$/g, '')
@@ -83,9 +97,13 @@ function parseAssortment(text: string): [variant: string, count: number][] {
       return [variant, Number(count)];
     });
 }
+/** Returns whether a barcode stands for a box with several variants. */
 const isAssortment = (text: string | undefined): text is string => !!text?.startsWith('[');
 
-/** How many whole assortments the variants make up. What they take is gone for the next ones. */
+/**
+ * Returns how many boxes with these variants can be filled from `remaining` (quantities by variant), and subtracts what
+ * they take from it.
+ */
 function takeAssortments(text: string, remaining: Map<string, number>): number {
   const needed = new Map<string, number>();
   for (const [variant, count] of parseAssortment(text))
@@ -100,7 +118,11 @@ function takeAssortments(text: string, remaining: Map<string, number>): number {
   return possible;
 }
 
-/** One label for each piece that the warehouses hold. `variants`: how much there is of each variant, by its barcode. */
+/**
+ * Returns a copy in which there is one label for each unit in stock. `stockLevel`: the product's quantity; `variants`:
+ * the quantity of each variant, [] if the product has none. Boxes with several variants get labels for as many as could
+ * be filled.
+ */
 export function countForStockLevel(
   all: LabelBarcodes,
   stockLevel: unknown,
@@ -119,12 +141,12 @@ export function countForStockLevel(
     const levels = rows.map(row => variants.find(one => one.barkod === row.barkod));
     if (levels.some(Boolean))
       return rows.map((row, at) => {
-        // What no warehouse holds needs no label, whatever was scanned or typed before.
+        // Variants that aren't in stock need no labels, even if some were scanned or typed.
         const adedi = integerOf(levels[at]?.toplammiktar);
         remaining.set(row.varyantbilgi ?? '', adedi);
         return { ...row, adedi };
       });
-    // The pieces without a variant are one lot, and get their labels once.
+    // Units without variants share one quantity, so only the first barcode gets labels.
     const lastWithoutVariant = rows.findLast(row => !row.varyantbilgi);
     return rows.map((row, at) => {
       if (isAssortment(row.varyantbilgi))
@@ -136,13 +158,17 @@ export function countForStockLevel(
   });
 }
 
-/** What says how many labels a page has. */
+/** Rows and columns of labels on a page. */
 type PageLayout = Pick<LabelDesign, 'satirsayisi' | 'sutunsayisi'>;
 
+/** Returns how many labels fit on a page; 0 without a design. */
 export const labelsPerPage = (design: PageLayout | undefined): number =>
   design ? integerOf(design.satirsayisi) * integerOf(design.sutunsayisi) : 0;
 
-/** `empty`: places on the first page whose labels have been used. */
+/**
+ * Returns how many pages the labels fill. `usedLabels`: places on the first page whose labels are gone. 0 without a
+ * design or labels.
+ */
 export function countPages(labels: number, design: PageLayout | undefined, usedLabels: unknown): number {
   const perPage = labelsPerPage(design);
   if (!perPage || labels <= 0) return 0;
@@ -157,18 +183,22 @@ export interface LabelProduct extends Partial<ProductRow> {
   fiyatkartsayisi?: string | number;
 }
 
+/** What is to be printed. */
 interface LabelPrint {
   product: LabelProduct;
   barcodes?: LabelBarcodes;
+  /** Number of labels, for a product without barcodes. */
   labels: number;
+  /** Up to five texts that the user has entered for the labels. */
   fields: readonly string[];
   account?: Pick<AccountRow, '_key' | 'carikartkodu' | 'unvan'>;
   design?: Pick<LabelDesign, '_key'>;
   branch: unknown;
+  /** Places on the first page whose labels are gone. */
   usedLabels: string;
 }
 
-/** What the server lays out. */
+/** Returns the parameters with which the server makes the labels. Sends nothing. */
 export function createPrintParams({
   product,
   barcodes,
@@ -226,7 +256,10 @@ export function createPrintParams({
   };
 }
 
-/** The unit that a code belongs to, and its place there. */
+/**
+ * Returns the unit that has this barcode, and the barcode's place among the unit's. Undefined if the product doesn't
+ * have it.
+ */
 export function findBarcode(all: LabelBarcodes, code: string): [unit: Key, at: number] | undefined {
   for (const [unit] of all.__birimcombo) {
     const at = barcodesOfUnit(all, unit).findIndex(row => row.barkod === code);
@@ -235,6 +268,7 @@ export function findBarcode(all: LabelBarcodes, code: string): [unit: Key, at: n
   return undefined;
 }
 
+/** Returns whether both are the same product. False if there is no first one. */
 export const isSameProduct = (
   a: Pick<LabelProduct, '_key'> | undefined,
   b: Pick<LabelProduct, '_key'>,

@@ -4,13 +4,13 @@ import { defineList } from '@/framework/list/defineList';
 import { designAction } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** The company's label designs. They are made elsewhere; here one is chosen. */
+/** Users look at the designs for labels, and pick one to print with. They are made in another program. */
 export const LabelDesignList = defineList<LabelDesignRow>({
   code: 'Etk1100',
   title: 'Etiket Tasarımları',
   method: 'etk_etiket_tasarim_listele',
   rights: { list: 'etk.etk1100.00' },
-  // A label that is out of use can still be printed.
+  // Labels can still be printed with a passive design.
   baseRequest: ({ screenParams }) => (screenParams.mode === 'list' ? { filters: [['durum', '=', 'A']] } : {}),
   searchFields: ['tasarimadi'],
   row: {

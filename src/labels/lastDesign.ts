@@ -4,15 +4,20 @@ import { preferences } from '@/core/preferences';
 import type { LabelDesign, LabelDesignRow } from '@/core/records/stock';
 import { resultOf, webservice } from '@/core/webservice';
 
-/** Each company has its own last design. */
+/** Returns the name under which the server keeps the design. Each company has its own. */
 const preferenceName = () => `etk1202.secilitasarim.${data.firma_kodu}`;
 
-/** The design that was chosen last, and the record that remembers it. */
+/** The label design that the user has chosen last. The server keeps it as one of his preferences. */
 export class LastDesign {
+  /** Key of the stored preference; undefined if there is none yet. */
   private preferenceKey?: Key;
-  /** One write after the other: the second needs the key that the first one brings. */
+  /** Saves wait for each other: the second needs the key that the first one gets. */
   private lastSave: Promise<unknown> = Promise.resolve();
 
+  /**
+   * Fetches the design that was chosen last. Undefined if there is none, it is gone, or there is no answer, of which
+   * the user isn't told.
+   */
   async fetch(): Promise<LabelDesign | undefined> {
     const first = resultOf(await preferences.fetch(preferenceName(), { silent: true }))?.[0];
     this.preferenceKey ??= first?._key;
@@ -23,6 +28,7 @@ export class LastDesign {
     );
   }
 
+  /** Stores on the server that this design was chosen, without waiting. A failure isn't shown. */
   save(design: LabelDesignRow): void {
     this.lastSave = this.lastSave.then(async () => {
       const value = { tasarim: design._key };

@@ -22,24 +22,34 @@ import {
   withSameCount,
 } from './labelCounts';
 
+/** A branch with the keys of its warehouses. */
 export type BranchWithWarehouses = [key: Key, name: string, warehouses: Key[]];
+/** How all labels are counted at once: by stock level, one each, or none. The texts are those of the buttons. */
 export type CountChoice = 'Depodaki Miktar' | 'Miktar=1' | 'Miktar=0';
 
 const PRINT_FIRST = 'Önce etiketleri basın.';
 
+/** A product with its number of labels. */
 export interface ProductLabels {
   product: LabelProduct;
+  /** Its barcodes, each with its number of labels. Undefined if they couldn't be read. */
   barcodes?: LabelBarcodes;
+  /** The unit in view. */
   unitKey: unknown;
-  /** Typed for a stock without barcodes; else the sum of theirs. */
+  /** Number of labels for the unit in view: the sum of its barcodes' or, if it has none, what the user has typed. */
   labels: string;
 }
 
+/** Calls the server without showing a refusal: the caller does. */
 const callServer = <T = any>(method: string, args: Row): Promise<CallOutcome<T>> =>
   webservice.call<T>(method, args, { callerShowsRefusal: true, ms: SHORT_TIMEOUT_MS });
 
-/** The stock whose labels are wanted: handed over by a list, or read here. */
+/**
+ * The product whose labels are being counted and printed. Each scan adds a label; a scan of another product begins with
+ * that one.
+ */
 export class OpenLabels {
+  /** The product and its labels. Undefined before one was chosen or scanned. */
   readonly current = new Observable<ProductLabels | undefined>(undefined);
   readonly calls = new ScanCalls();
   readonly scans = new ScanQueue<string>(async (_, [entry]) => {
@@ -50,24 +60,30 @@ export class OpenLabels {
     return taken === true || { reason: taken };
   }, true);
 
-  /** Counts that are on paper already. */
+  /** The numbers of labels that were printed last. */
   private printed?: ProductLabels;
   private printing?: Promise<unknown>;
 
-  /** A code that belongs to these labels and isn't among them. The next goods wait until these are printed. */
+  /**
+   * A scanned code that has failed, so its labels would be missing. Codes of the next product don't count: they wait
+   * until these labels are printed.
+   */
   get missingCode(): QueuedCode | undefined {
     return this.scans.failedCodes.find(({ reason }) => reason !== translate._(PRINT_FIRST));
   }
 
-  /** Labels that were counted and not printed. */
+  /** The present labels, if there are any that weren't printed. */
   get unprinted(): ProductLabels | undefined {
     const now = this.current.get();
     return now && Number(now.labels) > 0 && now !== this.printed ? now : undefined;
   }
 
-  /** `mayLeave`: another stock was read, and the labels of the one before were not printed. */
+  /**
+   * `confirmNextProduct` asks whether another product may replace one whose labels weren't printed. By default it may.
+   */
   constructor(private readonly confirmNextProduct = async (_before: ProductLabels) => true) {}
 
+  /** Changes the present labels, and adds up their number. */
   private change(part: Partial<ProductLabels>): void {
     const now = { ...this.current.get()!, ...part };
     const rows = barcodesOfUnit(now.barcodes, now.unitKey);
@@ -76,7 +92,11 @@ export class OpenLabels {
 
   private lastLoadId = 0;
 
-  /** Answers why its barcodes couldn't be read. */
+  /**
+   * Fetches a product's barcodes and makes it the current one, without labels. Asks the user if that would lose labels.
+   * Returns undefined, or why it failed or he refused, as a text to show. Without its barcodes the product is current
+   * all the same.
+   */
   async loadProduct(product: LabelProduct): Promise<string | undefined> {
     const loadId = ++this.lastLoadId;
     const units = product.birim_listesi ?? [];
@@ -84,9 +104,9 @@ export class OpenLabels {
     const answer = await this.calls.callWithRetry('scf_stokkart_birimleri_barkodlu_getir', args, {
       onlyReads: true,
     });
-    // Another stock was read meanwhile.
+    // Another product was chosen meanwhile.
     if (loadId !== this.lastLoadId) return undefined;
-    // Labels of the stock before can have been counted until now.
+    // The user can have counted labels of the product before until now.
     const { unprinted } = this;
     if (unprinted && !(await this.confirmNextProduct(unprinted))) return translate._(PRINT_FIRST);
     const barcodes: LabelBarcodes | undefined = resultOf(answer);
@@ -95,11 +115,14 @@ export class OpenLabels {
     return barcodes ? undefined : failureReason(answer);
   }
 
-  /** A code adds labels of its own; that of another stock begins anew. */
+  /**
+   * Adds labels for a scanned code. The code of another product makes that one current, after asking if labels weren't
+   * printed. Waits for labels that are being counted or printed. Returns true, or a text to show.
+   */
   private async applyCode(code: string, count: number): Promise<true | string> {
-    // The code's labels are added to those for the goods in stock, which are counted first.
+    // Labels for the stock level are set first, then this code's are added.
     await this.settingCounts;
-    // A code that is read while labels are being made belongs to the next ones.
+    // Codes that are scanned while labels are being printed belong to the next printout.
     await this.printing;
     const before = this.current.get();
     if (!before?.barcodes || !findBarcode(before.barcodes, code)) {
@@ -121,7 +144,10 @@ export class OpenLabels {
     return true;
   }
 
-  /** Labels that are on paper don't come out once more with the new ones. */
+  /**
+   * Sets all numbers of labels to 0 if they have been printed, so that they don't come out once more. Returns whether
+   * it did.
+   */
   private resetPrintedCounts(): boolean {
     const shown = this.current.get()!;
     const isPrinted = shown === this.printed;
@@ -129,7 +155,10 @@ export class OpenLabels {
     return isPrinted;
   }
 
-  /** So many more labels of a code. */
+  /**
+   * Adds labels to the barcode with this code, and shows its unit. If the product has no such barcode, adds them to its
+   * total.
+   */
   private addLabels(code: string, added: number): void {
     const { barcodes, labels } = this.current.get()!;
     const found = barcodes && findBarcode(barcodes, code);
@@ -141,7 +170,10 @@ export class OpenLabels {
     }
   }
 
-  /** So many labels were meant of a code that was read. */
+  /**
+   * Changes how many labels an earlier scan has added. Returns true, or a text to show if another product is current by
+   * now.
+   */
   private correctCount({ id, of, amount: before, code }: ScanLogEntry, newCount: string): true | string {
     if (!isSameProduct(this.current.get()?.product, of as LabelProduct))
       return translate._('Miktarı değiştirilemez.');
@@ -150,21 +182,29 @@ export class OpenLabels {
     return true;
   }
 
+  /** Shows the barcodes of another unit. Its labels are printed in addition to those of the others. */
   setUnit(unitKey: unknown): void {
     this.change({ unitKey });
   }
 
-  /** `of`: what stood there when somebody began to type. Another stock may have been read since. */
+  /**
+   * Sets the number of labels of a barcode of the unit in view. `typedFor`: the labels that were shown when the user
+   * began to type. If another product is current by now, nothing changes and he is told.
+   */
   setCountOfBarcode(index: number, count: string, typedFor = this.current.get()!): void {
     const { barcodes } = this.current.get()!;
     if (barcodes && this.checkIsCurrent(typedFor))
       this.change({ barcodes: withCount(barcodes, typedFor.unitKey, index, count) });
   }
 
+  /** Sets the number of labels of a product without barcodes. `typedFor` as in `setCountOfBarcode`. */
   setCount(labels: string, typedFor = this.current.get()!): void {
     if (this.checkIsCurrent(typedFor)) this.change({ labels });
   }
 
+  /**
+   * Returns whether this product is still the current one. If not, tells the user that his number wasn't taken over.
+   */
   private checkIsCurrent({ product }: ProductLabels): boolean {
     const isShown = isSameProduct(this.current.get()?.product, product);
     if (!isShown) {
@@ -174,7 +214,10 @@ export class OpenLabels {
     return isShown;
   }
 
-  /** Labels are made of what is counted now; answers them. */
+  /**
+   * Has `fetchPrintout` make the printout of the present labels, and remembers them as printed. Returns the printout,
+   * undefined if there is none. Codes that are scanned meanwhile wait.
+   */
   print(
     fetchPrintout: (now: ProductLabels) => Promise<CallOutcome<string> | undefined>,
   ): Promise<string | undefined> {
@@ -188,16 +231,23 @@ export class OpenLabels {
     return printing;
   }
 
+  /** Set while the numbers of labels are being computed. */
   private settingCounts?: Promise<string | undefined>;
 
-  /** All counts at once; answers why they stay as they were. */
+  /**
+   * Sets the numbers of all labels at once: one each, none, or as many as there are in the branch's warehouses. Returns
+   * undefined, or why they stay as they were, as a text to show.
+   */
   setCounts(choice: CountChoice, branch: BranchWithWarehouses | undefined): Promise<string | undefined> {
     const filling = this.computeCounts(choice, branch, () => this.settingCounts === filling);
     this.settingCounts = filling;
     return filling;
   }
 
-  /** `isLast`: nobody has asked for other counts meanwhile, as those of another branch. */
+  /**
+   * Does what `setCounts` says. `isLast` returns whether nothing newer was chosen meanwhile; otherwise the answer is
+   * dropped.
+   */
   private async computeCounts(
     choice: CountChoice,
     branch: BranchWithWarehouses | undefined,
@@ -245,8 +295,10 @@ export class OpenLabels {
   }
 }
 
+/** Returns the branches that the opening screen has handed over; otherwise all that the user may see. */
 export const allBranches = (given?: BranchWithWarehouses[]): BranchWithWarehouses[] =>
   given ?? data.subeler.map(one => [one._key, one.subeadi, one.depolar.map(depot => depot._key)]);
 
+/** Returns the branch with this key; undefined if there is none. */
 export const findBranch = (branches: BranchWithWarehouses[], key: string): BranchWithWarehouses | undefined =>
   branches.find(([own]) => keyText(own) === key);

@@ -46,24 +46,27 @@ import {
 interface Props {
   componentId: string;
   title?: string;
-  /** The stock of a list's row; from the menu it is read here. */
+  /** The row of a product list. Without it the user scans a product. */
   data?: LabelProduct;
+  /** The branches that can be chosen. */
   subeler?: BranchWithWarehouses[];
 }
 
 const COUNT_CHOICES: readonly CountChoice[] = ['Depodaki Miktar', 'Miktar=1', 'Miktar=0'];
 const FIELD_NUMBERS = [1, 2, 3, 4, 5];
 
+/** Returns a question about labels that weren't printed: "Çay 500 gr: 12 etiket basılmadı. …". */
 const describeLabels = ({ product, labels }: ProductLabels, question: string) =>
   `${product.aciklama}: ${labels} ${translate._(question)}`;
 
+/** Asks whether to go on with the next product, although these labels weren't printed. */
 async function confirmNextProduct(previous: ProductLabels): Promise<boolean> {
   const text = describeLabels(previous, 'etiket basılmadı. Okutulan ürüne geçilsin mi?');
   const choices = ['Vazgeç', 'Geç'] as const;
   return (await askUser({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Geç';
 }
 
-/** Prints labels: the design is chosen once, then it is scan, count, print. */
+/** Users choose a design, scan products, correct the numbers of labels, and print them. */
 export function PrintLabelsScreen({
   componentId,
   title = 'Malzeme Etiket/Barkod Basımı',
@@ -74,7 +77,7 @@ export function PrintLabelsScreen({
   const [lastDesign] = useState(() => new LastDesign());
   const [branches] = useState(() => allBranches(subeler));
   const [branch, setBranch] = useState(() => keyText(defaultBranch()));
-  // Cells: "Kaydet" waits for a typed code, and prints with what was found.
+  // Observables, because printing waits for typed codes and then needs what was found for them.
   const [currentDesign] = useState(() => new Observable<LabelDesignRow | undefined>(undefined));
   const [currentAccount] = useState(() => new Observable<AccountRow | undefined>(undefined));
   const design = useObservable(currentDesign);
@@ -117,7 +120,7 @@ export function PrintLabelsScreen({
     if (!current || isBusy) return;
     setIsBusy(true);
     await appServices.waitForLookups();
-    // A quantity that was just typed behind a scan is one of them.
+    // This includes a quantity that the user has just typed after a scan.
     await open.scans.waitUntilSent();
     const failed = open.missingCode;
     if (failed) {
@@ -252,6 +255,7 @@ export function PrintLabelsScreen({
   );
 }
 
+/** Shows the product with its barcodes, and lets the user change the numbers of labels. */
 function ProductCard(p: {
   open: OpenLabels;
   now: ProductLabels;

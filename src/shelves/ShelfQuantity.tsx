@@ -6,13 +6,15 @@ import { type Observable, useObservable } from '@/core/observable';
 import type { Product, ShelfRow, ShelfStockLevel } from '@/core/records/stock';
 import type { ListContext } from '@/framework/list/types';
 
-/** A stock, and the rows that say how much of it lies on which shelf. */
+/** A scanned product, and how much of it lies on which shelf. */
 export interface ProductOnShelves {
   product: Pick<Product, '_key' | 'aciklama'>;
   levels: readonly ShelfStockLevel[];
 }
 
-/** How much of the goods that were scanned lies on this shelf. */
+/**
+ * Shows below a shelf in the list how much of the scanned product lies there. Draws nothing if no product was scanned.
+ */
 export function ShelfQuantity({
   row,
   list,

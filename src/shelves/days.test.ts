@@ -346,7 +346,7 @@ async function walk(seed: number, where: number): Promise<void> {
     task.setShelf(place, 'shelf');
     if (target) task.setShelf(target, 'targetShelf');
     if (Number(movement.amount) !== meant.amount)
-      await app.type(String(meant.amount), amount => task.setQuantity({ amount }));
+      await app.type(String(meant.amount), amount => task.setQuantity(amount));
   }
 
   /** He looks at the screen, and does what it wants of him. */
@@ -376,7 +376,7 @@ async function walk(seed: number, where: number): Promise<void> {
         else await task.addMovement();
       } else if (task.pendingMovement.get()) {
         await corrects(of);
-        if (tries++ < 9) await task.addMovement(true);
+        if (tries++ < 9) await task.addMovement({ isByUser: true });
         else {
           // The server doesn't want it: it is put aside.
           isTold = true;

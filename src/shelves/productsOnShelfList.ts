@@ -9,8 +9,10 @@ import type { ListAction, ListContext } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { openRowsSheet } from '@/ui/dialogs/rowsSheet';
 
+/** Returns the shelf that the list was opened for; {} if there is none. */
 const shelfOf = ({ screenParams }: ListContext): Partial<ShelfRow> => screenParams.props.data ?? {};
 
+/** Shows the serials and lots of a product on this shelf. */
 const serialsAndLotsAction: ListAction<ShelfStockLevel> = {
   key: 'serilot',
   text: 'Seriler/Lotlar',
@@ -29,7 +31,7 @@ const serialsAndLotsAction: ListAction<ShelfStockLevel> = {
     }),
 };
 
-/** What lies on one shelf place. */
+/** Users see which products lie on one shelf, and how many. */
 export const ProductsOnShelfList = defineList<ShelfStockLevel>({
   code: 'Scf7000Stoklar',
   title: 'Stoklar',

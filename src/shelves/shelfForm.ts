@@ -5,9 +5,10 @@ import { type Page, valueName } from '@/framework/form/template';
 import { fetchWarehousesWithShelves } from './warehousesWithShelves';
 
 const SIZE_FIELDS: readonly (keyof Shelf)[] = ['en', 'boy', 'maxdesi', 'maxnetagirlik'];
-/** Digits before the decimal point. */
+/** Digits before the decimal point that the server can store. */
 const MAX_DIGITS = 10;
 
+/** Users add and change shelves. Only warehouses that keep track of shelves can be chosen. */
 export const ShelfForm = defineForm<Shelf>({
   code: 'Scf7001',
   title: 'Raf Yeri',

@@ -22,7 +22,10 @@ import { fetchWarehousesWithShelves } from './warehousesWithShelves';
 
 const NO_CONNECTION = 'Sunucuya erişilemiyor!';
 
-/** The shelves of a stock, with how much of it lies there. */
+/**
+ * Fetches how much of a product lies on each shelf, for the list's rows to show. Returns the request that lists only
+ * these shelves. If the quantities can't be read, the shelves are listed without them.
+ */
 async function searchByProduct(
   product: Pick<Product, '_key' | 'aciklama'>,
   list: ListContext<LoadedData>,
@@ -34,7 +37,7 @@ async function searchByProduct(
     limit: 500,
     offset: 0,
   });
-  // An answer may come after that to a newer scan.
+  // This answer may come after that to a newer scan, so the products before it are kept.
   list.loadedData.scannedProducts.set([
     { product, levels: levels ?? [] },
     ...list.loadedData.scannedProducts.get().slice(0, 9),
@@ -42,7 +45,12 @@ async function searchByProduct(
   return { params: { __stokFiltreli: true }, searchTrees: [['_key_scf_stokkart', '=', product._key]] };
 }
 
-/** What a code leads to: the shelf that it hangs on, and what lies there, or the shelves of goods; else why to nothing. */
+/**
+ * Returns the request for what a scanned code stands for: one shelf, or the shelves that a product, serial or lot lies
+ * on. Returns a text to show if nothing has this code, or the server doesn't answer. For a shelf also opens the list of
+ * its products, unless the user is picking a shelf. `codeType`: what the user says it is, such as "Barkod" or "Lot". A
+ * shelf's code is found with any.
+ */
 async function interpretCode(
   code: string,
   codeType: string,
@@ -95,9 +103,9 @@ async function interpretCode(
 }
 
 interface LoadedData {
-  /** The warehouses that keep shelf places, as far as the user may see them. */
+  /** The warehouses with shelves that the user may see. */
   visibleWarehouses: typeof data.depolar;
-  /** What was scanned, and how much of it lies where, the newest first. */
+  /** The last ten products that were scanned, newest first. */
   scannedProducts: Observable<readonly ProductOnShelves[]>;
 }
 
@@ -110,6 +118,7 @@ const productsAction = screenAction<ShelfRow>(
   },
 );
 
+/** Users look for shelves, by their code or by a product that lies there, and see what lies on them. */
 export const ShelfList = defineList<ShelfRow, LoadedData>({
   code: 'Scf7000',
   title: 'Raf Yeri Listesi',

@@ -6,7 +6,10 @@ import { ListNotLoaded } from '@/framework/list/types';
 
 export type WarehouseChoice = [key: Key, name: string];
 
-/** The warehouses that keep shelf places. Without an answer nobody may take that for "none". */
+/**
+ * Fetches the warehouses that keep track of their shelves, each with its key and a name that differs
+ * from the others'. [] if there are none. Without a usable answer throws `ListNotLoaded` with a text to show.
+ */
 export async function fetchWarehousesWithShelves(): Promise<WarehouseChoice[]> {
   const answer = await webservice.call<WarehouseChoice[]>(
     methods.rafYeriTakipliDepolar,

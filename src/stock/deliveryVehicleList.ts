@@ -3,6 +3,7 @@ import type { DeliveryVehicleRow } from '@/core/records/stock';
 import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Users look at the vehicles that deliver products, and their drivers. */
 export const DeliveryVehicleList = defineList<DeliveryVehicleRow>({
   code: 'Scf2180',
   title: 'Sevk Araç Listesi',

@@ -18,10 +18,11 @@ import {
   createDocumentSearch,
   documentKindChoices,
   findDocumentKind,
-  isTransfer,
   type SlipDocument,
 } from './slipDocuments';
+import { isTransfer } from './slipHeader';
 
+/** Returns the numbers by which documents of this kind can be looked for; [] for a slip without documents. */
 const scanModesOf = (code: string): ScanMode[] =>
   (findDocumentKind(code)?.numberFields ?? []).map(([field, label]) => ({
     key: field,
@@ -33,7 +34,10 @@ const scanModesOf = (code: string): ScanMode[] =>
     maxLength: 64,
   }));
 
-/** The documents whose goods the slip is about. */
+/**
+ * Users choose the documents whose products the slip moves. After the start they can only be looked at. `isStarting`:
+ * the slip is being stored, so scanned codes are already products.
+ */
 export function DocumentsTab({ open, isStarting }: { open: OpenShelfSlip; isStarting: boolean }) {
   const header = useObservable(open.header);
   const documents = useObservable(open.documents);
@@ -107,6 +111,9 @@ export function DocumentsTab({ open, isStarting }: { open: OpenShelfSlip; isStar
   );
 }
 
+/**
+ * Opens the list of documents that fit the slip, and adds the one that the user picks. Tells him if it can't be added.
+ */
 async function pickDocument(open: OpenShelfSlip): Promise<void> {
   const header = open.header.get();
   const { listScreen } = findDocumentKind(header.belgeturu)!;

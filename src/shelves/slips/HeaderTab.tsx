@@ -7,11 +7,11 @@ import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
 import { NUMBER_SERIES, type OpenShelfSlip } from './openShelfSlip';
-import { SLIP_TITLES } from './slipDocuments';
+import { SLIP_TITLES } from './slipHeader';
 
 const doNothing = () => {};
 
-/** What the slip is called, and where it is worked. Once it is started, nothing of it changes. */
+/** Number, date, description and warehouse of the slip. They can't be changed after it was started. */
 export function HeaderTab({ open, hidden }: { open: OpenShelfSlip; hidden: boolean }) {
   const header = useObservable(open.header);
   const warehouses = useObservable(open.warehouses);
@@ -63,7 +63,7 @@ export function HeaderTab({ open, hidden }: { open: OpenShelfSlip; hidden: boole
       />
       <NuvCombo
         label="Depo"
-        // The documents are those of this warehouse.
+        // The chosen documents belong to this warehouse.
         readonly={readonly || documents.length > 0}
         options={warehouses.map(([key, name]) => [keyText(key), name] as const)}
         value={keyText(header._key_sis_depo)}

@@ -11,14 +11,14 @@ import type { RemainingLine, RemainingLines } from './remainingLines';
 
 interface Props {
   remainingLines: RemainingLines;
-  /** Picks goods by a tap, when their label is gone. */
+  /** Called with a line that the user has tapped, because its product can't be scanned. */
   onPick: (pick: RemainingLine) => void;
 }
 
-/** What is to be fetched, in the order of the way; what was fetched is ticked off and goes to the end. */
+/** Shows which products are to be fetched from which shelves. Lines that are done are ticked and stand at the end. */
 export function PickList({ remainingLines, onPick }: Props) {
   const lines = useObservable(remainingLines.lines);
-  // The list is read again after each line: colleagues fetch for the same slip.
+  // Fetched again after each movement, as colleagues work on the same slip.
   useEffect(() => void remainingLines.fetchRemainingLines(), [remainingLines]);
   if (!lines) return null;
   const openLines = lines.filter(({ left }) => left.gt(0));

@@ -10,7 +10,7 @@ test('the camera closes when another tab is shown', async () => {
     send: async () => ({ state: 'done', reply: { code: 200, result: [] } }) as const,
     waitBeforeRetry: async () => {},
   };
-  const recorder = new MovementRecorder(slip as any, [], { decimals: 2, lots: true }, server);
+  const recorder = new MovementRecorder(slip as any, [], { decimals: 2, proposesLotQuantity: true }, server);
   const levels = createLineOrder();
   const lines = (isHidden: boolean) => (
     <ScanTab recorder={recorder} lineOrder={levels} isHidden={isHidden} onScan={() => {}} />

@@ -25,9 +25,14 @@ import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import type { ObservableLineOrder } from './lineOrder';
 import type { MovementRecorder } from './movementRecorder';
 import { PickList } from './PickList';
-import { type ChosenShelf, hasDocuments, isTracked, isTransfer, type PendingMovement } from './slipDocuments';
+import { type ChosenShelf, isTracked, type PendingMovement } from './pendingMovement';
+import { hasDocuments, isTransfer } from './slipHeader';
 import type { CodeKind } from './slipLookups';
 
+/**
+ * Returns a kind of code that the user can choose for the barcode bar. `quantity`: 'said' if a number typed before the
+ * code is its quantity.
+ */
 const createScanMode = (
   codeKind: CodeKind,
   label: string,
@@ -50,18 +55,22 @@ const SCAN_MODES = [
   createScanMode('stok', 'Stok Kodu', 'SK', 'said'),
   createScanMode('raf', 'Raf Yeri', 'R'),
 ];
-/** What documents hold is found by barcode, serial and lot only. */
+/** Products of documents can't be found by their product code. */
 const SCAN_MODES_FOR_DOCUMENTS = SCAN_MODES.filter(one => one.key !== 'stok');
 
 interface Props {
   recorder: MovementRecorder;
   lineOrder: ObservableLineOrder;
-  /** Something else is shown: what is scanned gets here all the same. */
+  /** Another tab is shown. Codes are taken all the same. */
   isHidden: boolean;
+  /** Called when a code was scanned while the tab is hidden. */
   onScan: () => void;
 }
 
-/** Where codes become movements: a stock, its quantity, its shelf. */
+/**
+ * Users scan products and shelves here. Shows the pending movement or, if there is none, what was added last and what
+ * is left.
+ */
 export function ScanTab({ recorder, lineOrder, isHidden, onScan }: Props) {
   const movement = useObservable(recorder.pendingMovement);
   const isOffline = useObservable(recorder.calls.isOffline);
@@ -86,15 +95,15 @@ export function ScanTab({ recorder, lineOrder, isHidden, onScan }: Props) {
   );
 }
 
-/** The goods in hand; with none what was booked last, and what is still to be fetched. */
+/** Shows the pending movement with its button, or the scan log and what is left to be fetched. */
 function MovementPage({ recorder, movement }: { recorder: MovementRecorder; movement?: PendingMovement }) {
   const problem = useObservable(recorder.problem);
   const isAdding = movement?.sent === 'now';
   const isUnsure = movement?.sent === 'unheard';
   const movementId = movement && `${movement.code} ${keyText(movement.line._key_kalem)}`;
-  // The goods before them may just have been booked: a second tap was meant for those.
+  // This button may just have added the movement before: a second tap was meant for that one.
   const isFirstMoment = useIsJustOpened(movementId);
-  // What comes in stands on top, and so does why the next codes wait.
+  // Scrolls to the top, where a new movement or problem is shown.
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
   useEffect(() => page.current?.scrollTo({ y: 0, animated: false }), [movementId, problem]);
   const picking = recorder.header.turu === shelfSlipKinds.exit ? recorder.remainingLines : undefined;
@@ -144,7 +153,7 @@ function MovementPage({ recorder, movement }: { recorder: MovementRecorder; move
           testID="isleme-ekle"
           color={colors.ACTIONPOSITIVE}
           disabled={isAdding || isUnsure}
-          onPress={() => void recorder.addMovement(true)}
+          onPress={() => void recorder.addMovement({ isByUser: true })}
           style={styles.add}
         >
           {movement && !movement.sent ? <AddButtonText recorder={recorder} movement={movement} /> : null}
@@ -154,7 +163,7 @@ function MovementPage({ recorder, movement }: { recorder: MovementRecorder; move
   );
 }
 
-/** What the button will do, in view also where the fields above are not. */
+/** Shows on the button what it will add: quantity and shelves, such as "5 → A-01 → B-02". */
 function AddButtonText({ recorder, movement }: { recorder: MovementRecorder; movement: PendingMovement }) {
   const place = useObservable(recorder.shelf);
   const target = useObservable(recorder.targetShelf);
@@ -166,8 +175,9 @@ function AddButtonText({ recorder, movement }: { recorder: MovementRecorder; mov
   );
 }
 
+/** Shows the pending movement's product, and lets the user change line and quantity or drop it. */
 function MovementCard({ recorder, movement }: { recorder: MovementRecorder; movement: PendingMovement }) {
-  // Nobody is typing into a field that has gone: shelves would wait for him.
+  // Codes wait while the user types. If the field disappears meanwhile, they must go on.
   useEffect(() => () => recorder.isTypingQuantity.set(false), [recorder]);
   const { line, lines, code, name, sent } = movement;
   const isTrackedLine = isTracked(line);
@@ -211,7 +221,7 @@ function MovementCard({ recorder, movement }: { recorder: MovementRecorder; move
         decimals={recorder.decimals}
         readonly={!!sent || line.takip === 'S'}
         value={movement.amount}
-        onChange={amount => recorder.setQuantity({ amount })}
+        onChange={amount => recorder.setQuantity(amount)}
         onTyping={isTyping => recorder.isTypingQuantity.set(isTyping)}
         testID="miktar"
         style={styles.close}
@@ -220,7 +230,7 @@ function MovementCard({ recorder, movement }: { recorder: MovementRecorder; move
   );
 }
 
-/** Where to go for it: the shelves that have it, and how much. */
+/** Shows the shelves that the product lies on, with its quantity there. A tap chooses one. */
 function ShelfChoices({
   recorder,
   movement: { held = [], sent },
@@ -256,10 +266,11 @@ function ShelfChoices({
   );
 }
 
+/** The fields for the shelf and, in transfers, the target shelf. */
 function ShelfFields({ recorder, movement }: { recorder: MovementRecorder; movement?: PendingMovement }) {
   const place = useObservable(recorder.shelf);
   const target = useObservable(recorder.targetShelf);
-  // What was sent stays as it was until it is known whether it got in.
+  // What was sent can't change until it is known whether it is stored.
   const isSent = !!movement?.sent;
   const { _key_sis_depo } = recorder.header;
   const ofWarehouse = { field: '_key_sis_depo', operator: '=' as const, value: _key_sis_depo };
@@ -322,7 +333,7 @@ function ShelfField(p: {
   );
 }
 
-/** A line of the documents in place of a code, for goods whose label is gone. */
+/** Opens the list of the documents' lines. The one that the user picks becomes the pending movement. */
 async function pickLine(recorder: MovementRecorder, levels: ObservableLineOrder): Promise<void> {
   const row = await navigation.openScreen<ShelfSlipDocumentLine>('Scf7101Kalemler', {
     isLookup: true,
@@ -336,7 +347,10 @@ async function pickLine(recorder: MovementRecorder, levels: ObservableLineOrder)
   if (row) await recorder.pickLine(row);
 }
 
-/** Where the stock in hand lies already. */
+/**
+ * Opens the list of shelves that the pending product lies on, and chooses the one that the user picks. Tells him if no
+ * product is pending.
+ */
 async function pickShelf(recorder: MovementRecorder): Promise<void> {
   const line = recorder.pendingMovement.get()?.line;
   if (!line) {
@@ -356,7 +370,10 @@ async function pickShelf(recorder: MovementRecorder): Promise<void> {
   if (refused) infoPanel.updatePanel(refused, 'Warning');
 }
 
-/** Nothing is booked twice because an answer was lost: where the slip can't tell, the user sees what is there. */
+/**
+ * Finds out whether the movement that got no answer is on the slip. If the server can't tell, shows the user what the
+ * slip has and asks him. Adds it again only if he says so.
+ */
 async function checkUnansweredMovement(recorder: MovementRecorder): Promise<void> {
   if ((await recorder.settleUnansweredMovement()) !== undefined) return;
   const movementsText = await recorder.fetchMovementsText();
@@ -405,7 +422,7 @@ const styles = StyleSheet.create({
   chosenText: { color: colors.TEXTLIGHT },
   problem: { marginHorizontal: 12, padding: 10, gap: 8, borderRadius: 8, backgroundColor: '#FCEBEA' },
   problemText: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTERROR },
-  // Clear of the button that closes the slip: gloves press wide.
+  // Keeps its distance from the button that closes the slip, for users in gloves.
   bottom: { padding: 8, paddingBottom: 22, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
   add: { minHeight: 60 },
   booking: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTLIGHT },

@@ -20,14 +20,16 @@ import {
   batchOperationOf,
   findClosingStep,
   findDocumentKind,
-  hasDocuments,
   type OrderQuantities,
   sumByOrderLine,
 } from './slipDocuments';
+import { hasDocuments } from './slipHeader';
 
+/** What is made of the slip's documents. FAT: invoices, IRS: dispatch notes. */
 type NewDocumentKind = 'FAT' | 'IRS';
-/** What was moved for an order's line. Of other documents, only whether all was moved. */
+/** What was moved for an order's line. For other documents only whether all of it was moved. */
 type OrderQuantity = Partial<ShelfSlipOrderQuantity> & Pick<ShelfSlipOrderQuantity, 'rafyerisevkedildi'>;
+/** A document that was made of the slip's, only by its key. */
 type MadeDocument = ShelfSlipOperations['yazdirilacakbelgeler'];
 const KIND_TEXTS = { FAT: 'Fatura', IRS: 'İrsaliye' } as const;
 const REPORTS: Record<NewDocumentKind, [code: string, title: string]> = {
@@ -35,7 +37,10 @@ const REPORTS: Record<NewDocumentKind, [code: string, title: string]> = {
   IRS: ['scf2201a', 'İrsaliye Fişi'],
 };
 
-/** How far the documents have been worked. Null: nobody could say, and an unanswered question closes nothing. */
+/**
+ * Fetches what has been moved for the slip's documents: quantities by order line, or for other kinds whether each
+ * document is done. Undefined for a slip without documents. Null without an answer, after telling the user.
+ */
 async function fetchMovedQuantities(open: OpenShelfSlip): Promise<OrderQuantity[] | undefined | null> {
   const header = open.header.get();
   const belgeKeys = open.recorder.get()!.documentKeys;
@@ -48,6 +53,7 @@ async function fetchMovedQuantities(open: OpenShelfSlip): Promise<OrderQuantity[
   return null;
 }
 
+/** Asks the user whether invoices or dispatch notes are to be made. Undefined if he leaves. */
 async function askNewDocumentKind(): Promise<NewDocumentKind | undefined> {
   const answer = await askUser({
     type: 'WarningMulti',
@@ -59,8 +65,8 @@ async function askNewDocumentKind(): Promise<NewDocumentKind | undefined> {
 }
 
 /**
- * Documents that this slip has brought about already: closing it may have failed after that. None are known where the
- * server doesn't tell before the slip is closed.
+ * Fetches the keys of the documents that were already made of the slip's. [] if there are none, or if the server
+ * doesn't tell before the slip is closed. Null without an answer, after telling the user.
  */
 async function fetchMadeDocuments(open: OpenShelfSlip): Promise<MadeDocument[] | null> {
   const { _key, surec } = open.header.get();
@@ -71,7 +77,10 @@ async function fetchMadeDocuments(open: OpenShelfSlip): Promise<MadeDocument[] |
   return null;
 }
 
-/** Whoever has left isn't followed, and goods that were read meanwhile are booked first. */
+/**
+ * Waits for a movement that is being added. Returns true if all scanned products are on the slip. False if some aren't,
+ * after telling the user, or if the screen was closed.
+ */
 async function ensureNothingPending(open: OpenShelfSlip): Promise<boolean> {
   const recorder = open.recorder.get()!;
   await recorder.ongoingAdd;
@@ -85,7 +94,11 @@ const ALREADY_MADE = 'Bu fişin belgesi daha önce oluşturulmuş. Fiş, yeni be
 const ALREADY_MADE_CHOICES =
   'Belgeden sonra toplananlar o belgede yoktur. "Yeniden Oluştur" ise fişteki bütün ürünleri, öncekinde olanlarla birlikte yeni belgeye yazar.';
 
-/** Turns the slip's documents into others, once. False: not done, the slip stays open. */
+/**
+ * Makes invoices or dispatch notes of the slip's documents. If that was done before, asks the user whether to do it
+ * again or to close the slip without. Returns true if the slip can be closed now. False if the user leaves, something
+ * is pending, or the server doesn't answer.
+ */
 async function convertDocuments(
   open: OpenShelfSlip,
   newKind: NewDocumentKind,
@@ -94,7 +107,7 @@ async function convertDocuments(
   const earlierDocuments = await fetchMadeDocuments(open);
   if (!earlierDocuments || !(await ensureNothingPending(open))) return false;
   if (earlierDocuments.length) {
-    // Nobody here knows what was fetched before them, and what after.
+    // It isn't known here what was moved before those documents were made, and what after.
     const answer = await askUser({
       type: 'Warning',
       title: 'Belge Oluşturulmuş',
@@ -107,7 +120,10 @@ async function convertDocuments(
   return openNewDocumentsForm(open, newKind, earlierDocuments);
 }
 
-/** Makes documents of all that is on none yet, as far as this is known here. */
+/**
+ * Opens the form with which new documents are made of all that was moved and isn't on a document yet, and waits until
+ * it is closed. Returns true if they were made.
+ */
 async function openNewDocumentsForm(
   open: OpenShelfSlip,
   newKind: NewDocumentKind,
@@ -135,6 +151,10 @@ async function openNewDocumentsForm(
   return !!isSaved;
 }
 
+/**
+ * Shows why the slip couldn't be closed. With `newKind` also that its new documents exist, so the user only has to
+ * close it again.
+ */
 const showClosingFailure = (newKind: NewDocumentKind | undefined, answer: CallOutcome): void => {
   const documentsText =
     newKind && translate._('Belgeler oluşturuldu, ama fiş kapatılamadı. Yeniden kapatın.');
@@ -144,10 +164,13 @@ const showClosingFailure = (newKind: NewDocumentKind | undefined, answer: CallOu
   );
 };
 
-/** What was fetched for orders after their documents were made, line by line; or why nobody can say. */
+/**
+ * Fetches what was moved for orders after the new documents were made: a text for each line, "Çay 500 gr: 3". [] if
+ * there is nothing, or the slip isn't for orders. If there is no usable answer, returns that answer and shows nothing.
+ */
 async function fetchQuantitiesWithoutDocument(open: OpenShelfSlip): Promise<string[] | CallOutcome> {
   const header = open.header.get();
-  // A dispatch note goes onto its invoice whole.
+  // Dispatch notes are always invoiced as a whole.
   if (header.belgeturu !== shelfSlipSources.SIP) return [];
   const answer = await callSlipOperation(
     'sipariskalemisevk',
@@ -164,7 +187,11 @@ async function fetchQuantitiesWithoutDocument(open: OpenShelfSlip): Promise<stri
   );
 }
 
-/** A colleague may have fetched more since the documents were made: it would leave without one. */
+/**
+ * Looks for products that were moved after the new documents were made, such as by colleagues. If there are any, asks
+ * the user whether to make documents of them too, close the slip without, or go back. Returns true if the slip can be
+ * closed; false if he goes back or it can't be checked, after telling him.
+ */
 async function ensureAllOnDocuments(open: OpenShelfSlip, newKind: NewDocumentKind): Promise<boolean> {
   for (;;) {
     const withoutDocument = await fetchQuantitiesWithoutDocument(open);
@@ -191,7 +218,10 @@ async function ensureAllOnDocuments(open: OpenShelfSlip, newKind: NewDocumentKin
   return open.isScreenClosed || ensureNothingPending(open);
 }
 
-/** The new documents by number and customer: each customer has one of his own. */
+/**
+ * Fetches number and account of the new documents. Returns a function that describes some of them, such as "FT000012 ·
+ * Yılmaz Ltd". Documents that couldn't be read are left out.
+ */
 async function fetchDocumentDescriber(
   documents: MadeDocument[],
   kind: NewDocumentKind,
@@ -209,7 +239,10 @@ async function fetchDocumentDescriber(
       .map(row => [row.fisno, row.unvan ?? row.__carikartkodu].filter(Boolean).join(' · '));
 }
 
-/** What couldn't be printed is asked about again: somebody waits for it at the gate. */
+/**
+ * Shows which documents were made, and prints them if the company wants that; some companies have the user asked first.
+ * Asks once more about those that couldn't be printed. Prints nothing if the user may not see the report.
+ */
 async function printNewDocuments(open: OpenShelfSlip, kind: NewDocumentKind): Promise<void> {
   let documents = (await fetchMadeDocuments(open)) ?? [];
   if (!documents.length) return;
@@ -220,7 +253,7 @@ async function printNewDocuments(open: OpenShelfSlip, kind: NewDocumentKind): Pr
   const [reportCode, title] = REPORTS[kind];
   const setting = open.printSetting;
   if (setting !== shelfPrinting.ask && setting !== shelfPrinting.print) return;
-  // Who fetches goods often sees no prices: somebody else prints it then.
+  // Users who move products often may not see prices. A colleague prints the documents then.
   if (!maySeeReport(reportCode, appServices.userSettings().hasRight)) return;
   for (let isAsked = setting === shelfPrinting.ask; documents.length; isAsked = true) {
     const text = [translate._('scf03214'), ...describeDocuments(documents)].join('\n');
@@ -236,10 +269,13 @@ async function printNewDocuments(open: OpenShelfSlip, kind: NewDocumentKind): Pr
 
 const MOVED_TOO_LATE = 'Toplanan şu ürünler hiçbir belgede yok. Belgelerini siparişten oluşturun:';
 
-/** More would fill the screen. */
+/** More lines than these are only counted. */
 const MAX_NAMED_LINES = 8;
 
-/** What the documents still want, line by line; '' for nothing, undefined when nobody could say. */
+/**
+ * Fetches what is left of the slip's documents, a line of text for each, with "+3" for further ones. "" if nothing is
+ * left. Undefined without an answer, of which the user isn't told, and for a slip without documents.
+ */
 async function fetchRemainingLinesText(open: OpenShelfSlip): Promise<string | undefined> {
   const lines = await open.recorder.get()!.remainingLines?.fetchRemainingLines();
   const texts = lines?.slice(0, MAX_NAMED_LINES).map(describeRemainingLine);
@@ -249,7 +285,10 @@ async function fetchRemainingLinesText(open: OpenShelfSlip): Promise<string | un
   );
 }
 
-/** Nothing is left behind without a word: it would be missing on the customer's document. */
+/**
+ * Asks whether to close the slip although these lines are left. True without asking for "". False for undefined, which
+ * means that nobody knows, after telling the user.
+ */
 async function confirmRemainingLines(lines: string | undefined): Promise<boolean> {
   if (lines === undefined) infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
   if (!lines) return lines === '';
@@ -258,18 +297,22 @@ async function confirmRemainingLines(lines: string | undefined): Promise<boolean
   return (await askUser({ type: 'Warning', title: 'Eksik Kalemler', text, choices })) === 'Eksik Kapat';
 }
 
-/** Closes the slip, with all that its documents become by it. True when it is closed. */
+/**
+ * Closes the slip on the server. Before that asks about lines that are left, and for orders and dispatch notes has the
+ * user make the new documents; after it prints them. Returns true if the slip is closed, also if a colleague has done
+ * so. False if the user goes back or it isn't possible; he knows why.
+ */
 export async function closeShelfSlip(open: OpenShelfSlip): Promise<boolean> {
   let newKind = open.convertedTo;
   if (!(await ensureNothingPending(open))) return false;
   if (!newKind) {
-    // Asked for together: on a slow line each answer takes seconds.
+    // Fetched together, because on a slow connection each answer takes seconds.
     const remainingLinesText = fetchRemainingLinesText(open);
     const [isClosedByColleague, movedQuantities] = await Promise.all([
       open.fetchIsClosed(),
       fetchMovedQuantities(open),
     ]);
-    // A colleague has closed it, and its documents exist.
+    // A colleague has closed it, and has made its documents.
     if (isClosedByColleague && !open.isScreenClosed) {
       await showWarningDialog('scf03197');
       open.markClosed();
@@ -300,7 +343,7 @@ export async function closeShelfSlip(open: OpenShelfSlip): Promise<boolean> {
   }
   if (newKind && !(await ensureAllOnDocuments(open, newKind))) return false;
   const { _key, fisno } = open.header.get();
-  // What is read from now on waits for the answer.
+  // Codes that are scanned from now on wait for the answer.
   const { scans } = open.recorder.get()!;
   scans.pause();
   const answer = await callSlipOperation(
@@ -321,7 +364,7 @@ export async function closeShelfSlip(open: OpenShelfSlip): Promise<boolean> {
   const fetchLate = fetchQuantitiesWithoutDocument(open);
   await printNewDocuments(open, newKind);
   const movedTooLate = await fetchLate;
-  // Booked between the last look and the end: their order still wants them, and only it can bring a document.
+  // Moved between the last check and the closing. Only a document that is made from the order can contain this now.
   if (Array.isArray(movedTooLate) && movedTooLate.length)
     await showWarningDialog([translate._(MOVED_TOO_LATE), ...movedTooLate].join('\n'));
   return true;

@@ -23,12 +23,16 @@ import {
 } from './lineOrder';
 import { storedUnder } from './shelfMovementLists';
 
+/** Returns the order that the opening screen has handed over, or the company's. */
 const lineOrderOf = ({ screenParams }: ListContext): ObservableLineOrder => {
   screenParams.props.levels ??= createLineOrder();
   return screenParams.props.levels;
 };
 
-/** Two fields that the lines are ordered by, each with the values that are wanted of it. */
+/**
+ * Lets the user choose two fields to order the lines by, and values to filter by. Lists the lines again after each
+ * change.
+ */
 function LineOrderPanel({ list }: { list: ListContext }) {
   const order = lineOrderOf(list);
   const { levels } = useObservable(order);
@@ -58,7 +62,7 @@ function LineOrderPanel({ list }: { list: ListContext }) {
               <View key={at} style={styles.level}>
                 <NuvCombo
                   label={`${at + 1}. ${translate._('Alan')}`}
-                  options={SORT_FIELDS.map(({ parameterNumber, label }) => [parameterNumber, label] as const)}
+                  options={SORT_FIELDS.map(({ code, label }) => [code, label] as const)}
                   value={level.code}
                   onChange={code => change(at, { code, values: [] })}
                   style={styles.field}
@@ -92,7 +96,7 @@ function LineOrderPanel({ list }: { list: ListContext }) {
   );
 }
 
-/** The lines of a slip's documents that still wait for their shelf. */
+/** Users pick a line of the slip's documents, in place of scanning its product. */
 export const DocumentLineList = defineList<ShelfSlipDocumentLine>({
   code: 'Scf7101Kalemler',
   ...storedUnder('scf7105'),

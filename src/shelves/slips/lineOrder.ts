@@ -3,20 +3,28 @@ import { parameter } from '@/core/parameters';
 import type { ShelfSlipDocumentLine } from '@/core/records/stock';
 import type { Condition, RequestPart } from '@/framework/list/types';
 
-/** What the lines of documents can be ordered by: as the company's parameters spell it, and as the lines do. */
+/** A field by which the lines of documents can be ordered and filtered. */
 interface SortField {
-  parameterNumber: string;
+  /** Its name in the company's parameters; "" for none. */
+  code: string;
   label: string;
+  /** The field of the line. */
   column: keyof ShelfSlipDocumentLine | '';
-  /** The list that offers its values, and the field of its rows that the lines carry. */
+  /** The list in which the user picks values to filter by. */
   valuesScreen?: string;
+  /** The field of that list's rows that the lines contain. */
   valueField?: string;
+  /** Restricts that list. */
   valuesFilter?: { field: string; operator: '='; value: string }[];
 }
 
 type ProductCodeKind = 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11;
+/**
+ * Returns the field for one of the codes with which the company groups products. `parameterNumber`: its number in the
+ * company's parameters; `kind`: 2 for the codes of kind M2.
+ */
 const productCodeField = (parameterNumber: number, kind: ProductCodeKind, label: string): SortField => ({
-  parameterNumber: `ozelkod${parameterNumber}`,
+  code: `ozelkod${parameterNumber}`,
   label,
   column: `M${kind}`,
   valuesScreen: 'sis3500',
@@ -25,9 +33,9 @@ const productCodeField = (parameterNumber: number, kind: ProductCodeKind, label:
 });
 
 export const SORT_FIELDS: readonly SortField[] = [
-  { parameterNumber: '', label: '-', column: '' },
+  { code: '', label: '-', column: '' },
   {
-    parameterNumber: 'sonrafyeri',
+    code: 'sonrafyeri',
     label: 'Son Raf Yeri',
     column: 'sonrafyeri',
     valuesScreen: 'scf7000',
@@ -36,45 +44,50 @@ export const SORT_FIELDS: readonly SortField[] = [
   productCodeField(2, 2, 'Stok Grup Kodu'),
   productCodeField(1, 1, 'Stok Özel Kod 1'),
   ...([3, 4, 5, 6, 7, 8, 9, 10, 11] as const).map(n => productCodeField(n, n, `Stok Özel Kod ${n - 1}`)),
-  { parameterNumber: 'marka', label: 'Marka', column: 'marka', valuesScreen: 'scf2190', valueField: 'kod' },
+  { code: 'marka', label: 'Marka', column: 'marka', valuesScreen: 'scf2190', valueField: 'kod' },
 ];
+/** Returns the field with this code; the one for "none" if it is unknown. */
 export const findSortField = (code: string): SortField =>
-  SORT_FIELDS.find(one => one.parameterNumber === code) ?? SORT_FIELDS[0]!;
+  SORT_FIELDS.find(one => one.code === code) ?? SORT_FIELDS[0]!;
 
 export interface SortLevel {
+  /** Code of a `SortField`; "" for none. */
   code: string;
   direction: 'ASC' | 'DESC';
-  /** Only lines with one of these values are shown. */
+  /** Rows that the user has picked: only lines with one of their values are shown. [] shows all. */
   values: Record<string, any>[];
 }
 export interface LineOrder {
+  /** Two fields: the second one orders lines that are the same in the first. */
   levels: readonly SortLevel[];
-  /** The user's own choice, not the company's. */
+  /** The user has changed it; otherwise it is the company's. */
   isChosenByUser: boolean;
 }
-/** The order of a slip's lines. It is kept when the list is closed. */
+/** The order of the lines. The slip's screen holds it, so it stays when the list of lines is closed. */
 export type ObservableLineOrder = Observable<LineOrder>;
 
+/** Returns a new order of lines, as the company's parameters say. */
 export function createLineOrder(): ObservableLineOrder {
   const companyParameter = (name: string) => String(parameter(`scf.rafyeri.belgekalemleri.${name}`) ?? '');
   const createLevel = (suffix: string): SortLevel => ({
-    code: findSortField(companyParameter(`siralama${suffix}`)).parameterNumber,
+    code: findSortField(companyParameter(`siralama${suffix}`)).code,
     direction: /^a/i.test(companyParameter(`siralamaturu${suffix}`)) ? 'ASC' : 'DESC',
     values: [],
   });
   return new Observable<LineOrder>({ levels: [createLevel(''), createLevel('2')], isChosenByUser: false });
 }
 
-/** Shelves and brands order the lines only when the user asks for it. */
+/** By these fields the lines are only ordered if the user has chosen that himself. */
 const ONLY_WHEN_CHOSEN = ['sonrafyeri', 'marka'];
 
+/** Returns the sorts and filters that the list of lines adds to its request. */
 export function requestPartOf({ levels, isChosenByUser }: LineOrder): RequestPart {
   const usedLevels = levels
     .map(level => ({ ...level, ...findSortField(level.code) }))
     .filter(({ column }) => column);
   return {
     sorts: usedLevels
-      .filter(({ parameterNumber }) => isChosenByUser || !ONLY_WHEN_CHOSEN.includes(parameterNumber))
+      .filter(({ code }) => isChosenByUser || !ONLY_WHEN_CHOSEN.includes(code))
       .map(({ column, direction }) => ({ field: column, sorttype: direction })),
     filters: usedLevels
       .filter(({ values }) => values.length)

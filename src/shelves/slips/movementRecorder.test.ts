@@ -1,8 +1,9 @@
+import type { Row } from '@/core/keys';
 import { methods, shelfSlipKinds, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import type { CallOutcome } from '@/core/webservice';
 import { parseQuantityAndCode } from '@/framework/barcode/scanModes';
 import { MovementRecorder } from './movementRecorder';
-import type { Row, SlipHeader } from './slipDocuments';
+import type { SlipHeader } from './slipHeader';
 
 // A killed app holds no names.
 jest.mock('@/platform/nameLocks', () => ({ nameLocks: { tryLock: async () => true, unlock: () => {} } }));
@@ -115,7 +116,12 @@ function hall(
     send: async (method: string, args: Row) => answer(method, args),
     waitBeforeRetry: async () => {},
   };
-  const recorder = new MovementRecorder({ ...header, _key, turu }, [5n], { decimals: 2, lots: true }, io);
+  const recorder = new MovementRecorder(
+    { ...header, _key, turu },
+    [5n],
+    { decimals: 2, proposesLotQuantity: true },
+    io,
+  );
   const read = (...codes: string[]) => {
     for (const code of codes) recorder.scans.add('barkod', parseQuantityAndCode(code));
     return settle();
@@ -188,7 +194,7 @@ test('pieces that are read one by one are booked together', async () => {
 test('a piece that is read on top of a typed half leaves the half', async () => {
   const { work: recorder, read } = hall(shelfSlipKinds.transfer);
   await read('u9');
-  recorder.setQuantity({ amount: '0.5' });
+  recorder.setQuantity('0.5');
   await read('u9');
   expect(recorder.pendingMovement.get()?.amount).toBe('1.5');
 });
@@ -208,7 +214,7 @@ test('a shelf that is read while a quantity is being typed waits for it', async 
   recorder.isTypingQuantity.set(true);
   await read('A', 'A', 'u2');
   expect(booked).toEqual([]);
-  recorder.setQuantity({ amount: '12' });
+  recorder.setQuantity('12');
   recorder.isTypingQuantity.set(false);
   await settle();
   expect(booked.map(({ miktar }) => miktar)).toEqual(['12']);
@@ -253,7 +259,7 @@ test('goods that were refused leave the next ones their own shelf, however many 
   );
   await read('u1', 'A', 'A', 'u2', 'A', 'A', 'u3', 'A', 'A');
   recorder.setShelf({ _key: 'B' as never, kod: 'B' }, 'shelf');
-  await recorder.addMovement(true);
+  await recorder.addMovement({ isByUser: true });
   await settle();
   expect(pairs(booked)).toEqual(['u1 A', 'u1 B', 'u2 A', 'u3 A']);
 });
@@ -491,7 +497,7 @@ test('a line that was picked gives way to the goods themselves, or to others', a
   const pick = () =>
     recorder.pickLine({ _key_kalem: 'u1', _key_scf_stokkart: 'u1', takip: 'B', kalanmiktar: '3' });
   await pick();
-  recorder.setQuantity({ amount: '2' });
+  recorder.setQuantity('2');
   await read('B', 'u1', 'B');
   await pick();
   await read('u2', 'B', 'B');
@@ -610,7 +616,7 @@ test.each([
     if (isGone) taken.push(0);
     await recorder.restoreDraft();
     expect(recorder.pendingMovement.get()).toMatchObject({ code: 'u1', amount: '12', sent: undefined });
-    await recorder.addMovement(true);
+    await recorder.addMovement({ isByUser: true });
     expect(booked.filter((_, at) => !taken.includes(at))).toMatchObject([
       { _key_kalem: 'u1', miktar: '12', _key_scf_rafyeri: 'A' },
     ]);
@@ -620,13 +626,13 @@ test.each([
 test('a quantity that is rather a code is booked only by hand, after a question', async () => {
   const { work: recorder, read, booked } = hall();
   await read('u1');
-  recorder.setQuantity({ amount: '240115' });
+  recorder.setQuantity('240115');
   await read('A', 'A', 'A');
   expect(recorder.problem.get()).toContain('Bu miktar doğru mu?');
   // The next ones, and their own shelf, which is the same one.
   await read('u2', 'A', 'A');
   expect(booked).toEqual([]);
-  await recorder.addMovement(true);
+  await recorder.addMovement({ isByUser: true });
   await read();
   expect(booked).toMatchObject([{ miktar: '240115' }, { serilot: 'u2', miktar: '3' }]);
 });

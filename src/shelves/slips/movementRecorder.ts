@@ -1,6 +1,6 @@
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSlipKinds, shelfSlipStates } from '@/core/methods';
-import { toBigOrZero as amountOf, Big, formatNumber, roundAsStored, sumField, toBig } from '@/core/numbers';
+import { Big, formatNumber, roundAsStored, sumField, toBig, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import type { ScannedShelfProduct, ShelfMovement, ShelfSlipDocumentLine } from '@/core/records/stock';
 import { savedChanges } from '@/core/savedChanges';
@@ -14,7 +14,6 @@ import { type QueuedCode, type ScanEntry, type ScanLogEntry, ScanQueue } from '@
 import { Draft } from '@/framework/drafts/draft';
 import { AdditionSender } from '@/framework/sending/additionSender';
 import { playBeep, playErrorSound } from '@/platform/sound';
-import { RemainingLines } from './remainingLines';
 import {
   type ChosenShelf,
   type CodeMeaning,
@@ -22,13 +21,12 @@ import {
   createLineOfProduct,
   createMovementBody,
   findMissingInput,
-  hasDocuments,
   isTracked,
-  isTransfer,
   type PendingMovement,
   type ShelfLine,
-  type SlipHeader,
-} from './slipDocuments';
+} from './pendingMovement';
+import { RemainingLines } from './remainingLines';
+import { hasDocuments, isTransfer, type SlipHeader } from './slipHeader';
 import { type CodeKind, MAX_MOVEMENTS, SlipLookups } from './slipLookups';
 
 const FINISH_PRODUCT_FIRST =
@@ -41,79 +39,93 @@ const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bili
 
 const NO_CONNECTION = 'Sunucuya erişilemiyor!';
 
+/** The kind of code that a tracked product has, by `takip`. */
 const KIND_BY_TRACKING: Record<string, CodeKind> = { S: 'seri', L: 'lot' };
 
-/** Where the server doesn't name it, it can be any stock's. */
+/** Returns whether a movement is of this product. Also true if the server's answer doesn't name the product. */
 const isOfProduct = ({ _key_scf_stokkart: key }: ShelfMovement, productKey: unknown): boolean =>
   key === undefined || sameKey(key, productKey);
 
-/** What it takes to book it once more. */
+/**
+ * What the scan log keeps of a movement that is on the slip, to correct its quantity later. The device can store it, so
+ * the fields keep their names.
+ */
 interface AddedMovement {
   movement: PendingMovement;
   place: ChosenShelf;
   target?: ChosenShelf;
-  /** The operation's key, if the server has told it. */
+  /** The movement's key, if the server has told it. */
   operation?: unknown;
 }
 
-/** Whether this operation came from it. Where the server hasn't told its key, it is as much on the same shelf. */
+/**
+ * Returns whether a stored movement is the one that this entry of the scan log is about: by its key or, if that isn't
+ * known, by product, shelf and quantity.
+ */
 function isMovementOfEntry({ of, detail, amount }: ScanLogEntry, movement: ShelfMovement): boolean {
   const added = of as AddedMovement | undefined;
   if (added?.operation) return sameKey(movement._key, added.operation);
-  const isAlike = movement.rafyerikodu === detail && amountOf(movement.miktar).eq(amountOf(amount));
+  const isAlike = movement.rafyerikodu === detail && toBigOrZero(movement.miktar).eq(toBigOrZero(amount));
   return !!added && isAlike && isOfProduct(movement, added.movement.line._key_scf_stokkart);
 }
 
-/** What isn't booked yet. */
+/** What the device stores until it is on the slip. The fields keep their names, as old drafts have them. */
 interface MovementDraft {
   scans: Omit<QueuedCode<CodeKind>, 'id'>[];
   movement?: PendingMovement;
+  /** The chosen shelf. */
   place?: ChosenShelf;
+  /** The chosen target shelf of a transfer. */
   target?: ChosenShelf;
+  /** Colleagues work on the same slip. */
   isShared?: boolean;
 }
 
 /**
- * The goods of one slip on their way to their shelves. Codes are taken in the order in which they were read: first a
- * stock, then the shelf that it belongs to; the same shelf once more books it, for hands that can't press a button. The
- * next stock waits until the one before is booked, so no code can push another one out.
+ * Takes scanned codes for an open shelf slip, and adds a movement to the slip for each product. First the product is
+ * scanned, then its shelf; in transfers the shelf that it leaves, then the one that it goes to. That shelf scanned once
+ * more adds the movement, without a button. Later products wait in the queue until then.
  */
 export class MovementRecorder {
-  /** The stock in hand, and how far it is. */
+  /** The product that the user is moving at present. Undefined if the next one can be scanned. */
   readonly pendingMovement = new Observable<PendingMovement | undefined>(undefined);
-  /** The shelves that the goods come from and go to. Both stay chosen for the next stock. */
+  /** The shelf that the product is put onto or taken from. It stays chosen for the next product. */
   readonly shelf = new Observable<ChosenShelf | undefined>(undefined);
+  /** In transfers the shelf that the product goes to. */
   readonly targetShelf = new Observable<ChosenShelf | undefined>(undefined);
-  /** How much of it there is, is being typed: its shelf can be read before that is done. */
+  /** The user is typing the quantity. Codes that he scans meanwhile wait. */
   readonly isTypingQuantity = new Observable(false);
-  /** Why it doesn't go on. It stays until that is dealt with. */
+  /** Why the pending movement can't be added, as a text to show. It stays until that is solved. */
   readonly problem = new Observable<string | undefined>(undefined);
   readonly calls: ScanCalls;
   private readonly lookups: SlipLookups;
+  /** Scanned codes that aren't dealt with yet, and the log of what was added. */
   readonly scans = new ScanQueue<CodeKind>(async (kind, [entry]) => {
-    const taken = await this.applyCode(kind, entry!).catch((error: Error) => error.message);
-    return taken === true || { reason: taken, text: entry!.corrects ? undefined : entry!.no };
+    const result = await this.applyCode(kind, entry!).catch((error: Error) => error.message);
+    return result === true || { reason: result, text: entry!.corrects ? undefined : entry!.no };
   }, true);
   private draft?: Draft<MovementDraft>;
-  /** What is on its way onto the slip. */
+  /** Set while a movement is being added. Resolves when there is an answer. */
   ongoingAdd?: Promise<void>;
   isScreenClosed = false;
-  /** Goods that were to move weren't found: the shelves that are read after them are theirs, and not the next ones'. */
+  /** A product to transfer wasn't found, so the shelves that are scanned after it are left out: they belong to it. */
   private ignoresShelves = false;
+  /** Makes `waitUntil` look again. */
   private recheckWait?: () => void;
+  /** Product and shelves of each movement that was sent, by `sumName`. */
   private readonly movementTitles = new Map<string, string>();
   private readonly additionSender = new AdditionSender(
     names => this.fetchSums(names),
-    (name, sent, more) => this.addDoubledRemark(name, sent, more),
+    (name, sent, surplus) => this.addDoubledRemark(name, sent, surplus),
   );
-  /** What goods are wanted from the shelves. */
+  /** What is left of the slip's documents. Undefined for a slip without documents. */
   readonly remainingLines?: RemainingLines;
 
   constructor(
     readonly header: SlipHeader,
     readonly documentKeys: readonly Key[],
     /** Decimals of quantities, and whether the quantity of a lot is proposed. */
-    private readonly settings: { decimals: number; lots: boolean },
+    private readonly settings: { decimals: number; proposesLotQuantity: boolean },
     transport: ScanTransport = scanTransport,
   ) {
     this.calls = new ScanCalls(transport);
@@ -126,6 +138,10 @@ export class MovementRecorder {
       cell.watch(() => this.recheckWait?.());
   }
 
+  /**
+   * Stores on the device what isn't on the slip yet, a moment later. If there is nothing, deletes the stored draft.
+   * Does nothing before `restoreDraft`.
+   */
   private saveDraft = (): void =>
     this.draft?.save(() => {
       if (!this.hasPendingInput) return undefined;
@@ -138,7 +154,10 @@ export class MovementRecorder {
       return { head: { scans, movement, place, target, isShared: this.additionSender.othersAddToo } };
     });
 
-  /** Goes on with what an earlier visit, or an app that was killed, has left. */
+  /**
+   * Takes over what earlier visits have left on the device, and goes on with it. If a movement had been sent without an
+   * answer, finds out whether it is on the slip. From now on all changes are stored.
+   */
   async restoreDraft(): Promise<void> {
     const { draft, head: stored } = await Draft.resumeNewest<MovementDraft>(
       `shelf ${keyText(this.header._key)}`,
@@ -155,43 +174,51 @@ export class MovementRecorder {
       const { movement } = stored;
       this.shelf.set(stored.place);
       this.targetShelf.set(stored.target);
-      // Nobody has heard what became of it. What goes first is looked for by itself.
+      // Nobody knows whether it is on the slip. With `replaces` it can't be: the wrong movement is deleted first.
       const isUnanswered = movement.sent && !movement.replaces;
       this.pendingMovement.set({ ...movement, sent: isUnanswered ? 'unheard' : undefined });
       if (isUnanswered) {
         this.problem.set(translate._(NO_ANSWER));
         void this.settleUnansweredMovement();
       } else {
-        // Its shelf can have been read once more already, behind the next goods.
+        // Its shelf can have been scanned once more already, after the next product.
         for (const shelf of [stored.place, stored.target])
           if (shelf) this.lookups.shelvesByCode.set(shelf.kod, shelf);
       }
     }
-    // What failed without a reason was given up with its screen.
+    // Codes that failed without a reason were only interrupted when the screen was closed.
     this.scans.restore(scans.map(one => (one.reason ? one : { ...one, state: 'waiting' })));
     this.saveDraft();
   }
 
-  /** What isn't booked is on the device, and goes on the next time. */
+  /** Whether the newest state could be stored on the device. It is restored at the next visit. */
   get isDraftStored(): boolean {
     return !!this.draft?.isStored;
   }
 
-  /** The slip is closed. What is still read for it is told so. */
+  /**
+   * Call it when the slip is closed on the server. Codes that are scanned from now on are refused with that reason.
+   * Sends nothing.
+   */
   markSlipClosed(): void {
     this.header.surec = shelfSlipStates.done;
     this.scans.resume();
   }
 
-  /** Perhaps by a colleague, while something was left here. */
+  /** Whether the slip is closed, perhaps by a colleague. */
   private get isSlipClosed(): boolean {
     return this.header.surec !== shelfSlipStates.open;
   }
 
+  /** Decimals of quantities. */
   get decimals(): number {
     return this.settings.decimals;
   }
 
+  /**
+   * Call it when the screen is closed. Sends no further code; a call under way is finished. What isn't on the slip
+   * stays in the draft on the device.
+   */
   close(): void {
     this.isScreenClosed = true;
     this.calls.close();
@@ -200,11 +227,15 @@ export class MovementRecorder {
     this.draft?.release(Promise.all([this.scans.waitUntilSent(), this.ongoingAdd]));
   }
 
-  /** Codes, or a stock without its place, that would be lost with the screen. */
+  /** Whether there are codes or a product that aren't on the slip yet, codes that have failed included. */
   get hasPendingInput(): boolean {
     return this.scans.codes.get().length > 0 || !!this.pendingMovement.get();
   }
 
+  /**
+   * Waits until the condition holds or the screen is closed. It is looked at again after changes of the codes, the
+   * pending movement or `isTypingQuantity`.
+   */
   private async waitUntil(isReached: () => boolean): Promise<void> {
     while (!isReached() && !this.isScreenClosed)
       await new Promise<void>(resolve => {
@@ -212,7 +243,7 @@ export class MovementRecorder {
       });
   }
 
-  /** What a hand types behind a scan is how many are in hand. */
+  /** Takes a quantity that the user types after a scan, for the product that he has scanned. */
   readonly typedQuantity = createQueuedQuantity(
     this.scans,
     () => !!this.pendingMovement.get(),
@@ -225,7 +256,10 @@ export class MovementRecorder {
     },
   );
 
-  /** `quantity`: none where it was the beginning of a code. */
+  /**
+   * Sets the quantity that was typed after a scan. "" brings back the one before, because the digits were the beginning
+   * of a code. Returns true, or a text to show if the quantity can't be changed.
+   */
   private setTypedQuantity(quantity: string): true | string {
     const movement = this.pendingMovement.get()!;
     if (movement.sent || movement.line.takip === 'S') return translate._('Miktarı değiştirilemez.');
@@ -237,9 +271,15 @@ export class MovementRecorder {
     return true;
   }
 
+  /**
+   * Does what a scanned code stands for, when it is its turn: starts a movement, counts one more piece, chooses a
+   * shelf, or adds the pending movement without waiting for the answer. If another product has to be finished first,
+   * tells the user and waits. Returns true, or why the code is refused, as a text that the queue shows; "" if the
+   * screen was closed.
+   */
   private async applyCode(kind: CodeKind, entry: ScanEntry): Promise<true | string> {
     const code = String(entry.no ?? '').trim();
-    // None: all that is wanted.
+    // Undefined: all that is left.
     const times = toBig(entry.miktar);
     if (this.isSlipClosed) return translate._('scf03197');
     if (entry.corrects) return this.startCorrection(entry);
@@ -252,39 +292,39 @@ export class MovementRecorder {
       if (kind === QUANTITY_KIND) return this.typedQuantity.applyQueuedQuantity(entry);
       const recognised = await this.recogniseCode(kind, code, movement);
       if (typeof recognised === 'string') return recognised;
-      // What is read while something is being booked is for the next goods.
+      // What was scanned while a movement is being added belongs to the next product, so look at it again.
       if (this.ongoingAdd || this.pendingMovement.get() !== movement) continue;
-      switch (codeActionFor(movement, recognised.is)) {
-        case 'choose':
+      switch (codeActionFor(movement, recognised.meaning)) {
+        case 'setShelf':
           return this.applyScannedShelf(recognised.shelf!);
-        case 'book':
-          // Booking says by its own sound whether it went well.
+        case 'addMovement':
+          // A sound of its own tells the user how it went.
           void this.addMovement();
           return true;
-        case 'add': {
+        case 'addPieces': {
           const result = await this.addScannedPieces(movement!, kind, times ?? new Big(1));
           if (result) return result;
           break;
         }
-        case 'name': {
+        case 'setSerialOrLot': {
           const line = await this.lookups.withLotQuantity(movement!.line, code);
-          // Its quantity was corrected meanwhile.
+          // The quantity was changed meanwhile.
           if (this.pendingMovement.get() !== movement) continue;
-          // What was proposed is all that came of the goods, in whichever lots.
+          // A proposed quantity is that of all lots together, not of this one.
           const typed = movement!.proposed ? '' : movement!.amount;
           if (await this.setPendingMovement({ ...movement!, code, line, amount: times?.toFixed() ?? typed }))
             return true;
           continue;
         }
-        case 'take': {
+        case 'findProduct': {
           const result = await this.startMovementByCode(kind, code, times, movement, previousMovement);
           if (result) return result;
           continue;
         }
         case 'wait': {
-          // The next number of these goods is none of their codes.
+          // For a tracked product the code can be its next serial or lot.
           const problem =
-            recognised.is === 'goods' &&
+            recognised.meaning === 'otherCode' &&
             !isTracked(movement!.line) &&
             (await this.findProblemOfCode(kind, code));
           if (problem) return problem;
@@ -295,28 +335,39 @@ export class MovementRecorder {
     }
   }
 
-  /** What a code is for the goods in hand; a text says why nobody knows. */
+  /**
+   * Returns what a code means for the pending movement, with the shelf if it is one. Asks the server if it has to.
+   * Changes nothing. Returns a text to show if the server doesn't answer, or the user has entered an unknown code as a
+   * shelf's.
+   */
   private async recogniseCode(
     kind: CodeKind,
     code: string,
     movement: PendingMovement | undefined,
-  ): Promise<{ is: CodeMeaning; shelf?: ChosenShelf } | string> {
+  ): Promise<{ meaning: CodeMeaning; shelf?: ChosenShelf } | string> {
     const isShelf = kind === 'raf';
-    if (movement?.code === code && !isShelf) return { is: 'piece' };
-    // With nothing in hand goods are read, mostly.
+    if (movement?.code === code && !isShelf) return { meaning: 'sameCode' };
+    // Without a pending movement most codes are products, so no shelf is looked for first.
     const shelf = movement || isShelf ? await this.lookups.fetchShelf(code) : undefined;
     if (typeof shelf === 'string') return shelf;
-    if (shelf) return { is: sameKey(this.confirmingShelfKey, shelf._key) ? 'itsShelf' : 'shelf', shelf };
-    return isShelf ? translate._('Raf yeri bulunamadı.') : { is: 'goods' };
+    if (shelf)
+      return { meaning: sameKey(this.confirmingShelfKey, shelf._key) ? 'sameShelf' : 'otherShelf', shelf };
+    return isShelf ? translate._('Raf yeri bulunamadı.') : { meaning: 'otherCode' };
   }
 
-  /** Read once more it books the goods in hand. Of goods that move it is the one they come to. */
+  /**
+   * Key of the shelf that adds the pending movement when it is scanned once more. Undefined before a shelf was scanned;
+   * in a transfer before the target shelf was.
+   */
   private get confirmingShelfKey(): Key | undefined {
     const shelf = this.pendingMovement.get()?.shelf;
     return !isTransfer(this.header) || sameKey(this.targetShelf.get()?._key, shelf) ? shelf : undefined;
   }
 
-  /** Until nothing is in hand. Its shelf, read again, books it whatever was read in between. */
+  /**
+   * Tells the user that he has to finish the pending movement first, and waits until it is added or dropped, or the
+   * screen is closed. If its shelf is among the waiting codes, takes that code from the queue and adds the movement.
+   */
   private async waitUntilMovementIsDone(): Promise<void> {
     const message = this.confirmingShelfKey === undefined ? FINISH_PRODUCT_FIRST : SCAN_SHELF_AGAIN;
     if (!this.problem.get()) this.showProblem(translate._(message));
@@ -326,14 +377,19 @@ export class MovementRecorder {
       if (!confirmingCode || this.isScreenClosed) return;
       this.scans.remove(confirmingCode.id);
       await this.addMovement();
-      // It can have been read as the shelf that the next goods leave: the one before is none of theirs.
+      // The user may have meant this scan as the shelf that the next product leaves. The one before must not stay
+      // chosen.
       if (isTransfer(this.header) && !this.pendingMovement.get()) this.shelf.set(undefined);
     }
   }
+  /**
+   * Returns the waiting code that is the pending movement's shelf, scanned once more. Undefined if there is none, or
+   * the movement can't be added by a scan: it was sent before, its quantity has to be confirmed or is being typed.
+   */
   private findConfirmingCode(): QueuedCode<CodeKind> | undefined {
     const shelf = this.confirmingShelfKey;
     const { sent, was, isOdd } = this.pendingMovement.get() ?? {};
-    // Goods that were sent have had their second reading. What waits after a refusal, or a question, is the shelf of the next ones.
+    // After a failed try, or a question, a waiting shelf belongs to the next product.
     if (shelf === undefined || sent || was !== undefined || isOdd || this.isTypingQuantity.get())
       return undefined;
     const isOfShelf = ({ state, entry }: QueuedCode) =>
@@ -342,8 +398,9 @@ export class MovementRecorder {
   }
 
   /**
-   * Whoever reads each piece means so many, not all that a document still wants. One too many stops nothing: it is heard,
-   * and stands there for another line.
+   * Counts further scans of the pending product: adds their quantity to the movement's. Returns true if it did; a text
+   * to show if the document's line doesn't have so much. False if nothing was added, because it is a serial or lot, or
+   * the movement has changed meanwhile.
    */
   private async addScannedPieces(
     movement: PendingMovement,
@@ -359,13 +416,15 @@ export class MovementRecorder {
     const sum = (before?.gt(0) ? before : quantity).plus(quantity.times(times));
     if (this.pendingMovement.get() !== movement) return false;
     if (isForDocuments && roundAsStored(sum).gt(remaining)) return translate._(EXCEEDS_LINE);
-    this.setQuantity({ amount: sum.toFixed() });
+    this.setQuantity(sum.toFixed());
     return true;
   }
 
   /**
-   * Goods, or a shelf that was read with nothing in hand. Undefined: something else has come into the hand meanwhile.
-   * `before`: the goods that it has waited for. It can be the next number of those.
+   * Looks up a code. A product becomes the pending movement, a shelf becomes the chosen one. Returns true, or a text to
+   * show if that isn't possible. Undefined if another movement has begun meanwhile: the caller tries again. `picked`: a
+   * line that was picked from a list, which the code may belong to. `previousMovement`: the product that the code has
+   * waited for, as it can be that product's next serial or lot.
    */
   private async startMovementByCode(
     kind: CodeKind,
@@ -393,43 +452,57 @@ export class MovementRecorder {
     return (await this.startMovement(code, rows, kind, times?.toFixed() ?? '', picked)) || undefined;
   }
 
-  /** Why a code is for no other goods. It doesn't wait for them then, and holds up no shelf that is read after it. */
+  /**
+   * Asks the server whether a code stands for a product. Returns a text to show if it doesn't. Undefined if it does, or
+   * there is no answer.
+   */
   private async findProblemOfCode(kind: CodeKind, code: string): Promise<string | undefined> {
     const answer = await this.lookups.fetchProducts(kind, code);
     if (answer.state === 'refused') return failureReason(answer);
     return answer.state === 'done' && !answer.reply.result?.length ? translate._(NOT_FOUND) : undefined;
   }
 
+  /**
+   * Chooses a scanned shelf, in transfers as the one that fits. Then takes shelves that were refused before out of the
+   * queue. Returns true, or why the shelf is refused, as a text to show. Doesn't add the movement.
+   */
   private applyScannedShelf(shelf: ChosenShelf): true | string {
     const role = isTransfer(this.header) ? this.shelfRoleOf(shelf) : 'shelf';
     const previousShelf = this.shelf.get();
     const problem = this.setShelf(shelf, role);
     if (problem) return problem;
-    // The right one takes away those that didn't fit.
+    // A shelf that fits replaces those that were refused.
     for (const { id, entry } of this.scans.failedCodes)
       if (this.lookups.findKnownShelf(entry.no)) this.scans.remove(id);
     const movement = this.pendingMovement.get();
-    // Goods from another shelf may go to another one, too, and so may the next ones.
+    // Products from another shelf may go to another one, too.
     if (role === 'shelf' && !(movement && sameKey(previousShelf?._key, shelf._key)))
       this.targetShelf.set(undefined);
     if (!movement) return true;
     this.pendingMovement.set({ ...movement, shelf: shelf._key, was: undefined });
-    // Read once more it books them: by then it is known what lies there.
+    // Fetched ahead: when the shelf is scanned once more, this is needed at once.
     void this.additionSender.fetchExpectedSum(this.sumName);
     return true;
   }
 
-  /** Goods that move have two shelves: first the one they leave is read, then the one they come to. */
+  /**
+   * Returns what a shelf that was scanned in a transfer is: the one that the product leaves ('shelf'), or the one that
+   * it goes to ('targetShelf'), such as a shelf on which the product doesn't lie.
+   */
   private shelfRoleOf({ _key }: ChosenShelf): 'shelf' | 'targetShelf' {
-    const place = this.shelf.get();
-    const { held, shelf } = this.pendingMovement.get() ?? {};
+    const currentShelf = this.shelf.get();
+    const { held, shelf: lastShelfKey } = this.pendingMovement.get() ?? {};
     if (held && !held.some(one => sameKey(one._key, _key))) return 'targetShelf';
-    if (!place || sameKey(place._key, _key)) return 'shelf';
-    // Where both are known they were those of the goods before. One alone was read, or picked, for these.
-    return shelf === undefined && this.targetShelf.get() ? 'shelf' : 'targetShelf';
+    if (!currentShelf || sameKey(currentShelf._key, _key)) return 'shelf';
+    // Two chosen shelves are those of the product before. A single one was chosen for this product.
+    return lastShelfKey === undefined && this.targetShelf.get() ? 'shelf' : 'targetShelf';
   }
 
-  /** The shelf that was read or picked; none: its field was emptied. Answers why it can't be. */
+  /**
+   * Chooses a shelf; undefined if the user has emptied its field. Returns undefined if that is done, else a text to
+   * show: the product doesn't lie there. Changes nothing while the movement is being sent, or nobody knows whether it
+   * is stored.
+   */
   setShelf(shelf: ChosenShelf | undefined, role: 'shelf' | 'targetShelf'): string | undefined {
     const { held, sent } = this.pendingMovement.get() ?? {};
     // The movement was sent with its shelf, so that can't change now.
@@ -443,12 +516,17 @@ export class MovementRecorder {
       this.targetShelf.get(),
     );
     this[role].set(shelf);
-    // The shelf that was asked for is there.
+    // The problem was that this shelf was missing.
     if (shelf && missingInput && this.problem.get() === translate._(missingInput))
       this.problem.set(undefined);
     return undefined;
   }
 
+  /**
+   * Makes what a code has found the pending movement, in the unit of its barcode. `amount`: the number typed before the
+   * code, "" for none. `picked`: the line that was picked from a list before; it is kept if the code fits it. Returns
+   * false, and changes nothing, if another movement is being sent.
+   */
   private async startMovement(
     code: string,
     rows: readonly (ShelfSlipDocumentLine | ScannedShelfProduct)[],
@@ -457,13 +535,13 @@ export class MovementRecorder {
     picked?: PendingMovement,
   ): Promise<boolean> {
     const withDocuments = hasDocuments(this.header);
-    // A printed barcode names the stock, but not which one of it.
+    // Barcodes and product codes don't say which serial or lot it is.
     const serialOrLot = kind === 'barkod' || kind === 'stok' ? '' : code;
     const lines = withDocuments
       ? await Promise.all(
           (rows as ShelfSlipDocumentLine[]).map(row => this.lookups.withLotQuantity(row, serialOrLot)),
         )
-      : [createLineOfProduct(rows[0] as ScannedShelfProduct, code, this.settings.lots)];
+      : [createLineOfProduct(rows[0] as ScannedShelfProduct, code, this.settings.proposesLotQuantity)];
     const pickedLine = lines.find(line => picked && sameKey(line._key_kalem, picked.line._key_kalem));
     const line = pickedLine ?? (await this.lookups.fetchLineInScannedUnit(lines, code, kind));
     const typed = pickedLine && !picked!.proposed ? picked!.amount : '';
@@ -479,8 +557,9 @@ export class MovementRecorder {
   }
 
   /**
-   * A stock is in hand: how much of it, all that is left if nobody has said, and where it can lie. False: what was in
-   * hand is being booked.
+   * Sets the pending movement, after fetching the shelves that its product lies on. Chooses the shelf if there is only
+   * one; `problem` says if there is none. Without a quantity proposes all that is left. Returns false, and changes
+   * nothing, if the present movement is being sent.
    */
   private async setPendingMovement(movement: PendingMovement): Promise<boolean> {
     const { line, code } = movement;
@@ -491,26 +570,31 @@ export class MovementRecorder {
     if (this.pendingMovement.get()?.sent) return false;
     this.ignoresShelves = false;
     const [firstShelf, secondShelf] = held ?? [];
-    const place = this.shelf.get();
-    if (held && !held.some(one => sameKey(one._key, place?._key)))
+    const currentShelf = this.shelf.get();
+    if (held && !held.some(one => sameKey(one._key, currentShelf?._key)))
       this.shelf.set(firstShelf && !secondShelf ? firstShelf : undefined);
     this.problem.set(held && !held.length ? translate._('scf03196') : undefined);
     this.pendingMovement.set({
       ...movement,
       name: line.stokkartaciklama ?? '',
-      amount: line.takip === 'S' && code ? '1' : movement.amount || amountOf(line.kalanmiktar).toFixed(),
+      amount: line.takip === 'S' && code ? '1' : movement.amount || toBigOrZero(line.kalanmiktar).toFixed(),
       proposed: !movement.amount,
       held,
     });
     return true;
   }
 
-  /** A line that was picked in the list of the documents' lines. */
+  /**
+   * Makes a line that the user has picked from a list the pending movement, for products whose label can't be scanned.
+   */
   async pickLine(line: ShelfLine): Promise<void> {
     await this.setPendingMovement({ code: '', lines: [line], line: line, name: '', amount: '' });
   }
 
-  /** Another of the lines that the code fits. So much is in hand, whoever it is for. */
+  /**
+   * Takes another line of the documents for the pending movement, if its code fits several. A quantity that was entered
+   * is converted into the line's unit, a proposed one is replaced. If the units can't be read, `problem` says so.
+   */
   async switchToLine(lineKey: unknown): Promise<void> {
     const movement = this.pendingMovement.get();
     const line = movement?.lines.find(one => sameKey(one._key_kalem, lineKey));
@@ -520,9 +604,13 @@ export class MovementRecorder {
       const converted =
         !proposed &&
         (
-          await this.lookups.convertToUnitOf(line, previousLine._key_scf_stokkart_birimleri, amountOf(amount))
+          await this.lookups.convertToUnitOf(
+            line,
+            previousLine._key_scf_stokkart_birimleri,
+            toBigOrZero(amount),
+          )
         ).toFixed();
-      // More of it was read meanwhile.
+      // More of it was scanned meanwhile.
       if (this.pendingMovement.get() !== movement) return this.switchToLine(lineKey);
       await this.setPendingMovement({ ...movement, line, amount: converted || '' });
     } catch (error) {
@@ -530,45 +618,56 @@ export class MovementRecorder {
     }
   }
 
-  setQuantity(part: Pick<PendingMovement, 'amount'>): void {
+  /** Sets the quantity of the pending movement, in its line's unit. Does nothing if there is none. */
+  setQuantity(quantity: string): void {
     const movement = this.pendingMovement.get();
-    if (movement) this.pendingMovement.set({ ...movement, ...part, proposed: false, isOdd: false });
+    if (movement) this.pendingMovement.set({ ...movement, amount: quantity, proposed: false, isOdd: false });
   }
 
-  /** Puts the stock in hand aside without booking it, and the shelf that it was to leave. */
+  /** Discards the pending movement without adding it, and makes room for the next product. Sends nothing. */
   dropMovement(): void {
     if (isTransfer(this.header) && !this.targetShelf.get()) this.shelf.set(undefined);
     this.problem.set(undefined);
     this.pendingMovement.set(undefined);
   }
 
-  /** Books the stock in hand: once, however often it is pressed. `byHand`: the user sees what he books. */
-  addMovement(byHand = false): Promise<void> {
-    this.ongoingAdd ??= this.sendMovement(byHand).finally(() => {
+  /**
+   * Adds the pending movement to the slip on the server, and resolves when there is an answer. Called again meanwhile,
+   * it sends nothing more. If something is missing or the server refuses, the movement stays pending and `problem` says
+   * why. `isByUser`: the user has pressed the button, which also confirms an unusually large quantity.
+   */
+  addMovement({ isByUser = false } = {}): Promise<void> {
+    this.ongoingAdd ??= this.sendMovement(isByUser).finally(() => {
       this.ongoingAdd = undefined;
     });
     return this.ongoingAdd;
   }
 
-  /** As the slip's operations name them. */
+  /** Codes of the chosen shelves, as movements name them: "A-01", in transfers "A-01 > B-02". */
   private get shelfCodes(): string {
     const shelves = [this.shelf.get(), isTransfer(this.header) ? this.targetShelf.get() : undefined];
     return shelves.flatMap(one => one?.kod ?? []).join(' > ');
   }
+  /** Name of the quantity that the pending movement is added to: that of its product on its shelves. */
   private get sumName(): string {
     return `${keyText(this.pendingMovement.get()?.line._key_scf_stokkart)}/${this.shelfCodes}`;
   }
 
-  private async sendMovement(byHand: boolean): Promise<void> {
+  /** Does what `addMovement` says. Only that may call it, so that nothing is sent twice. */
+  private async sendMovement(isByUser: boolean): Promise<void> {
     const { header } = this;
-    const [movement, place, target] = [this.pendingMovement.get(), this.shelf.get(), this.targetShelf.get()];
-    const missingInput = findMissingInput(header, movement, place, target);
+    const [movement, shelf, targetShelf] = [
+      this.pendingMovement.get(),
+      this.shelf.get(),
+      this.targetShelf.get(),
+    ];
+    const missingInput = findMissingInput(header, movement, shelf, targetShelf);
     if (missingInput) return this.showProblem(translate._(missingInput));
-    // A piece is an endless fraction of its box: what is sent must be found again as the server keeps it.
-    const amount = roundAsStored(amountOf(movement!.amount)).toFixed();
+    // A piece of a box of 12 is 0.08333…: rounded as the server stores it, so that the movement can be recognised.
+    const amount = roundAsStored(toBigOrZero(movement!.amount)).toFixed();
     const { replaces, ...moved } = { ...movement!, amount };
     const { name, line, isOdd } = moved;
-    if (isUnusuallyLarge(amount) && !(byHand && isOdd)) {
+    if (isUnusuallyLarge(amount) && !(isByUser && isOdd)) {
       const quantityText = `${formatNumber(amount)} ${line.birimadi ?? ''}`.trim();
       const text = `${quantityText}: ${translate._('Bu miktar doğru mu? Doğruysa yeniden ekleyin.')}`;
       return this.showProblem(text, { isOdd: true });
@@ -579,15 +678,15 @@ export class MovementRecorder {
     if (replaces) {
       const problem = await this.deleteReplacedMovement(movement!);
       if (problem) return this.showProblem(problem, { sent: undefined });
-      if (!amountOf(amount).gt(0)) return this.dropMovement();
+      if (!toBigOrZero(amount).gt(0)) return this.dropMovement();
     }
-    const kart = createMovementBody(header, moved, place!, isTransfer(header) ? target : undefined);
+    const kart = createMovementBody(header, moved, shelf!, isTransfer(header) ? targetShelf : undefined);
     const sumName = this.sumName;
     this.movementTitles.set(sumName, `${name}, ${this.shelfCodes}`);
     const { outcome, isAdded, isUnsure } = await this.additionSender.send({
       name: sumName,
-      quantity: amountOf(amount),
-      // Should the app be killed now, it must not go out again by itself.
+      quantity: toBigOrZero(amount),
+      // If the app is closed now, the next visit must not send it again by itself.
       notePending: async was => {
         this.pendingMovement.set({ ...moved, sent: 'now', was: was?.toFixed() });
         await this.draft?.waitUntilWritten();
@@ -596,7 +695,7 @@ export class MovementRecorder {
     });
     if (outcome.state === 'done') return this.completeMovement(outcome.reply.key);
     if (isAdded && outcome.state === 'unknown') return this.completeMovement();
-    // Refused although as much is there: by the first of two calls, or by a colleague who took the last of it.
+    // Refused, although the slip has it: an earlier call has added it, or a colleague.
     if (isAdded) this.additionSender.othersAddToo = true;
     const isUncertain = isAdded || isUnsure;
     const lostText = mayBeCarriedOut(outcome) && (isUncertain ? NO_ANSWER : NOT_ADDED);
@@ -605,7 +704,7 @@ export class MovementRecorder {
     });
   }
 
-  /** The stock stays in hand. */
+  /** Shows why the pending movement can't be added, with a sound, and makes these changes to it. It stays pending. */
   private showProblem(problem: string, changes: Partial<PendingMovement> = {}): void {
     void playErrorSound();
     const movement = this.pendingMovement.get();
@@ -613,21 +712,25 @@ export class MovementRecorder {
     if (movement) this.pendingMovement.set({ ...movement, ...changes });
   }
 
-  /** The stock in hand is in its place. */
-  completeMovement(operation?: unknown): void {
+  /**
+   * Call it when the pending movement is known to be on the slip. Writes it to the scan log, subtracts it from the
+   * remaining lines, and makes room for the next product. `movementKey`: its key, if the server has told it. Sends
+   * nothing.
+   */
+  completeMovement(movementKey?: unknown): void {
     void playBeep();
     savedChanges.reloadLists();
     const { corrects, ...sent } = this.pendingMovement.get()!;
     const movement: PendingMovement = { ...sent, sent: undefined, was: undefined };
     const { name, line, amount } = movement;
     const [place, target] = [this.shelf.get()!, this.targetShelf.get()];
-    // One of many numbers in an operation can't be taken back with it.
+    // A movement can contain many serials, so a single one can't be corrected by replacing it.
     const of: AddedMovement | undefined = isTracked(line)
       ? undefined
-      : { movement, place, target, operation };
+      : { movement, place, target, operation: movementKey };
     const logText = {
       name,
-      amount: amountOf(amount).toFixed(),
+      amount: toBigOrZero(amount).toFixed(),
       unit: line.birimadi,
       detail: this.shelfCodes,
       of,
@@ -637,13 +740,16 @@ export class MovementRecorder {
     this.dropMovement();
   }
 
-  /** Whether the network has doubled something, once nothing is on its way. */
+  /** Once nothing is pending, looks whether the network has added a movement twice. */
   private checkForDoubled = (): void => {
     const isIdle = this.scans.failedCodes.length === this.scans.codes.get().length;
     if (isIdle && !this.pendingMovement.get()) void this.additionSender.checkForDoubled();
   };
 
-  /** Reads the sums of each stock on its shelves; undefined where there are more operations than are read. */
+  /**
+   * Fetches how much the slip has moved of each product on its shelves, by `sumName`. Undefined without an answer, or
+   * if the slip has more movements than are read.
+   */
   private async fetchSums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
     const rows = await this.lookups.fetchMovements();
     const sumOf = (name: string): Big => {
@@ -656,7 +762,10 @@ export class MovementRecorder {
     return rows && rows.length < MAX_MOVEMENTS ? new Map(names.map(name => [name, sumOf(name)])) : undefined;
   }
 
-  /** The network may have sent a booking twice. Somebody else may have worked there, too: only the user can say. */
+  /**
+   * Adds a warning to the scan log: the slip has more of a product than was sent. Only the user can say whether a
+   * colleague has added the rest.
+   */
   private addDoubledRemark(sumName: string, sent: Big, surplus: Big): void {
     this.scans.addRemark(
       this.movementTitles.get(sumName)!,
@@ -665,7 +774,11 @@ export class MovementRecorder {
     );
   }
 
-  /** Corrects an operation that was booked with a wrong quantity: takes it back, and books the stock once more. */
+  /**
+   * Corrects the quantity of a movement in the scan log: makes it pending once more with the new quantity, and replaces
+   * the stored one without waiting for that. Returns true; a text to show if the stored movement can't be found or
+   * read; "" if the screen was closed.
+   */
   private async startCorrection(entry: ScanEntry): Promise<true | string> {
     await this.ongoingAdd;
     if (this.pendingMovement.get()) await this.waitUntilMovementIsDone();
@@ -673,10 +786,10 @@ export class MovementRecorder {
     const { miktar: amount = '', corrects } = entry;
     const { id, of, amount: previousQuantity } = corrects!;
     const { movement, place, target } = of as AddedMovement;
-    // What was doubled before couldn't be told any more.
+    // Afterwards nobody could tell whether the network has added something twice.
     await this.additionSender.checkForDoubled();
     const rows = await this.lookups.fetchMovements();
-    // Goods were picked from the list meanwhile.
+    // The user has picked a product from the list meanwhile.
     if (this.pendingMovement.get()) return this.startCorrection(entry);
     const [storedMovement, secondMatch] = rows?.filter(row => isMovementOfEntry(corrects!, row)) ?? [];
     if (!storedMovement || secondMatch)
@@ -691,26 +804,32 @@ export class MovementRecorder {
       corrects: id,
       replaces: { _key: storedMovement._key, amount: previousQuantity },
     });
-    void this.addMovement(true);
+    void this.addMovement({ isByUser: true });
     return true;
   }
 
-  /** This operation was deleted, and its goods can be read anew; without one a number of it was, or nobody knows. */
+  /**
+   * Call it after a movement was deleted from the slip in a list. Takes it out of the scan log and fetches the
+   * remaining lines again. `movement`: undefined if only a serial or lot of it was deleted, or that is unsure; then the
+   * log stays.
+   */
   onMovementDeleted(movement?: ShelfMovement): void {
     this.additionSender.forgetSums();
     void this.remainingLines?.fetchRemainingLines();
     const entries = this.scans.log.get();
-    const deletedEntry = movement && entries.find(read => isMovementOfEntry(read, movement));
-    this.scans.log.set(entries.filter(read => read !== deletedEntry));
+    const deletedEntry = movement && entries.find(entry => isMovementOfEntry(entry, movement));
+    this.scans.log.set(entries.filter(entry => entry !== deletedEntry));
   }
 
-  /** Removes the operation that was wrong; answers why it is still there. */
+  /**
+   * Deletes the stored movement that the pending one replaces. Returns undefined if it is gone, else a text to show.
+   */
   private async deleteReplacedMovement(movement: PendingMovement): Promise<string | undefined> {
     const { _key, amount } = movement.replaces!;
-    // Should the app be killed now, it goes on from here.
+    // If the app is closed now, the next visit goes on from here.
     await this.draft?.waitUntilWritten();
     const answer = await this.calls.callWithRetry(methods.rafYeriFisiIslem, { islem: 'islemsil', _key });
-    // Also what is refused can be gone: the second call of one that was doubled finds nothing.
+    // A refused call can have deleted it, too, if the network has sent it twice.
     const rows = answer.state === 'done' ? [] : await this.lookups.fetchMovements();
     if (!rows || rows.some(row => sameKey(row._key, _key))) return failureReason(answer);
     this.additionSender.forgetSums();
@@ -720,10 +839,13 @@ export class MovementRecorder {
     return undefined;
   }
 
-  /** Whether the stock without an answer got in, where the slip's operations can tell. Undefined: only the user can. */
+  /**
+   * Finds out whether the movement that got no answer is on the slip. If so completes it; if not, lets the user add it
+   * again. Returns which of the two; undefined, and changes nothing, if only the user can tell.
+   */
   async settleUnansweredMovement(): Promise<boolean | undefined> {
     const { was, amount } = this.pendingMovement.get()!;
-    const known = await this.additionSender.fetchWasAdded(this.sumName, toBig(was), amountOf(amount));
+    const known = await this.additionSender.fetchWasAdded(this.sumName, toBig(was), toBigOrZero(amount));
     const isAdded = known ?? ((await this.fetchMovementsText()) === '' ? false : undefined);
     if (this.isScreenClosed || this.pendingMovement.get()?.sent !== 'unheard') return isAdded;
     if (isAdded) this.completeMovement();
@@ -731,7 +853,10 @@ export class MovementRecorder {
     return isAdded;
   }
 
-  /** What the slip has of the stock in hand. */
+  /**
+   * Fetches what the slip has of the pending product, a line for each movement: "KRT-001: 5 Adet, A-01-02". "" if there
+   * is nothing, undefined without an answer.
+   */
   async fetchMovementsText(): Promise<string | undefined> {
     const rows = await this.lookups.fetchMovements();
     const productKey = this.pendingMovement.get()?.line._key_scf_stokkart;

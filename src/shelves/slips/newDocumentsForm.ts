@@ -8,11 +8,13 @@ import { defineForm } from '@/framework/form/defineForm';
 import { field, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 import { failedSearch } from '@/framework/sending/findSentRecord';
-import { currentTimeWithSeconds, type OrderQuantities, sumByOrderLine } from './slipDocuments';
+import { type OrderQuantities, sumByOrderLine } from './slipDocuments';
+import { currentTimeWithSeconds } from './slipHeader';
 
 type MadeDocument = ShelfSlipOperations['yazdirilacakbelgeler'];
 type Choices = [key: string, label: string][];
 
+/** Kinds of electronic documents that can be chosen; "" is one on paper. */
 const ELECTRONIC_KINDS: Record<string, Choices> = {
   Fatura: [
     ['', '-'],
@@ -45,15 +47,17 @@ const DOCUMENT_TYPES: Record<string, Choices> = {
     ['MATBUDAN', 'Matbudan'],
   ],
 };
-/** Each type of invoice has exemption codes of its own. */
+/** The list of exemption codes for each type of invoice. */
 const EXEMPTION_LISTS: Record<string, string> = {
   ISTISNA: 'tr_sis9151',
   OZELMATRAH: 'tr_sis9152',
   IHRACKAYITLI: 'tr_sis9154',
 };
+/** Returns the parameters for the list of exemption codes that fits a type of invoice; {} if none is chosen. */
 const exemptionLookupParams = (type: unknown) =>
   type ? { trx_id: EXEMPTION_LISTS[String(type)] ?? 'tr_sis9153' } : {};
 
+/** Returns a field in which one of these choices is selected, at first `first`. */
 const comboField = (name: string, title: string, choices: Choices, first = choices[0]![0]) =>
   field(`fis.${name}`, title, 'combo', { widgetinit: choices as any, default: first });
 
@@ -102,17 +106,23 @@ export interface NewDocumentsParameters {
   /** Gets in `amounts` what was moved for each order line when the new documents were made. */
   fetched: { amounts: OrderQuantities };
 }
+/** Returns what the form was opened with. */
 const parametersOf = ({ screenParams }: Pick<Form, 'screenParams'>) => screenParams as NewDocumentsParameters;
 
 const isInvoice = (form: Form<NewDocumentsHeader>) => parametersOf(form).tur === 'Fatura';
+/** Returns whether electronic invoices are to be made. */
 const isElectronicInvoice = (form: Form<NewDocumentsHeader>) =>
   isInvoice(form) && !!form.values._earsivsenaryosu;
 
-/** What the documents of a shelf slip become when it is closed: the header of the new invoices or dispatch notes. */
+/**
+ * When a shelf slip is closed, users enter what its new invoices or dispatch notes have in common, and save them all at
+ * once.
+ */
 export const NewDocumentsForm = defineForm<NewDocumentsHeader>({
   code: 'Scf7101CikisFisi',
   title: 'Belge Oluştur',
-  // An invoice that got no answer is asked about before the same goods go onto a dispatch note, too.
+  // Both kinds share this key: invoices without an answer are looked for before the same products go onto dispatch
+  // notes.
   recordKey: (_, { fisKey }) => fisKey,
   isOnce: true,
   listScreen: 'Scf2220',
@@ -196,14 +206,14 @@ export const NewDocumentsForm = defineForm<NewDocumentsHeader>({
       const answer = await call<MadeDocument[]>(methods.rafYeriFisiIslem, asked, { silent: true });
       const made = rowsOf(answer);
       const isNew = ({ _key }: MadeDocument) => !earlier.some(key => sameKey(key, _key));
-      // One for each customer is no mistake of the network.
+      // Several documents are no mistake: each customer gets his own.
       return made?.length ? { matches: made.filter(isNew).slice(0, 1) } : failedSearch(answer);
     },
     add: async (_, form, send) => {
       const { values }: Form<NewDocumentsHeader> = form;
       const parameters = parametersOf(form);
       const isNotes = parameters.belgeTuru === shelfSlipSources.IRS;
-      // A colleague may have fetched more since: it has left its shelf.
+      // Read right before, as a colleague may have moved more meanwhile.
       const asked = { islem: 'sipariskalemisevk', rafyerifisi: parameters.fisKey };
       const worked = isNotes
         ? undefined
@@ -212,7 +222,7 @@ export const NewDocumentsForm = defineForm<NewDocumentsHeader>({
       if (worked?.state === 'refused') return worked;
       const fetched = worked?.reply.result ?? [];
       const sipKalDetay = sumByOrderLine(fetched, parameters.onDocuments);
-      // Without amounts the server would take the whole order.
+      // Without quantities the server would take the whole order.
       if (worked && !Object.keys(sipKalDetay).length)
         return { state: 'refused', reply: { code: 202 }, reasons: [translate._('scf03201')] };
       parameters.fetched.amounts = sumByOrderLine(fetched);

@@ -4,7 +4,7 @@ import { bookingDay, fiscalPeriodOf, formatFiscalPeriod } from '@/core/fiscalPer
 import { isYes } from '@/core/flags';
 import { infoPanel } from '@/core/infoPanel';
 import { toJson } from '@/core/json';
-import { findRowByKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
+import { findRowByKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { methods, shelfSlipSources, shelfSlipStates } from '@/core/methods';
 import { Observable } from '@/core/observable';
 import { decimalsFor } from '@/core/parameters';
@@ -25,20 +25,21 @@ import { MovementRecorder } from './movementRecorder';
 import {
   createDocumentSearch,
   createSearchForSlipsWith,
-  createSlipBody,
-  currentTimeWithSeconds,
   describeDocument,
   documentKindChoices,
   findDocumentKind,
   findDocumentProblem,
+  type OrderQuantities,
+  type SlipDocument,
+} from './slipDocuments';
+import {
+  createSlipBody,
+  currentTimeWithSeconds,
   hasDocuments,
   isTransfer,
-  type OrderQuantities,
-  type Row,
   SLIP_TITLES,
-  type SlipDocument,
   type SlipHeader,
-} from './slipDocuments';
+} from './slipHeader';
 
 export const NUMBER_SERIES: NumberSeries = {
   table_name: 'scf_rafyeri_fisi',
@@ -47,17 +48,19 @@ export const NUMBER_SERIES: NumberSeries = {
   templateType: '',
 };
 
+/** What the screen is opened with. */
 export interface SlipProps {
   mod?: string;
-  /** The listed slip, or the kind of a new one. */
+  /** The row of the list or, for a new slip, its kind. */
   data: { _key?: Key; turu?: string; surec?: string };
   /** The document that a new slip is made for. */
   aktarPrms?: { fisno: string; _key_sis_depo: unknown; belgeTuru: string };
 }
 
+/** A slip that was sent to be added, until there is an answer. The device stores it. */
 interface SentSlip extends PendingRequest {
   body: ReturnType<typeof createSlipBody>;
-  /** The books that it went to. */
+  /** The fiscal period in which it was added. */
   period: number;
 }
 const SLIP_TABLE: RecordTable = {
@@ -65,8 +68,9 @@ const SLIP_TABLE: RecordTable = {
   read: methods.rafYeriFisiGetir,
   serverFilled: ['fisno', 'cmb_Surec'],
 };
+/** Slips on this device that got no answer, by `requestNameOf`. */
 const pendingSlips = new PendingRequests<SentSlip>('shelf slip', 'Raf Yeri Fişi');
-/** Another one for the same purpose. */
+/** Returns what tells a new slip from others: kind, warehouse and documents. A second try has the same name. */
 const requestNameOf = (
   { turu, belgeturu, _key_sis_depo }: SlipHeader,
   documents: readonly unknown[],
@@ -74,7 +78,7 @@ const requestNameOf = (
   const inOrder = documents.toSorted((one, other) => (keyText(one) < keyText(other) ? -1 : 1));
   return toJson([turu, belgeturu, _key_sis_depo, inOrder]);
 };
-/** Whether a slip for this document was sent, and nobody knows what became of it. */
+/** Returns whether a slip with this document was sent from this device, and nobody knows whether it is stored. */
 const isInPendingSlip = async ({ _key }: SlipDocument): Promise<boolean> =>
   Object.values(await pendingSlips.readAll()).some(({ body }) =>
     body._key_scf_belgeler.some(document => sameKey(document, _key)),
@@ -83,6 +87,7 @@ const STARTED_IN_OTHER_PERIOD =
   '%s numaralı fiş %s döneminde başlatılmış. Onu sürdürmek için o döneme geçin; yeni bir fiş için yeniden başlatın.';
 const ADDED_TWICE = 'Bağlantı kesilince ağ fişi yeniden göndermiş: iki fiş açıldı. Fazlasını silin:';
 
+/** Calls one of the server's operations for shelf slips, with its arguments. */
 export const callSlipOperation = <Name extends keyof ShelfSlipOperations>(
   islem: Name,
   args: Row,
@@ -90,34 +95,43 @@ export const callSlipOperation = <Name extends keyof ShelfSlipOperations>(
 ): Promise<CallOutcome<ShelfSlipOperations[Name][]>> =>
   webservice.call(methods.rafYeriFisiIslem, { islem, ...args }, options);
 
-/** One shelf slip from its documents to its end. */
+/**
+ * A shelf slip that is open on the screen. While it is new, documents are added to it on the device; `startSlip` stores
+ * it, then `recorder` takes scanned products.
+ */
 export class OpenShelfSlip {
   readonly header: Observable<SlipHeader>;
   readonly documents = new Observable<readonly SlipDocument[]>([]);
+  /** The warehouses that can be chosen for the slip. */
   readonly warehouses = new Observable<readonly WarehouseChoice[]>([]);
-  /** The goods on their way; none before the slip is started. */
+  /** Takes scanned products and adds them to the slip. Undefined until the slip is stored and loaded. */
   readonly recorder = new Observable<MovementRecorder | undefined>(undefined);
+  /** The slip is loaded, or a new one can be filled in. */
   readonly isReady = new Observable(false);
+  /** Why the slip couldn't be loaded, as a text to show; "" if nothing went wrong. */
   readonly problem = new Observable('');
-  /** What its documents have become: that is done once, also when closing the slip fails afterwards. */
+  /**
+   * The kind of documents that were made of the slip's. Set once that is done, so that it isn't repeated if closing the
+   * slip fails.
+   */
   convertedTo?: 'FAT' | 'IRS';
-  /** So much had been fetched for its orders by then: what came later is on no document. */
+  /** What is on those documents. Whatever was moved later is on none. */
   quantitiesOnDocuments: OrderQuantities = {};
-  /** Numbers of documents that are to join the slip. */
+  /** Entered numbers of documents that are being looked for, to be added to the slip. */
   readonly documentNumbers = new ScanQueue<string>(async (field, [entry]) => {
     const found = await this.addDocumentByNumber(field, entry!);
     return found === true || { reason: found, text: entry!.no };
   });
-  /** What is read while the slip is started or opened: it waits for that. */
+  /** Codes that are scanned while the slip is being started or loaded. `recorder` gets them once it is there. */
   readonly earlyCodes = new ScanQueue<string>(async (_, [entry]) => {
     this.recorder.get()!.scans.add('barkod', parseQuantityAndCode(String(entry!.no)));
     return true;
   });
-  /** Documents picked from a list whose joining isn't decided yet. */
+  /** Picked documents that are still being checked. */
   private readonly ongoingPicks = new Set<Promise<true | string>>();
-  /** The day that it was dated by itself. */
+  /** The date that the app has set. */
   private automaticDate = bookingDay();
-  /** The number that the server has proposed: nobody minds if it becomes another one. */
+  /** The number that the server has proposed. It may be replaced by another one. */
   private proposedNumber = '';
 
   constructor(private readonly props: SlipProps) {
@@ -139,7 +153,10 @@ export class OpenShelfSlip {
     return this.props.mod === 'New';
   }
 
-  /** One that was only prepared yesterday is started today. */
+  /**
+   * Call it when a new day has begun. Dates a slip that isn't started yet today, unless the user has chosen another
+   * date.
+   */
   updateDate = (): void => {
     const { automaticDate } = this;
     this.automaticDate = bookingDay();
@@ -151,6 +168,7 @@ export class OpenShelfSlip {
     this.header.set({ ...this.header.get(), ...part });
   }
 
+  /** Sets a number that comes from the server, not from the user. */
   setProposedNumber(fisno: string): void {
     this.proposedNumber = fisno;
     this.changeHeader({ fisno });
@@ -164,13 +182,16 @@ export class OpenShelfSlip {
     this.recorder.get()?.close();
   }
 
-  /** It is closed. */
+  /** Call it when the slip is closed on the server. Sends nothing. */
   markClosed(): void {
     this.changeHeader({ surec: shelfSlipStates.done });
     this.recorder.get()!.markSlipClosed();
   }
 
-  /** Answers why the slip can't be made at all. */
+  /**
+   * Loads the stored slip, or prepares a new one. If that fails, `problem` says why and it can be called again. Returns
+   * a text to show if the user can't make such a slip at all; the caller then closes the screen.
+   */
   async load(): Promise<string | undefined> {
     this.problem.set('');
     try {
@@ -179,11 +200,15 @@ export class OpenShelfSlip {
       this.problem.set((error as Error).message);
       return undefined;
     }
-    // Whoever has waited for long has asked twice: the first answer is worked on by now.
+    // The user can have tried again before this answer came. The first answer counts.
     if (this.isReady.get()) return undefined;
     return this.isNew ? this.prepareNewSlip() : this.loadStoredSlip();
   }
 
+  /**
+   * Chooses warehouse and kind of documents for a new slip. If it is made for a document, looks for that one. Returns a
+   * text to show if the user can't make such a slip, undefined if he can. Stores nothing.
+   */
   private async prepareNewSlip(): Promise<string | undefined> {
     const warehouses = this.warehouses.get();
     if (!warehouses.length) return 'scf03229';
@@ -211,6 +236,10 @@ export class OpenShelfSlip {
     return undefined;
   }
 
+  /**
+   * Fetches the slip with its documents, and starts to take scanned products. If that fails, `problem` says why. A slip
+   * that the user may only look at is shown as closed.
+   */
   private async loadStoredSlip(): Promise<undefined> {
     const answer = await webservice.call<ShelfSlip>(
       methods.rafYeriFisiGetir,
@@ -230,7 +259,7 @@ export class OpenShelfSlip {
       aciklama: record.aciklama ?? '',
       turu: String(record.turu),
       belgeturu: String(record.belgeturu),
-      // A slip that the server hands over with a refusal is only looked at.
+      // If the user may not change the slip, the server refuses but sends it all the same.
       surec: answer.state === 'done' ? String(record.surec) : shelfSlipStates.done,
       _key_sis_depo: keyOf(record._key_sis_depo),
     };
@@ -243,7 +272,8 @@ export class OpenShelfSlip {
       }
       this.documents.set(found.reply.result ?? []);
     }
-    // Found in the list, it isn't looked for any more: the next one would be taken for it.
+    // The slip is there, so an earlier try without an answer is settled. Otherwise the next new slip would be taken for
+    // it.
     const requestName = requestNameOf(header, belgeKeys);
     if ((await pendingSlips.read(requestName))?.body.fisno === header.fisno)
       await pendingSlips.set(requestName);
@@ -253,7 +283,7 @@ export class OpenShelfSlip {
     this.isReady.set(true);
   }
 
-  /** Whether the server has it as closed. */
+  /** Asks the server whether the slip is closed. False also if there is no answer. */
   async fetchIsClosed(): Promise<boolean> {
     const answer = await webservice.call<ShelfSlip>(
       methods.rafYeriFisiGetir,
@@ -263,12 +293,16 @@ export class OpenShelfSlip {
     return answer.state === 'done' && String(answer.reply.result?.surec) === shelfSlipStates.done;
   }
 
+  /**
+   * Creates `recorder`. Unless the slip is only viewed, it goes on with what earlier visits have left on the device,
+   * and gets the codes that were scanned too early.
+   */
   private startRecorder(documents: Key[]): void {
     const header = this.header.get();
     const { parameter } = appServices.userSettings();
     const recorder = new MovementRecorder(header, documents, {
       decimals: decimalsFor('miktar', parameter),
-      lots: isYes(parameter('scf.sif.lot.lotdepomiktari'), true),
+      proposesLotQuantity: isYes(parameter('scf.sif.lot.lotdepomiktari'), true),
     });
     this.recorder.set(recorder);
     if (this.props.mod === 'View') return;
@@ -276,6 +310,10 @@ export class OpenShelfSlip {
     if (header.surec === shelfSlipStates.open) this.earlyCodes.resume();
   }
 
+  /**
+   * Fetches the document with this number and adds it to the slip on the screen. Returns true, or why not, as a text to
+   * show.
+   */
   private async addDocumentByNumber(field: string, { no }: ScanEntry): Promise<true | string> {
     const header = this.header.get();
     const { listMethod } = findDocumentKind(header.belgeturu)!;
@@ -288,7 +326,10 @@ export class OpenShelfSlip {
     return answer.state === 'done' ? this.addFoundDocument(answer.reply.result ?? []) : failureReason(answer);
   }
 
-  /** Documents that were found or picked: true, or why they can't join. */
+  /**
+   * Adds the document that was found or picked to the slip on the screen; nothing is stored yet. Returns true, also if
+   * it was there already. Returns a text to show if it is none or several, or another slip has it.
+   */
   async addFoundDocument(rows: readonly SlipDocument[]): Promise<true | string> {
     const { belgeturu, aciklama } = this.header.get();
     const problem = findDocumentProblem(belgeturu, rows);
@@ -304,7 +345,7 @@ export class OpenShelfSlip {
     );
     if (otherSlips.state !== 'done') return failureReason(otherSlips);
     const [otherSlip] = otherSlips.reply.result ?? [];
-    // The user's own may have started after all: then it is found when he starts it again.
+    // It can be the user's own slip that got no answer. `startSlip` goes on with it then.
     if (otherSlip && !(isStoredByUser(otherSlip) && (await isInPendingSlip(row))))
       return translate._(belgeturu === shelfSlipSources.SIP ? 'scf03209' : 'scf03209.01');
     const documents = this.documents.get();
@@ -313,7 +354,10 @@ export class OpenShelfSlip {
     return true;
   }
 
-  /** Why a picked document can't join; whoever starts the slip meanwhile hears of it there. */
+  /**
+   * Adds a document that the user has picked from a list. Returns undefined, or why it can't be added, as a text to
+   * show. If the user starts the slip meanwhile, `startSlip` returns that text instead.
+   */
   async addPickedDocument(row: SlipDocument): Promise<string | undefined> {
     const adding = this.addFoundDocument([row]);
     this.ongoingPicks.add(adding);
@@ -321,11 +365,16 @@ export class OpenShelfSlip {
     return this.ongoingPicks.delete(adding) && result !== true ? result : undefined;
   }
 
+  /** Takes a document off a slip that isn't started yet. */
   removeDocument(document: SlipDocument): void {
     this.documents.set(this.documents.get().filter(one => one !== document));
   }
 
-  /** Adds the slip on the server; answers why it couldn't. */
+  /**
+   * Stores the slip on the server, after waiting for documents that are still being added; then products can be
+   * scanned. If an earlier try without an answer is stored after all, goes on with that slip and adds none. If its
+   * automatic number is taken, uses the next one. Returns undefined, or why the slip isn't started, as a text to show.
+   */
   async startSlip(): Promise<string | undefined> {
     await this.documentNumbers.waitUntilSent();
     const [failedNumber] = this.documentNumbers.failedCodes;
@@ -334,7 +383,7 @@ export class OpenShelfSlip {
     const picks = [...this.ongoingPicks];
     this.ongoingPicks.clear();
     for (const result of await Promise.all(picks)) if (result !== true) return result;
-    // Its number can still be on the way.
+    // The slip's number may still be on its way from the server.
     await appServices.waitForLookups();
     const header = this.header.get();
     const documents = hasDocuments(header) ? this.documents.get().map(row => row._key) : [];
@@ -362,12 +411,12 @@ export class OpenShelfSlip {
     if (outcome.state !== 'stored') return failureText(outcome);
     await pendingSlips.set(requestName);
     const { reply, recoveredRecord: recoveredSlip } = outcome;
-    // Its goods would be booked in other books than the slip.
+    // The movements would be stored in another fiscal period than the slip.
     if (recoveredSlip && earlierTry && earlierTry.period !== data.donem_kodu)
       return translate._(STARTED_IN_OTHER_PERIOD, {
         r: [recoveredSlip.fisno, formatFiscalPeriod(fiscalPeriodOf(earlierTry.period))],
       });
-    // Begun anew since then, it had drawn another number.
+    // The slip that was found can have another number than the one on the screen.
     if (recoveredSlip)
       this.changeHeader({
         fisno: recoveredSlip.fisno,
@@ -381,7 +430,10 @@ export class OpenShelfSlip {
     return undefined;
   }
 
-  /** A colleague was given the same number and came first: there is another one. */
+  /**
+   * Sets the next free number if the proposed one is taken by now. Returns false, and changes nothing, if it isn't
+   * taken, the user has typed it himself, or there is no answer.
+   */
   private async drawNextNumber(): Promise<boolean> {
     const { fisno } = this.header.get();
     if (fisno !== this.proposedNumber) return false;
@@ -395,13 +447,17 @@ export class OpenShelfSlip {
     return true;
   }
 
+  /** Takes over the stored slip's key, and starts to take scanned products. */
   private onStarted(_key: Key | undefined, documents: Key[]): void {
     savedChanges.reloadLists();
     this.changeHeader({ _key });
     this.startRecorder(documents);
   }
 
-  /** What the company does with a document that a slip has brought about. */
+  /**
+   * Whether the company prints the documents that are made of the slip's, one of `shelfPrinting`. Undefined unless
+   * these are orders or dispatch notes.
+   */
   get printSetting(): unknown {
     const { belgeturu } = this.header.get();
     const documentKind = { [shelfSlipSources.SIP]: 'siparis', [shelfSlipSources.IRS]: 'irsaliye' }[belgeturu];

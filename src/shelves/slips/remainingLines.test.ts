@@ -1,7 +1,8 @@
 import type { CallOutcome } from '@/core/webservice';
 import { ScanCalls } from '@/framework/barcode/scanCalls';
+import type { PendingMovement } from './pendingMovement';
 import { RemainingLines } from './remainingLines';
-import type { PendingMovement, SlipHeader } from './slipDocuments';
+import type { SlipHeader } from './slipHeader';
 
 test('what was fetched stays ticked off, and what a colleague has fetched is, too', async () => {
   let left = { tea: 2, salt: 3 };

@@ -1,40 +1,46 @@
 import { companyAndPeriodArguments } from '@/core/data';
-import { type Key, keyText, sameKey } from '@/core/keys';
+import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { type Big, formatNumber, toBigOrZero } from '@/core/numbers';
 import { Observable } from '@/core/observable';
 import type { ShelfSlipDocumentLine, ShelfStockLevel } from '@/core/records/stock';
 import { rowsOf } from '@/core/webservice';
 import type { ScanCalls } from '@/framework/barcode/scanCalls';
-import type { PendingMovement, Row, SlipHeader } from './slipDocuments';
+import type { PendingMovement } from './pendingMovement';
+import type { SlipHeader } from './slipHeader';
 
-/** A line of the slip's documents that isn't done. */
+/** A line of the slip's documents, with what is left of it. */
 export interface RemainingLine {
   row: ShelfSlipDocumentLine;
+  /** Quantity that is still to be moved, in the line's unit. 0 once it is done. */
   left: Big;
-  /** Where to go for it. */
+  /** Code of the first shelf that the product lies on; "" if none is known. */
   shelf: string;
 }
 
 const LIST_METHOD = 'scf_rafyeri_fisi_belge_kalemleri_listele';
 const PAGE_LENGTH = 200;
-/** Each of the goods lies on several. */
+/** More quantities on shelves than these aren't read. Each product can lie on several shelves. */
 const MAX_SHELF_LEVELS = 2000;
 
+/** Sorts by shelf code; lines without a shelf come last. */
 const compareByShelf = (one: RemainingLine, other: RemainingLine): number =>
   Number(!one.shelf) - Number(!other.shelf) || one.shelf.localeCompare(other.shelf, 'tr', { numeric: true });
 
-/** What a line still needs, in a few words. */
+/** Returns shelf, product and remaining quantity: "A-01-02 · Çay 500 gr · 3 Adet". */
 export const describeRemainingLine = ({ row, left, shelf }: RemainingLine): string =>
   [shelf, row.stokkartaciklama, `${formatNumber(left)} ${row.birimadi ?? ''}`.trim()]
     .filter(Boolean)
     .join(' · ');
 
-/** What the documents of a slip still want, in the order of the shelves. */
+/** The lines of a slip's documents whose products are still to be moved, in the order of the shelves. */
 export class RemainingLines {
-  /** None before they are known. */
+  /**
+   * The remaining lines by shelf, then those that were done since the screen was opened. Undefined until they have been
+   * fetched.
+   */
   readonly lines = new Observable<readonly RemainingLine[] | undefined>(undefined);
-  /** Grows with each line that is done: an answer from before knows nothing of it. */
+  /** Grows with each movement, so that an answer from before it isn't shown. */
   private changeCount = 0;
 
   constructor(
@@ -43,12 +49,14 @@ export class RemainingLines {
     private readonly calls: ScanCalls,
   ) {}
 
+  /** Returns the arguments for one page of a list of the slip's warehouse. */
   private createQuery(params: Row, filters: Row[], offset = 0, limit = PAGE_LENGTH): Row {
     const { _key_sis_depo } = this.header;
     const common = { _key_sis_depo, ...companyAndPeriodArguments() };
     return { filters, sorts: [], params: { ...params, ...common }, limit, offset };
   }
 
+  /** Fetches all lines that have something left, page by page. Undefined if a page can't be read. */
   private async fetchDocumentLines(): Promise<ShelfSlipDocumentLine[] | undefined> {
     const __where = [
       ['kalanmiktar', '>', '0'],
@@ -66,14 +74,17 @@ export class RemainingLines {
     }
   }
 
-  /** What is left now. Undefined: the server didn't say, and what was known stays. */
+  /**
+   * Fetches the lines that aren't done yet, in the order of the shelves, and updates `lines`. Returns only them, [] if
+   * all is done. Undefined without an answer: `lines` stays as it was, and the user isn't told.
+   */
   async fetchRemainingLines(): Promise<readonly RemainingLine[] | undefined> {
     const { changeCount } = this;
     const rows = await this.fetchDocumentLines();
     if (!rows) return undefined;
     const productKeys = [...new Set(rows.map(row => keyText(row._key_scf_stokkart)))];
     const ofProducts = [{ field: '_key_scf_stokkart', operator: 'IN', value: productKeys.join(',') }];
-    // Without the shelves the list is still of use.
+    // The list is useful without the shelves, too, so this call isn't repeated.
     const levelsAnswer =
       productKeys.length &&
       this.calls.startReading(
@@ -97,7 +108,7 @@ export class RemainingLines {
     return remaining;
   }
 
-  /** Notes how much of a line has been fetched. */
+  /** Subtracts a movement's quantity from its line in `lines`. A negative quantity is added again. Asks nobody. */
   subtractMoved({ line, amount: quantity }: PendingMovement): void {
     this.changeCount++;
     const lines = this.lines.get();

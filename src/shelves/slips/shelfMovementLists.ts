@@ -9,16 +9,20 @@ import { designAction } from '@/framework/list/standardActions';
 import type { ListAction, ListContext, ListDefinition } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** The server knows the lists of a slip by their numbers, not by the screen that they belong to. */
+/**
+ * Returns the names under which a list finds its fields, filters and row design on the server. For a shelf slip's lists
+ * these are numbers, not the codes of their screens.
+ */
 export const storedUnder = (code: string) => ({
   fieldListCode: code,
   filterStorageName: code,
   storageName: code,
 });
 
-/** Whoever opens these lists says in which state the slip is: of a closed one nothing is deleted. `removed` hears of it, with the operation that is gone. */
+/** Returns whether the slip is open, as the opening screen says. Movements of a closed slip can't be deleted. */
 const isSlipOpen = (list: ListContext): boolean => list.screenParams.props.surec === shelfSlipStates.open;
 
+/** Opens the list of a movement's serials and lots. */
 const serialsAndLotsAction: ListAction<ShelfMovement> = {
   key: 'serilot',
   text: 'Seriler/Lotlar',
@@ -36,11 +40,15 @@ const serialsAndLotsAction: ListAction<ShelfMovement> = {
     ),
 };
 
+/**
+ * Asks the user, deletes a movement on the server, and calls the opening screen's `removed` with it. Without it if that
+ * is unsure.
+ */
 const deleteAction: ListAction<ShelfMovement> = {
   key: 'sil',
   text: 'Sil',
   async run(row, list) {
-    // The same goods can have been put there several times.
+    // A slip can have several movements of the same product, so quantity and shelf are named, too.
     const description = `${row.stokkartkodu}: ${formatNumber(row.miktar)} ${row.birimadi}, ${row.rafyerikodu}`;
     if (!(await confirmRemoval(appServices, description))) return;
     const isDeleted = await list.sendRowChange(row, methods.rafYeriFisiIslem, {
@@ -51,6 +59,7 @@ const deleteAction: ListAction<ShelfMovement> = {
   },
 };
 
+/** Asks the user, deletes one serial or lot of a movement on the server, and calls the opening screen's `removed`. */
 const deleteSerialOrLotAction: ListAction<ShelfMovementSerialOrLot> = {
   ...deleteAction,
   async run(row, list) {
@@ -65,7 +74,7 @@ const deleteSerialOrLotAction: ListAction<ShelfMovementSerialOrLot> = {
   },
 };
 
-/** What has been done on a slip. */
+/** The movements of a slip. The slip's own screen shows the same list in a tab. */
 export const movementListDefinition: ListDefinition<ShelfMovement> = {
   code: 'Scf7106',
   ...storedUnder('scf7106'),
@@ -85,8 +94,10 @@ export const movementListDefinition: ListDefinition<ShelfMovement> = {
   tapAction: serialsAndLotsAction,
   rowMenu: (_, list) => [serialsAndLotsAction, designAction, ...(isSlipOpen(list) ? [deleteAction] : [])],
 };
+/** Users see what was put onto shelves or taken from them, and delete what was wrong. */
 export const ShelfMovementList = defineList(movementListDefinition);
 
+/** Users see the serials and lots of one movement, and delete what was wrong. */
 export const MovementSerialsAndLotsList = defineList<ShelfMovementSerialOrLot>({
   code: 'Scf7101IslemlerSeriLot',
   ...storedUnder('scf7110'),
@@ -106,7 +117,7 @@ export const MovementSerialsAndLotsList = defineList<ShelfMovementSerialOrLot>({
   rowMenu: (_, list) => [designAction, ...(isSlipOpen(list) ? [deleteSerialOrLotAction] : [])],
 });
 
-/** The places of the slip's warehouse that hold a stock. */
+/** Users pick one of the shelves that a product lies on. */
 export const ShelvesWithProductList = defineList<ShelfStockLevel>({
   code: 'Scf7101Rafyerleri',
   ...storedUnder('scf7108'),

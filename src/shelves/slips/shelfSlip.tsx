@@ -33,7 +33,7 @@ import { createLineOrder } from './lineOrder';
 import { OpenShelfSlip, type SlipProps } from './openShelfSlip';
 import { ScanTab } from './ScanTab';
 import { movementListDefinition } from './shelfMovementLists';
-import { hasDocuments, SLIP_TITLES, type SlipHeader } from './slipDocuments';
+import { hasDocuments, SLIP_TITLES, type SlipHeader } from './slipHeader';
 
 type Tab = 'info' | 'documents' | 'lines' | 'steps';
 const TABS: { key: Tab; label: string }[] = [
@@ -43,7 +43,7 @@ const TABS: { key: Tab; label: string }[] = [
   { key: 'steps', label: 'İŞLEMLER' },
 ];
 
-/** Where goods are put onto shelves, taken from them or moved. */
+/** Users choose the documents of a shelf slip, start it, scan products and shelves, and close it. */
 export function ShelfSlipScreen({ componentId, ...props }: SlipProps & { componentId: string }) {
   const [open] = useState(() => new OpenShelfSlip(props));
   const [lineOrder] = useState(createLineOrder);
@@ -99,7 +99,7 @@ export function ShelfSlipScreen({ componentId, ...props }: SlipProps & { compone
     return answer === 'Yine de Çık';
   });
 
-  /** One thing at a time, however often it is pressed. */
+  /** Runs a function unless another one is still running, and disables the buttons meanwhile. */
   async function runOnce(run: () => Promise<void>) {
     if (isBusy) return;
     setIsBusy(true);
@@ -114,11 +114,11 @@ export function ShelfSlipScreen({ componentId, ...props }: SlipProps & { compone
   const close = () =>
     runOnce(async () => {
       await appServices.waitForLookups();
-      // What was read while it was closed stands there until somebody has seen it.
+      // Codes that were scanned while the slip was being closed stay in view until the user has seen them.
       if ((await closeShelfSlip(open)) && !recorder?.scans.codes.get().length) navigation.pop(componentId);
     });
 
-  // What is read while the slip is on its way are goods for it.
+  // Codes that are scanned while the slip is being started or loaded are products for it.
   const takesEarlyCodes = !recorder && !problem && (isReady ? isBusy : props.mod === 'Modify');
   const hasBarcodeBar = isReady && tab === 'documents' && hasDocuments(header);
   return (
@@ -185,6 +185,7 @@ export function ShelfSlipScreen({ componentId, ...props }: SlipProps & { compone
   );
 }
 
+/** Shows number and description of the slip, and whether it is closed. */
 function SlipSummary({ header, isClosed }: { header: SlipHeader; isClosed: boolean }) {
   return (
     <View style={styles.head}>
@@ -197,7 +198,7 @@ function SlipSummary({ header, isClosed }: { header: SlipHeader; isClosed: boole
   );
 }
 
-/** All that has been done on the slip. */
+/** Shows what the slip has moved. `removed` is called after the user has deleted a movement. */
 function MovementsTab({
   componentId,
   header,

@@ -14,6 +14,7 @@ import {
 import type { ListAction } from '@/framework/list/types';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Returns the action that opens a new slip of this kind, one of `shelfSlipKinds`. */
 const newSlipAction = (turu: string, text: string, icon: string): ListAction<void> => ({
   key: turu,
   text,
@@ -28,6 +29,10 @@ const newSlipAction = (turu: string, text: string, icon: string): ListAction<voi
     ),
 });
 
+/**
+ * Users see the slips with which products are put onto shelves, taken from them or moved between them, and begin new
+ * ones.
+ */
 export const ShelfSlipList = defineList<ShelfSlipRow>({
   code: 'Scf7100',
   title: 'Raf Yeri Fişi Listesi',

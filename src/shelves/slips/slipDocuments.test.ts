@@ -1,13 +1,7 @@
 import { shelfSlipKinds, shelfSlipSources } from '@/core/methods';
-import {
-  createDocumentSearch,
-  findClosingStep,
-  findDocumentProblem,
-  findMissingInput,
-  type PendingMovement,
-  type SlipHeader,
-  sumByOrderLine,
-} from './slipDocuments';
+import { findMissingInput, type PendingMovement } from './pendingMovement';
+import { createDocumentSearch, findClosingStep, findDocumentProblem, sumByOrderLine } from './slipDocuments';
+import type { SlipHeader } from './slipHeader';
 
 const { entry, exit, transfer } = shelfSlipKinds;
 const { IRS, FAT, SIP, MAL, none } = shelfSlipSources;

@@ -1,5 +1,5 @@
 import { companyAndPeriodArguments } from '@/core/data';
-import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
 import type {
@@ -15,34 +15,37 @@ import type {
 import { type CallOutcome, failureReason, rowsOf } from '@/core/webservice';
 import type { ScanCalls } from '@/framework/barcode/scanCalls';
 import { parseWeight } from '@/framework/barcode/weightBarcodes';
-import {
-  type ChosenShelf,
-  hasDocuments,
-  isTracked,
-  type PendingMovement,
-  type Row,
-  type ShelfLine,
-  type SlipHeader,
-} from './slipDocuments';
+import { type ChosenShelf, isTracked, type PendingMovement, type ShelfLine } from './pendingMovement';
+import { hasDocuments, type SlipHeader } from './slipHeader';
 
+/**
+ * What the user says a code is: barcode, serial, lot, product code or shelf. 'miktar' is a quantity typed after a scan.
+ */
 export type CodeKind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf' | 'miktar';
 
 const ONLY_READS = { onlyReads: true } as const;
-/** Numbers that a company gives itself: those of its scales, too. */
+/** Barcodes that a company makes itself. Those of its scales contain a weight. */
 const SCALES_LABEL = /^2\d{12}$/;
+/** More movements of a slip than these aren't read. */
 export const MAX_MOVEMENTS = 500;
-/** The unit that lots are counted in, whatever their line is in. */
+/** Stands for the product's main unit, in which lots are counted. */
 const MAIN_UNIT = 'main';
 
-/** A box would be booked as a piece: whoever reads its code hears why that isn't known. */
+/**
+ * Returns the rows of an answer, [] if there are none. Throws an error with a text to show if there was no usable
+ * answer.
+ */
 function rowsOrError<R>(answer: CallOutcome<R[]>): R[] {
   if (answer.state !== 'done') throw new Error(failureReason(answer));
   return rowsOf(answer) ?? [];
 }
 
-/** What the server knows of the goods and shelves of one slip. */
+/**
+ * Asks the server about products and shelves for one shelf slip, and changes nothing there. Shows no messages. Calls
+ * are repeated on a bad connection.
+ */
 export class SlipLookups {
-  /** By their codes. Each shelf is read at least twice: it is looked up once. */
+  /** Shelves that were looked up before, so that each is asked for once. */
   readonly shelvesByCode = new Map<string, ChosenShelf>();
   private readonly barcodeAnswers = new Map<string, Promise<CallOutcome<BarcodeResult[]>>>();
 
@@ -52,13 +55,17 @@ export class SlipLookups {
     private readonly calls: ScanCalls,
   ) {}
 
+  /** Calls an operation of the server that only reads, with its arguments. */
   private callOperation = <Name extends keyof ShelfSlipOperations>(
     islem: Name,
     args: Row,
   ): Promise<CallOutcome<ShelfSlipOperations[Name][]>> =>
     this.calls.callWithRetry(methods.rafYeriFisiIslem, { islem, ...args }, { onlyReads: true });
 
-  /** The goods behind a code: lines of the slip's documents, where it has some. */
+  /**
+   * Fetches what a code stands for. With documents: their lines for this product of which something is left. Without:
+   * the product. The result is [] if the code is unknown; a refusal has the reason.
+   */
   fetchProducts(
     kind: CodeKind,
     code: string,
@@ -75,11 +82,14 @@ export class SlipLookups {
     return this.callOperation('serilotokutuldu', { turu, fisturu, _key_sis_depo, barkod: code });
   }
 
-  /** A shelf that was read before. */
+  /** Returns the shelf with this code if it was looked up before. Asks nobody. */
   findKnownShelf = (code: unknown): ChosenShelf | undefined =>
     this.shelvesByCode.get(String(code ?? '').trim());
 
-  /** The shelf that has this code; a text says why nobody knows. */
+  /**
+   * Returns the shelf with this code, undefined if there is none. A text to show if the server doesn't answer. Asks
+   * only once for each shelf.
+   */
   async fetchShelf(code: string): Promise<ChosenShelf | string | undefined> {
     const knownShelf = this.findKnownShelf(code);
     if (knownShelf) return knownShelf;
@@ -92,7 +102,7 @@ export class SlipLookups {
     return shelf;
   }
 
-  /** What is printed on it. */
+  /** Asks the server what a barcode stands for: once for each barcode, unless that has failed. */
   private callBarcodeLookup(code: string): Promise<CallOutcome<BarcodeResult[]>> {
     const earlierAnswer = this.barcodeAnswers.get(code);
     if (earlierAnswer) return earlierAnswer;
@@ -105,13 +115,19 @@ export class SlipLookups {
     return answer;
   }
 
-  /** A refusal says that nothing is printed there. */
+  /**
+   * Returns which product and unit a barcode stands for. Undefined if the server doesn't know it. Throws an error with
+   * a text to show if there is no answer.
+   */
   private async fetchBarcodeResult(code: string): Promise<BarcodeResult | undefined> {
     const answer = await this.callBarcodeLookup(code);
     return answer.state === 'refused' ? undefined : rowsOrError(answer)[0];
   }
 
-  /** Of all lines that a code fits, the one in the unit that was read: a box has a price of its own. */
+  /**
+   * Returns the one of these lines that is in the unit of the scanned barcode, such as boxes. The first line if none
+   * is, or the code is no barcode. Throws an error with a text to show if there is no answer.
+   */
   async fetchLineInScannedUnit(
     lines: readonly ShelfLine[],
     code: string,
@@ -123,12 +139,15 @@ export class SlipLookups {
     return lines.find(hasUnit((await this.fetchBarcodeResult(code))?._key_secilibirim)) ?? first;
   }
 
-  /** A label of the scales will be asked about: asked early, it makes nobody wait. */
+  /** Begins to look up a scales label before its weight is needed, without waiting. Does nothing for other codes. */
   startBarcodeLookup(kind: CodeKind, code: string): void {
     if (kind === 'barkod' && SCALES_LABEL.test(code)) void this.callBarcodeLookup(code);
   }
 
-  /** How much one reading means: a label of the scales has its weight, and a box is 12 pieces of a document's line. */
+  /**
+   * Returns how much one scan stands for, in the line's unit: the weight on a scales label, 12 for the barcode of a box
+   * if the line is in pieces, else 1. Throws an error with a text to show if there is no answer.
+   */
   async fetchQuantityPerScan(
     line: ShelfLine,
     code: string,
@@ -148,7 +167,11 @@ export class SlipLookups {
     };
   }
 
-  /** What was said of the quantity; nothing: all that is left is meant. */
+  /**
+   * Returns the quantity that was scanned, in the line's unit: `scannedTimes` (what the user has typed before the code)
+   * times that of one scan. "" if he has typed nothing, so that all that is left can be proposed; but a scales label
+   * always gives its weight. Throws an error with a text to show if there is no answer.
+   */
   async fetchEnteredQuantity(
     line: ShelfLine,
     code: string,
@@ -160,7 +183,11 @@ export class SlipLookups {
     return scannedTimes || isWeighed ? quantity.times(scannedTimes || 1).toFixed() : '';
   }
 
-  /** So much of the goods in the unit of a line; `from`: the unit that it is counted in now. */
+  /**
+   * Converts a quantity into the unit of a line: 2 boxes are 24 pieces. `fromUnit`: key of its unit, or `MAIN_UNIT`.
+   * Returns it unchanged if the units are the same or not known. Throws an error with a text to show if there is no
+   * answer.
+   */
   async convertToUnitOf(line: ShelfLine, fromUnit: unknown, quantity: Big): Promise<Big> {
     const toUnit = line._key_scf_stokkart_birimleri;
     if (fromUnit !== MAIN_UNIT && (!hasKey(fromUnit) || sameKey(fromUnit, toUnit))) return quantity;
@@ -175,7 +202,10 @@ export class SlipLookups {
     return fromFactor && toFactor?.gt(0) ? quantity.times(fromFactor).div(toFactor) : quantity;
   }
 
-  /** What is left of the lot that was read, not of all that the line has: of a box of twelve that is twelve. */
+  /**
+   * Returns the line with the quantity that is left of this lot, in place of all that the line has left. Returns it
+   * unchanged if the product has no lots, the slip no documents, or the server gives no quantity.
+   */
   async withLotQuantity(line: ShelfLine, code: string): Promise<ShelfLine> {
     if (line.takip !== 'L' || !code || !hasDocuments(this.header)) return line;
     const answer = await this.callOperation('lotmiktar', { lotnumarasi: code, _key_kalem: line._key_kalem });
@@ -186,8 +216,8 @@ export class SlipLookups {
   }
 
   /**
-   * The shelves that goods lie on. Nothing is known without an answer: then any place will do, and the server has the
-   * last word. How much lies there is only good to know.
+   * Fetches the shelves of the slip's warehouse that a product lies on, or one serial or lot of it (`serilot`), with
+   * their quantities if known. [] if it lies on none. Undefined without an answer: then the user can choose any shelf.
    */
   async fetchShelvesWithProduct(line: ShelfLine, serilot: string): Promise<PendingMovement['held']> {
     const { _key_scf_stokkart, _key_scf_stokkart_birimleri: birimkey } = line;
@@ -203,7 +233,7 @@ export class SlipLookups {
     const levels: ShelfStockLevel[] = rowsOf(levelsAnswer) ?? [];
     const shelves = rows?.map(({ _key_scf_rafyeri: _key, rafyerikodu, kod = rafyerikodu }) => {
       const level = levels.find(row => sameKey(row._key_scf_rafyeri, _key));
-      // Of one serial or lot that would say too much.
+      // For a single serial or lot the quantity of the whole product would be wrong.
       const amount = isTracked(line) ? undefined : level?.rafyerimiktar;
       return { _key, kod: kod ?? level?.rafyerikodu ?? '', amount };
     });
@@ -220,7 +250,9 @@ export class SlipLookups {
     }));
   }
 
-  /** What the slip has booked; no more than `MOST` of it. */
+  /**
+   * Fetches the movements that are stored on the slip, 500 at most. [] if there are none, undefined without an answer.
+   */
   fetchMovements = async (): Promise<ShelfMovement[] | undefined> => {
     const params = {
       ...companyAndPeriodArguments(),

@@ -3,6 +3,7 @@ import { defineList } from '@/framework/list/defineList';
 import { recordForm } from '@/framework/list/standardActions';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
+/** Users look for brands, and add and change them. */
 export const BrandList = defineList<BrandRow>({
   code: 'Scf2190',
   title: 'Marka Listesi',

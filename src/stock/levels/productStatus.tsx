@@ -21,14 +21,18 @@ import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 
 const STATUS_METHOD = 'scf_malzeme_durumu_getir';
 
-/** What the server computes the status for: one warehouse, or a group of them. */
+/** What the server computes the status for: one warehouse or a group of them, never both. */
 interface StatusQuery {
   _key_sis_depo?: string;
+  /** Key of a group of warehouses. */
   _key_sis_depofiltre?: string;
+  /** Amounts are in the company's reporting currency. */
   raporlamadovizinegorehesapla: boolean;
+  /** Computed from invoices. */
   faturayagorehesapla: boolean;
 }
 
+/** Returns the query that the screen begins with: the user's default warehouse. */
 const createInitialQuery = (): StatusQuery => ({
   _key_sis_depo: keyText(defaultWarehouse(data.depoListHareket)?._key) || undefined,
   raporlamadovizinegorehesapla: false,
@@ -44,6 +48,10 @@ interface LoadedStatus {
   $warehouse?: string;
 }
 
+/**
+ * Fetches the product's status, and the product itself unless it is known. Returns the status with the `LoadedStatus`,
+ * or the failed answer. Without a warehouse the status is empty, and the server isn't asked.
+ */
 async function readStatus({ row, screenParams }: FormTarget, call: ServerCall) {
   const key = screenParams.dataScreen?._key;
   const query: StatusQuery = row.query ?? createInitialQuery();
@@ -58,6 +66,10 @@ async function readStatus({ row, screenParams }: FormTarget, call: ServerCall) {
   return createDoneOutcome({ ...status.reply.result, ...loaded });
 }
 
+/**
+ * Lets the user choose the warehouse, or a group of warehouses, and how amounts are computed. Closes with the new
+ * query, or undefined.
+ */
 function OptionsDialog({ query, close }: { query: StatusQuery; close: (query?: Values) => void }) {
   const [chosen, setChosen] = useState(query);
   const [groups, setGroups] = useState<WarehouseGroup[]>([]);
@@ -108,7 +120,7 @@ function OptionsDialog({ query, close }: { query: StatusQuery; close: (query?: V
   );
 }
 
-/** Whose status it is and where, with the way to another warehouse. */
+/** Shows the product and the chosen warehouse, with a button to choose another one. */
 function ProductBar({ form }: { form: LiveForm }) {
   const { $query, $card, $warehouse } = form.record;
   const {
@@ -145,7 +157,7 @@ function ProductBar({ form }: { form: LiveForm }) {
   );
 }
 
-/** How much of a stock there is, came and went, as the server computes it now. */
+/** Users see how much of a product there is, and what came in and went out, in one warehouse or a group of them. */
 export const ProductStatusForm = defineForm({
   code: 'Scf2130',
   title: 'Malzeme Durumu',

@@ -3,11 +3,14 @@ import { keyText } from '@/core/keys';
 import { toBig } from '@/core/numbers';
 import type { VariantFeatures, VariantStockLevel } from '@/core/records/stock';
 
-/** A variant is known by its properties alone. */
+/** Returns a text that tells a product's variants from each other, made of the keys of their features. */
 export const identityOfVariant = (row: VariantFeatures): string =>
   ([1, 2, 3, 4, 5, 6, 7, 8, 9] as const).map(n => keyText(row[`_key_scf_stokkart_ozellik${n}`])).join('/');
 
-/** What lies in each warehouse: the columns are named after them, "miktar$<key>". */
+/**
+ * Returns the variant's quantity in each warehouse that has some of it, with key and name of the warehouse. The name is
+ * "" if the user may not see it.
+ */
 export function quantitiesByWarehouse(
   row: Partial<VariantStockLevel>,
 ): { key: string; name: string; quantity: string }[] {

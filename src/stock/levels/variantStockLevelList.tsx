@@ -19,12 +19,17 @@ import {
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { identityOfVariant, quantitiesByWarehouse } from './variantQuantities';
 
+/** A variant with its stock level and what the user wants to take of it. */
 type VariantRow = VariantStockLevel & SelectedQuantity;
 
+/** Returns the product that the opening screen has handed over. */
 const productOf = ({ screenParams }: ListContext): ProductRow | undefined =>
   screenParams.parameters?.dataScreen;
 
-/** A single warehouse's quantity is the total already. */
+/**
+ * Shows below a variant its quantity in each warehouse. Draws nothing if one warehouse is chosen: the row has that
+ * quantity.
+ */
 function WarehouseQuantities({ row, list }: { row: VariantRow; list: ListContext }) {
   if (list.screenParams.mode !== 'list' || list.optionValues.depo !== NO_RESTRICTION) return null;
   return quantitiesByWarehouse(row).map(({ key, name, quantity }) => (
@@ -37,6 +42,10 @@ function WarehouseQuantities({ row, list }: { row: VariantRow; list: ListContext
   ));
 }
 
+/**
+ * Returns the request for the quantities in one warehouse or, for `NO_RESTRICTION`, in all that the user may see. It
+ * matches nothing if he may see none.
+ */
 function requestForWarehouse(value: unknown): RequestPart {
   const visibleWarehouses = data.depoListMiktar.map(row => row._key);
   return visibleWarehouses.length
@@ -44,7 +53,10 @@ function requestForWarehouse(value: unknown): RequestPart {
     : { matchesNothing: true };
 }
 
-/** Sizes and colours of one stock: how many there are, and for a document how many to take. */
+/**
+ * Users see how much there is of each variant of a product, such as sizes and colours. For a document they also enter
+ * how much to take.
+ */
 export const VariantStockLevelList = defineList<VariantRow>({
   code: 'Scf2170',
   title: 'Varyant Miktarları',

@@ -10,19 +10,25 @@ import type { Choice, ListAction, ListContext, RequestPart, SelectedQuantity } f
 import { rowDesign } from '@/framework/rows/rowDesign';
 import { openRowsSheet } from '@/ui/dialogs/rowsSheet';
 
+/** A warehouse with its stock level and what the user wants to take from it. */
 type WarehouseRow = WarehouseStockLevel & SelectedQuantity;
 
 /** The product whose stock levels are shown, as the opening screen hands it over. */
 interface ShownProduct extends Pick<ProductRow, '_key' | 'stokkartkodu' | 'aciklama'> {
   birimadi?: string;
-  /** Where quantities are entered. The first unit is the main one. */
+  /** The unit in which quantities are entered. */
   _key_secilibirim?: Key;
+  /** Key and name of the product's units, the main one first. */
   birimler?: Choice[];
 }
+/** Returns the product that the opening screen has handed over. */
 const productOf = ({ screenParams }: ListContext): ShownProduct | undefined =>
   screenParams.parameters?.dataScreen;
 
-/** Who may see no warehouse's quantities sees none; without a stock the list would add up everything. */
+/**
+ * Returns the request for the product's stock levels in the warehouses that the user may see. It matches nothing if he
+ * may see none, or there is no product.
+ */
 function requestForProduct(list: ListContext): RequestPart {
   const visibleWarehouses = data.depoListMiktar.map(row => keyText(row._key)).join(',');
   const key = productOf(list)?._key;
@@ -31,6 +37,7 @@ function requestForProduct(list: ListContext): RequestPart {
     : { matchesNothing: true };
 }
 
+/** Shows on which shelves of a warehouse the product lies. */
 const shelvesAction: ListAction<WarehouseRow> = {
   key: 'rafyerleri',
   text: 'Raf Yerleri',
@@ -52,7 +59,7 @@ const shelvesAction: ListAction<WarehouseRow> = {
     }),
 };
 
-/** Where the stock is. For a document, it also asks how much to take from each warehouse. */
+/** Users see how much of a product is in each warehouse. For a document they also enter how much to take from where. */
 export const WarehouseStockLevelList = defineList<WarehouseRow>({
   code: 'Scf2320',
   title: 'Stok Depo Miktarları',
@@ -62,7 +69,7 @@ export const WarehouseStockLevelList = defineList<WarehouseRow>({
   headers: [
     createHeading(list => {
       const { aciklama, stokkartkodu, birimadi, birimler } = productOf(list) ?? {};
-      // It is counted in pieces, also for who has a line of boxes before him.
+      // Stock levels are in the main unit, also if a document's line is in another one.
       return [aciklama, [stokkartkodu, birimadi ?? birimler?.[0]?.[1]].filter(Boolean).join(' · ')];
     }),
   ],

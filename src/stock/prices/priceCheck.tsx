@@ -30,6 +30,7 @@ import {
 } from './priceLookup';
 import { applyCampaign, convertToMainCurrency, priceInList, type RateField, type ShownPrice } from './prices';
 
+/** Returns a kind of code that the user can choose for the barcode bar. */
 const createScanMode = (
   key: string,
   abbreviation: string,
@@ -50,20 +51,25 @@ const SCAN_MODES = [
   createScanMode('stokkodugir', 'S', 'stokkodu', 'Stok Kodu', 'Stok Kodu'),
 ];
 
+/** Returns one of the company's settings for this screen; "" if it isn't set. */
 const companySetting = (name: string): string => String(parameter(`scf.fiyatgor.${name}`) ?? '');
 const PRICE_NUMBERS: readonly PriceNumber[] = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10];
-/** "fiyat3" is the third price list; whatever else stands there is none. */
+/** Returns 3 for "fiyat3", the third price. Undefined for anything else. */
 const priceNumberOf = (field: string): PriceNumber | undefined =>
   PRICE_NUMBERS.find(n => field === `fiyat${n}`);
-/** Where the company has chosen none, the first one is its price. */
+/**
+ * Returns the numbers of the prices that the company wants to show, three at most. The first one if it has chosen none.
+ */
 const shownPriceNumbers = () => {
   const chosen = [1, 2, 3].flatMap(
     n => priceNumberOf(companySetting(`fiyatgor_${n}`) || (n === 1 ? 'fiyat1' : '')) ?? [],
   );
   return [...new Set(chosen)];
 };
+/** Returns the company's name for a price; "Fiyat 3" if it has none. */
 const priceName = (n: PriceNumber): string => String(parameter(`scf.stok.fiyat${n}`) ?? `Fiyat ${n}`);
 
+/** Returns key and name of the active branches, after "GENEL" (general) with the key "0". */
 const branchChoices = (): [string, string][] => [
   ['0', 'GENEL'],
   ...data.subeler
@@ -71,16 +77,18 @@ const branchChoices = (): [string, string][] => [
     .map((one): [string, string] => [keyText(one._key), one.subeadi]),
 ];
 
+/** Returns a price with its currency: "38,50 ₺". */
 const formatPrice = (value: Big, { decimals, currency }: Pick<ShownPrice, 'decimals' | 'currency'>) =>
   `${formatNumber(value, decimals)} ${zxcommon.getDovizSymbol(currency) || data.anadovizadi}`;
 
+/** What is known of the scanned code. */
 type LookupState = { code: string; kind: CodeKind } & (
   | { state: 'reading' }
   | { state: 'missing'; text: string }
   | ({ state: 'found' } & PriceLookup)
 );
 
-/** What does this cost? One code after the other; the answer to the last one stays. */
+/** Users scan a product and see its price. A newer scan replaces the one before, answered or not. */
 export function PriceCheckScreen({ componentId }: { componentId: string }) {
   const [answer, setAnswer] = useState<LookupState>();
   const [branch, setBranch] = useState(() => keyText(data.ontanimli_sube_key) || '0');
@@ -104,12 +112,12 @@ export function PriceCheckScreen({ componentId }: { componentId: string }) {
       return setAnswer({ code, kind, state: 'missing', text: product });
     }
     const show = (found: PriceLookup) => setAnswer({ code, kind, state: 'found', ...found });
-    // Nobody waits for a campaign to see a price that is known.
+    // Shows the price at once. A campaign follows when it is known.
     show({ product, campaignState: 'asked' });
     const found = await fetchCampaignOf(product, currentBranch.current);
     if (mine === lastLookupId.current) show(found);
   });
-  // Nothing waits for the code before it: whoever scans on has no use for that one's price.
+  // Scans don't wait for each other: only the last one matters.
   const [queue] = useState(
     () =>
       new ScanQueue<CodeKind>(async (kind, [entry]) => {
@@ -125,7 +133,7 @@ export function PriceCheckScreen({ componentId }: { componentId: string }) {
     if (chosen === undefined || chosen === branch) return;
     currentBranch.current = chosen;
     setBranch(chosen);
-    // The price on the screen was the other branch's.
+    // The price in view was that of the other branch.
     if (answer) void lookUp(answer.kind, answer.code);
   }
 
@@ -173,6 +181,7 @@ export function PriceCheckScreen({ componentId }: { componentId: string }) {
   );
 }
 
+/** Shows a product with its prices and photos. */
 function FoundProduct({
   product,
   campaign,
@@ -257,7 +266,7 @@ function FoundProduct({
 
 interface Prices {
   listPrice: ShownPrice;
-  /** The campaign's price, in place of the list's. */
+  /** The campaign's price, which holds instead. */
   campaignPrice: ShownPrice | undefined;
 }
 
@@ -267,6 +276,7 @@ interface PriceProps extends Prices {
   isLarge: boolean;
 }
 
+/** Shows one price; with a campaign the old one struck through. */
 function PriceBox({ name, listPrice, campaignPrice, showsWithoutVat, isLarge }: PriceProps) {
   const validPrice = campaignPrice ?? listPrice;
   const hasPrice = !validPrice.withVat.eq(0);
@@ -301,11 +311,11 @@ interface DisplayProps {
   rates: CurrencyRateRow[];
 }
 
-/** What is paid in the company's own currency, whatever the list keeps it in. */
+/** Shows a price in the company's main currency. Draws nothing if it is shown like that already. */
 function MainCurrencyPrice({ list, prices, rates }: DisplayProps) {
   if (!prices) return null;
   const validPrice = prices.campaignPrice ?? prices.listPrice;
-  // The price is already shown, further up.
+  // It is already among the prices above.
   const isShown = validPrice.currency === data.anadovizadi && shownPriceNumbers().includes(list);
   if (isShown || validPrice.withVat.eq(0)) return null;
   const column = `kur${Number(parameter('sis.doviz.genel') || 0) + 1}` as RateField;

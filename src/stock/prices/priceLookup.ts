@@ -7,16 +7,22 @@ import { type CampaignPrice, type PricedProduct, productOfBarcode, productOfRow 
 
 export type CodeKind = 'barkod' | 'stokkodu';
 
+/** A product with the campaign that holds for it. */
 export interface PriceLookup {
   product: PricedProduct;
   campaign?: CampaignPrice;
-  /** The campaign is still asked for, or couldn't be read: the price may be lower than shown. */
+  /**
+   * 'asked': the campaign is still being looked up. 'unread': that has failed, so the price may be lower than shown.
+   */
   campaignState?: 'asked' | 'unread';
 }
 
 const onlyActive = { field: 'durum', operator: '=' as const, value: 'A' };
 
-/** The item behind a code with its prices, or why there is none. */
+/**
+ * Fetches the product for a barcode or product code, with its prices. Returns a text to show if there is none, or the
+ * server doesn't answer.
+ */
 export async function fetchProductWithPrices(kind: CodeKind, code: string): Promise<PricedProduct | string> {
   const outcome =
     kind === 'barkod'
@@ -30,7 +36,7 @@ export async function fetchProductWithPrices(kind: CodeKind, code: string): Prom
             filters: [onlyActive, { field: 'stokkartkodu', operator: '=', value: code }],
           }),
         );
-  // Nobody has looked: a customer would hear that there is no such thing.
+  // Without an answer the product may exist. The user mustn't be told that it doesn't.
   if (outcome.state === 'unknown') return failureReason(outcome);
   const { reply } = outcome;
   const [row] = outcome.state === 'done' && Array.isArray(reply.result) ? reply.result : [];
@@ -39,7 +45,10 @@ export async function fetchProductWithPrices(kind: CodeKind, code: string): Prom
   return serverText || `${code} ${translate._('nolu ürün bulunamadı veya bir hata oluştu')}`;
 }
 
-/** The item with what it costs less in a branch these days. */
+/**
+ * Fetches the campaign that holds for a product in a branch today. Returns the product with it; without a campaign if
+ * there is none. If there is no answer, `campaignState` is 'unread'.
+ */
 export async function fetchCampaignOf(product: PricedProduct, branch: unknown): Promise<PriceLookup> {
   const day = today();
   const query = {
@@ -57,7 +66,7 @@ export async function fetchCampaignOf(product: PricedProduct, branch: unknown): 
       { field: 'bastarih', sorttype: 'DESC' },
     ],
     params: '',
-    // The first one is in force.
+    // Sorted like this, the first campaign is the one that holds.
     limit: 1,
     offset: 0,
   };
@@ -68,6 +77,9 @@ export async function fetchCampaignOf(product: PricedProduct, branch: unknown): 
   return { product, campaign: cards.reply.result?.[0] };
 }
 
+/**
+ * Fetches the addresses of a product's photos. [] if it has none, or without an answer, of which the user isn't told.
+ */
 export async function fetchPictures(product: PricedProduct): Promise<string[]> {
   const outcome = await webservice.call<{ aws_url_full: string }[]>(
     methods.fotografListele,

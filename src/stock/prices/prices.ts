@@ -4,27 +4,33 @@ import { Big, toBig } from '@/core/numbers';
 import { priceDecimals } from '@/core/parameters';
 import type { BarcodeResult, PriceCardRow, PriceNumber, ProductRow, ProductUnit } from '@/core/records/stock';
 
-/** One of a unit's ten prices. `state` says whether VAT is in it: D it is, H it isn't. */
+/** One of a unit's ten prices, as it is stored. */
 export interface ListPrice {
   value: string | undefined;
+  /** Whether `value` includes the VAT. D: it does, H: it doesn't. */
   vatState: 'H' | 'D' | undefined;
   currency: string;
 }
 
-/** What a code led to, with the prices of the unit that it names. */
+/** A product with the prices of one unit. */
 export interface PricedProduct {
   key: Key;
   barcode: string;
   code: string;
   name: string;
   unit: string;
-  /** Counted in the card's main unit, not in boxes of it. */
+  /** The unit is the product's main one, not a box of it. */
   isMainUnit: boolean;
+  /** VAT rate in percent. */
   vatRate: string;
+  /** Returns the price with this number, as it is stored. */
   price(list: PriceNumber): ListPrice;
 }
 
-/** A barcode names one unit of its card: a box costs what a box costs. */
+/**
+ * Returns the product with the prices of the unit that the barcode stands for: a box has the price of a box. The main
+ * unit if none is named.
+ */
 export function productOfBarcode(barcodeResult: BarcodeResult): PricedProduct {
   const card = barcodeResult.stokkart!;
   const units: Partial<ProductUnit>[] = card.m_birimler ?? [];
@@ -47,6 +53,7 @@ export function productOfBarcode(barcodeResult: BarcodeResult): PricedProduct {
   };
 }
 
+/** Returns the product of a list's row, with the prices of its main unit. */
 export const productOfRow = (row: ProductRow): PricedProduct => ({
   key: row._key,
   barcode: row.barkodu ?? '',
@@ -58,21 +65,23 @@ export const productOfRow = (row: ProductRow): PricedProduct => ({
   price: n => ({ value: row[`fiyat${n}`], vatState: row[`kdvdurumu${n}`], currency: row[`doviz${n}`] ?? '' }),
 });
 
-/** A campaign's price of one item. */
+/** A campaign's price for one product. */
 export type CampaignPrice = Partial<PriceCardRow>;
 
+/** A price as it is shown, with VAT and without. */
 export interface ShownPrice {
   /** With and without VAT. */
   withVat: Big;
   withoutVat: Big;
   currency: string;
-  /** Those of the price as the list has it: with or without its tax it has no more. */
+  /** Decimals that the stored price has. The computed one is shown with no more. */
   decimals: number;
 }
 
+/** Returns a percentage as a number: 0.2 for "20". 0 if it is empty. */
 const fractionOf = (percent: unknown): Big => (toBig(percent) ?? new Big(0)).div(100);
 
-/** A price on both sides of the tax. One whose state isn't known is shown as it is kept. */
+/** Computes a price with VAT and without from the stored one. If `vatState` isn't known, both are the stored price. */
 function createShownPrice(
   value: Big,
   vatState: ListPrice['vatState'],
@@ -88,13 +97,18 @@ function createShownPrice(
   };
 }
 
+/** Returns one of the product's ten prices, with VAT and without. Undefined if it has none. */
 export function priceInList(product: PricedProduct, list: PriceNumber): ShownPrice | undefined {
   const { value, vatState, currency } = product.price(list);
   const price = toBig(value);
   return price && createShownPrice(price, vatState, product.vatRate, currency);
 }
 
-/** What the campaign makes of the list price; nothing when it says no price. One of its own is that of the main unit. */
+/**
+ * Returns the price that a campaign makes of this one: a percentage more or less, or a price of its own, which only
+ * holds for the main unit. Undefined without a campaign, or if it has no price for this unit: then the list price
+ * stays.
+ */
 export function applyCampaign(
   { isMainUnit, vatRate }: PricedProduct,
   price: ShownPrice,
@@ -123,7 +137,10 @@ export function applyCampaign(
 }
 
 export type RateField = 'kur1' | 'kur2' | 'kur3' | 'kur4';
-/** What it costs in the company's own currency; nothing when its rate isn't known. */
+/**
+ * Converts a price with VAT into the company's main currency. Undefined if its rate isn't known. `rateField`: which of
+ * the rates is taken.
+ */
 export function convertToMainCurrency(
   { withVat, currency }: ShownPrice,
   rates: readonly CurrencyRateRow[],

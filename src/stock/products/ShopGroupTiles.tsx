@@ -8,7 +8,10 @@ import { resultOf, webservice } from '@/core/webservice';
 import type { ListContext } from '@/framework/list/types';
 import { groupsToShow, initialPanel, pressGroup, readableColors } from './shopGroups';
 
-/** Tiles over the store's product groups: a press restricts the list to a group and all under it. */
+/**
+ * Shows the shop's product groups as coloured buttons above the list. A press restricts the list to a group and all
+ * groups below it. Draws nothing if the user may not see them, or there are none.
+ */
 export function ShopGroupTiles({ list }: { list: ListContext }) {
   const [groups, setGroups] = useState<ShopProductGroupRow[]>();
   const [panel, setPanel] = useState(initialPanel);
@@ -29,7 +32,7 @@ export function ShopGroupTiles({ list }: { list: ListContext }) {
     list.setRequestPart('magaza', keys ? { filters: [['_key_scf_magaza_urun_grubu', 'IN', keys]] } : {});
   }
 
-  // What stands below keeps its place when the tiles come.
+  // Keeps the room, so that the list doesn't jump when the groups are there.
   if (!groups) return maySeeGroups ? <View style={styles.coming} /> : null;
   if (!groups.length) return null;
   return (

@@ -11,7 +11,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { takeEarlyCodes } from '@/ui/scanner/keyRouting';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 
-/** What the server makes a barcode for: kind, caption, and the caption in full. */
+/** Kinds of barcodes that the server can create: kind, text of the button, and what it does. */
 const BARCODES_TO_CREATE = [
   ['RANDOM', 'B', 'Barkod üret'],
   ['ADET', 'AD', 'Adet barkodu üret'],
@@ -19,6 +19,10 @@ const BARCODES_TO_CREATE = [
   ['PLU', 'PLU', 'PLU barkodu üret'],
 ] as const;
 
+/**
+ * Has the server create a barcode when one of the buttons is pressed, and sets it. Without an answer nothing changes;
+ * the user has been told.
+ */
 const createBarcodeRule: FieldRule<ProductUnitBarcode, ProductUnit> = {
   on: BARCODES_TO_CREATE.map(([kind]) => `press:${kind}`),
   async run(form, app, { field }) {
@@ -37,8 +41,8 @@ const createBarcodeRule: FieldRule<ProductUnitBarcode, ProductUnit> = {
 };
 
 /**
- * A box with the code of a piece would be sold as one. The server makes a code that no stored card has, so it can make the
- * same one twice until this card is stored.
+ * Returns whether another barcode of the same product, in any unit, is the same: a box would be sold as a piece.
+ * Created ones can be, as the server only knows barcodes of stored products.
  */
 function isAlreadyUsed({
   values,
@@ -53,11 +57,14 @@ function isAlreadyUsed({
   return codes.some(({ barkod }) => barkod === values.barkod);
 }
 
-/** A barcode with the quantity in it has the company's decimals. */
+/** Returns how many decimals the quantity in the barcode has: the company's number for scales labels, else "0". */
 const initialDecimals = (form: Form<ProductUnitBarcode, ProductUnit>): string =>
   form.values.turu === 'M' ? String(form.parameter('scf.stok.barkod.ondalik') ?? '0') : '0';
 
-/** Reads the code of what lies before the user, by scanner or camera, or has the server make one. */
+/**
+ * Buttons above the form that read a barcode with the camera, or have the server create one. Codes from a scanner are
+ * taken, too. Not shown in view mode.
+ */
 function BarcodeButtons({ form }: { form: LiveForm<ProductUnitBarcode, ProductUnit> }) {
   const [isCameraOpen, setIsCameraOpen] = useState(false);
   const screen = useContext(ScreenIdContext);
@@ -102,6 +109,7 @@ function BarcodeButtons({ form }: { form: LiveForm<ProductUnitBarcode, ProductUn
   );
 }
 
+/** Users enter one barcode of a product's unit: scanned, typed or created by the server. */
 export const ProductBarcodeForm = defineLineForm<ProductUnitBarcode, ProductUnit>({
   code: 'Scf2101Barkodlar',
   components: { bar: BarcodeButtons },
@@ -113,7 +121,8 @@ export const ProductBarcodeForm = defineLineForm<ProductUnitBarcode, ProductUnit
     createBarcodeRule,
     { on: 'turu', alsoRunsFor: 'form', run: form => ({ set: { ondalik: initialDecimals(form) } }) },
     {
-      // At a desk a scanner's return key leads on to here: the next code was meant for the barcode as well.
+      // A scanner ends each code with the return key, which leads to this field. A number of 10 and more is the next
+      // barcode.
       on: 'ondalik',
       run: (form, _, { value }) =>
         Number(value) < 10 ? undefined : { set: { barkod: value, ondalik: initialDecimals(form) } },

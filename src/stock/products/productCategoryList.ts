@@ -2,7 +2,7 @@ import type { ProductCategoryRow } from '@/core/records/stock';
 import { defineList } from '@/framework/list/defineList';
 import { rowDesign } from '@/framework/rows/rowDesign';
 
-/** The product tree that stock cards have their places in. */
+/** Users look at the tree of categories that products belong to. */
 export const ProductCategoryList = defineList<ProductCategoryRow>({
   code: 'Scf5200',
   title: 'Malzeme Ürün Ağaç Kategori Listesi',
@@ -11,7 +11,7 @@ export const ProductCategoryList = defineList<ProductCategoryRow>({
   searchFields: ['ustler', 'altlar', 'aciklama'],
   row: {
     nameField: 'aciklama',
-    // Where customers see it.
+    // In which web shop customers see it.
     valueTexts: { b2cgoster: { E: 'B2C', H: '' }, b2bgoster: { E: 'B2B', H: '' } },
     design: rowDesign(
       ['ustler #FF6D00 14 left 5', 'b2cgoster black 14 left 1'],

@@ -13,17 +13,21 @@ import {
 import type { Form, LinesTabOf, NewValues, Values } from '@/framework/form/types';
 import { PRODUCT_KINDS } from './productKinds';
 
-// In one piece with the card: a line can be opened when the network is gone.
+// Loaded together with the product's form, so that a line can be opened without a connection.
 export * from './productBarcodeForm';
 export * from './productLineForms';
 
 const MEASURES = 'alan boy en yukseklik brutagirlik netagirlik bruthacim nethacim desi';
 const UNITS_OF_MEASURES =
   'alanbirim boybirim enbirim yukseklikbirim brutagirlikbirim netagirlikbirim bruthacimbirim nethacimbirim';
+/** Returns an object with the same value for each of these names, which are separated by spaces. */
 const forEachName = (names: string, value: string): Values =>
   Object.fromEntries(names.split(' ').map(name => [name, value]));
 
-/** Every card has one; a card made for a scanned code has that code on it. */
+/**
+ * Returns the main unit that a new product starts with. If the product is made for a scanned barcode, the unit has that
+ * barcode.
+ */
 const createMainUnit = (form: Form): NewValues<ProductUnit> => ({
   anabirim: '1',
   ...forTenPrices('fiyat', '0'),
@@ -42,7 +46,7 @@ const tabs: LinesTabOf<Product>[] = [
   {
     ...unitsTab,
     initialLines: form => [createMainUnit(form)],
-    // A barcode belongs to one card.
+    // A barcode belongs to one product.
     valuesInCopy: (unit: Values, i: number, form: Form) => ({
       ...unitsTab.valuesInCopy(unit, i, form),
       m_barkodlar: [],
@@ -54,12 +58,15 @@ const tabs: LinesTabOf<Product>[] = [
   { linesField: 'm_kategoriler', lineForm: 'Scf2101Kategoriler', removedMessage: 'Ürün ağacı silindi.' },
 ];
 
-/** The kinds of cards that the user may add, and the card's own. */
+/**
+ * Returns the kinds that the user may choose, with their texts: those that he may add, and the product's present one.
+ */
 const selectableKinds = (form: Form<Product>): [Product['stokkartturu'], string][] =>
   PRODUCT_KINDS.filter(([, , right, kind]) => form.hasRight(right) || kind === form.record.stokkartturu).map(
     ([, text, , kind]) => [kind, text],
   );
 
+/** Users add and change products with their units, barcodes, suppliers and categories. */
 export const ProductForm = defineForm<Product>({
   code: 'Scf2101',
   leadingFields: ['aciklama'],

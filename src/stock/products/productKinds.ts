@@ -1,6 +1,6 @@
 import type { Product } from '@/core/records/stock';
 
-/** The kinds of stock cards: name in the menu, text, the right to add one, and how the card says it. */
+/** The kinds of products: key in the menu, text, the right to add one, and the value of `stokkartturu`. */
 export const PRODUCT_KINDS: [
   key: string,
   text: string,

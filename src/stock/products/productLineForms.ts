@@ -3,6 +3,7 @@ import { defineLineForm } from '@/framework/form/defineForm';
 import { unitLineForm } from '@/framework/form/productCards';
 import type { FieldRule, FieldState } from '@/framework/form/types';
 
+/** Users enter a unit of a product: its size, prices and barcodes. */
 export const ProductUnitForm = defineLineForm({
   ...unitLineForm,
   code: 'Scf2101Birimler',
@@ -16,22 +17,28 @@ export const ProductUnitForm = defineLineForm({
   ],
 });
 
+/** Users enter a supplier of a product. */
 export const SupplierLineForm = defineLineForm({ code: 'Scf2101Tedarikciler' });
 
 const quantityOfOne = () => ({ miktar: '1' });
+/** Users enter a product that can replace this one. */
 export const AlternativeLineForm = defineLineForm({
   code: 'Scf2101Alternatifler',
   initialValues: quantityOfOne,
 });
+/** Users enter a product that comes with this one. */
 export const ExtraMaterialLineForm = defineLineForm({
   code: 'Scf2101EkMalzemeler',
   initialValues: quantityOfOne,
 });
 
 const LEVELS = [1, 2, 3, 4, 5, 6];
+/** Returns the field for one level of the category tree; 1 is the highest. */
 const levelField = (levelNumber: number) => `_key_scf_malzeme_kategori_${levelNumber}`;
 
-/** A place in the product tree, from the top down. */
+/**
+ * Users choose a category for a product, level by level from the top. Each level offers what belongs to the one above.
+ */
 export const CategoryLineForm = defineLineForm({
   code: 'Scf2101Kategoriler',
   fieldStates: form =>
@@ -43,7 +50,7 @@ export const CategoryLineForm = defineLineForm({
           : [];
       }),
     ),
-  // What stands below belongs to what stood above.
+  // Another category empties the levels below it, which belonged to the one before.
   rules: LEVELS.slice(0, -1).map(
     (n): FieldRule => ({
       on: levelField(n),

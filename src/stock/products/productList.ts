@@ -27,14 +27,17 @@ import { rowDesign } from '@/framework/rows/rowDesign';
 import { PRODUCT_KINDS } from './productKinds';
 import { ShopGroupTiles } from './ShopGroupTiles';
 
+/** Returns the fields of a product that other screens are opened with. */
 const productForScreen = ({ _key, stokkartkodu, aciklama, birimadi }: ProductRow) => ({
   _key,
   stokkartkodu,
   aciklama,
   birimadi,
 });
+/** Returns the key of the user's default warehouse; "" if he may see no quantities. */
 const defaultWarehouseKey = () => keyText(defaultWarehouse(data.depoListMiktar)?._key);
 
+/** Opens the movements of a product. */
 const movementsAction = screenAction<ProductRow>(
   'Scf2110',
   'Malzeme Hareketleri',
@@ -46,7 +49,10 @@ const movementsAction = screenAction<ProductRow>(
   { key: 'malzemehareket', right: 'scf.scf2100.06' },
 );
 
-/** How much there is of one stock. */
+/**
+ * Returns an action that opens a screen about a product's stock level. `moreProps` returns further props for that
+ * screen; `right`: who may use the action.
+ */
 const createStockLevelAction = (
   screen: string,
   text: string,
@@ -60,6 +66,7 @@ const createStockLevelAction = (
     (row, list) => ({ parameters: { dataScreen: productForScreen(row) }, ...moreProps?.(list) }),
     { key, right },
   );
+/** Opens the status of a product: how much there is, came in and went out. */
 const statusAction = createStockLevelAction(
   'Scf2130',
   'Malzeme Durumu',
@@ -68,6 +75,7 @@ const statusAction = createStockLevelAction(
   'scf.scf2100.09',
 );
 
+/** Opens the screen that prints labels for a product. */
 const printLabelsAction = screenAction(
   'Etk1202',
   'Barkod Bas',
@@ -80,7 +88,7 @@ const printLabelsAction = screenAction(
   { key: 'barkodbas', right: 'etk.etk1200.02' },
 );
 
-/** Only what is there: the company decides how the lists begin. */
+/** Lists only products of which there are some. The company decides whether it is on at first. */
 export const inStockOption: ListOption = {
   key: 'stoktakiler',
   title: 'Yalnız Stokta Olanlar',
@@ -90,6 +98,7 @@ export const inStockOption: ListOption = {
   ignoredWhenScanned: true,
 };
 
+/** Returns the parameter with which a report is about this product. */
 const reportParameter = (row: Pick<ProductRow, '_key' | 'stokkartkodu'>) => ({
   stokkartkodu: { _key: row._key, stokkartkodu: row.stokkartkodu },
 });
@@ -127,7 +136,7 @@ const productListDefinition: Omit<ListDefinition<ProductRow>, 'code'> = {
   options: [
     ...warehouseOptions({
       visibleWarehouses: () => data.depoListMiktar,
-      // Whoever brings parameters of its own brings the warehouse too.
+      // An opening screen that hands over parameters has chosen the warehouse, too.
       initialValue: ({ screenParams: { props } }) =>
         props.paramsDefault ? undefined : keyText(props.key_sis_depo) || defaultWarehouseKey(),
       requestForOne: key => ({ params: { _key_sis_depo: key } }),
@@ -151,7 +160,7 @@ const productListDefinition: Omit<ListDefinition<ProductRow>, 'code'> = {
   row: {
     nameField: 'stokkartkodu',
     valueTexts: { kdvdurumu1: TAX_TEXTS },
-    // Companies without photos want the room for the text.
+    // Companies without photos can use the room for text.
     photoKind: () => (!isYes(parameter('scf.stok.resimgosterme'), true) ? undefined : 'scf_stokkart'),
     badge: row =>
       Number(row.ozelliksayisi) > 0 ? 'V' : ['S', 'L'].includes(row.takip) ? row.takip : undefined,
@@ -192,7 +201,8 @@ const productListDefinition: Omit<ListDefinition<ProductRow>, 'code'> = {
   reports: productReports,
   remove: { method: 'scf_stokkart_sil', entityName: 'Stok Malzeme' },
   pick: {
-    // The line that asks has no place for serial numbers; offers and orders need none. A count is by them.
+    // Documents can't take serials and lots from this list; offers and orders need none. Stocktakes count them by their
+    // numbers.
     refusalReason: (row, { screenParams: { mode, parameters, props } }) => {
       const kind = mode === 'pick' ? parameters?.sifType : undefined;
       const isByNumber = props.isDepoSayim || (kind && !['TEK', 'SIP'].includes(kind));
@@ -201,6 +211,7 @@ const productListDefinition: Omit<ListDefinition<ProductRow>, 'code'> = {
   },
 };
 
-/** The company's stock, and the same list where stock is picked from. */
+/** Users look for products, by text, barcode or shop group, and open everything about them. */
 export const ProductList = defineList<ProductRow>({ ...productListDefinition, code: 'Scf2100' });
+/** The same list, where users pick products for documents and other records. */
 export const ProductPickList = defineList<ProductRow>({ ...productListDefinition, code: 'Scf2300' });

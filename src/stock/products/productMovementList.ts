@@ -13,32 +13,44 @@ import { linkedRecordForm, recordForms } from '@/framework/records/recordForms';
 import { fieldsInDesign, type RowDesign, rowDesign } from '@/framework/rows/rowDesign';
 import { productReports } from './productList';
 
-/** The stock card. The opener knows it already; its units stand in the card only. */
+/**
+ * Fetches the product with its units. What the opening screen has handed over is kept where the server's answer lacks
+ * it.
+ */
 async function loadProduct({ screenParams }: ListContext): Promise<Product> {
   const { dataScreen } = screenParams.parameters ?? {};
   return { ...dataScreen, ...(await fetchForLoad<Product>('scf_stokkart_getir', { key: dataScreen?._key })) };
 }
 
+/** Returns the code of the product's main unit, such as "AD"; "Birim Yok" if it has none. */
 const mainUnitCode = (product: Product | undefined): string =>
   product?.m_birimler?.findLast(unit => String(unit.anabirim) === '1')?._key_sis_stok_birim_listesi
     ?.birimkod ?? 'Birim Yok';
 
 const MOVEMENTS_TAB = 'HAREKETLER';
 
-/** Documents that trade goods name the warehouse they leave, the others the one they speak of. */
+/**
+ * Documents in these tabs have one warehouse. Others also have the one that the products leave, and are found by that.
+ */
 const TABS_WITH_ONE_WAREHOUSE = ['TALEP', 'MALZEME FİŞİ', 'İŞ EMRİ'];
+/** Returns the field of the tab's rows that contains the warehouse. */
 const warehouseFieldOf = ({ tabLabel = '' }: ListContext) =>
   TABS_WITH_ONE_WAREHOUSE.includes(tabLabel) ? '_key_sis_depo' : '_key_sis_depo_source';
+/** Returns the request for rows of one warehouse. */
 const requestForWarehouse = (key: string, list: ListContext): RequestPart =>
   list.tabLabel === MOVEMENTS_TAB
     ? { params: { depolar: [keyNumber(key)] } }
     : { filters: [[warehouseFieldOf(list), '=', key]] };
+/** Returns the request for rows of several warehouses. */
 const requestForWarehouses = (warehouseKeys: string[], list: ListContext): RequestPart => {
   const depolar = warehouseKeys.map(keyNumber);
   return { searchTrees: [[warehouseFieldOf(list), 'IN', depolar]], params: { depolar } };
 };
 
-/** Without a card the list would show everybody's documents. */
+/**
+ * Returns the request for lines whose `field` contains the product. It matches nothing without a product, as the list
+ * would show everybody's documents.
+ */
 const requestForProduct =
   (field: string) =>
   ({ loadedData }: ListContext<Product>): RequestPart =>
@@ -48,16 +60,20 @@ const requestForProduct =
 
 interface DocumentTabOptions {
   method: string;
-  /** The list of the same lines for all cards: the server describes its columns. */
+  /** The list of the same lines for all products. The server describes its columns. */
   generalList: string;
   searchFields: string[];
   design: RowDesign;
+  /** The form that opens a line's document. */
   record: RecordForm;
-  /** The line's field that holds the card. */
+  /** The line's field that contains the product. */
   productField?: string;
 }
 
-/** The lines of one kind of document in which the card stands. */
+/**
+ * Returns the tab with the lines of one kind of document that the product is in. `name`: its name for the server;
+ * `right`: the right to that kind of document.
+ */
 const createDocumentTab = (
   label: string,
   name: string,
@@ -71,7 +87,7 @@ const createDocumentTab = (
   rights: { list: `${right}.00` },
   baseRequest: requestForProduct(options.productField ?? '_key_kalemturu'),
   searchFields: options.searchFields,
-  // They are all of the one card: no picture, please.
+  // All lines are of the same product, so they need no picture.
   row: {
     design: options.design,
     ...(fieldsInDesign(options.design).includes('fisno') && { nameField: 'fisno' }),
@@ -81,18 +97,21 @@ const createDocumentTab = (
   record: options.record,
 });
 
+/** Returns the first two rows of a design: kind, numbers, date, branch and warehouse. */
 const headerRows = (firstField: string, numberField = 'belgeno'): [string[], string[]] => [
   [`${firstField} #FF6D00 13 left 2`, 'fisno #00994C 14 left 1', 'tarih #1E8CCC 14 right 1'],
   ['sube black 14 left 1', 'depo black 14 left 1', `${numberField} #00994C 14 right 1`],
 ];
+/** Returns a row of a design with quantity, price and amount. */
 const amountsRow = (unitField: string, currencyField: string): string[] => [
   `miktar+${unitField} black 14 left 1 miktar`,
   `birimfiyati+${currencyField} black 14 left 1 para`,
   'tutari black 14 right 1 para',
 ];
+/** Returns a row of a design with the account's name. */
 const accountRow = (field: string): string[] => [`${field} black 11 left 5`, 'yok', 'yok'];
 
-/** What happened to one stock card: its movements, and the documents in which it stands. */
+/** Users see what came in and went out of a product, and the documents that it is in. */
 export const ProductMovementList = defineList<ProductMovement, Product>({
   code: 'Scf2110',
   title: 'Malzeme Hareketleri',

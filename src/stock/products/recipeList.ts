@@ -7,7 +7,7 @@ import { inStockOption } from './productList';
 
 const kindTexts = Object.fromEntries(PRODUCT_KINDS.map(([, text, , kind]) => [kind, text]));
 
-/** What is made from other stock: products, half-made ones and mixed parcels. */
+/** Users look at the products that are made of others: finished and semi-finished products, and mixed boxes. */
 export const RecipeList = defineList<ProductRow>({
   code: 'Scf2140',
   title: 'Reçete Listesi',

@@ -2,26 +2,32 @@ import { isYes } from '@/core/flags';
 import type { Key } from '@/core/keys';
 import type { ShopProductGroupRow } from '@/core/records/stock';
 
+/** What is open and chosen among the buttons for the shop's product groups. */
 export interface GroupPanel {
-  /** The group whose level is open; none at the main groups. */
+  /** The group whose subgroups are shown. Undefined while the main groups are. */
   openGroup?: ShopProductGroupRow;
-  /** The marked tile. */
+  /** The highlighted button. */
   markedKey?: Key;
-  /** Main groups pressed lately: a second press of the same one lifts its restriction. */
+  /** Main groups that were pressed lately. Pressing the same one again lifts its restriction. */
   lastPressed: Key[];
-  /** Groups that the list is restricted to; none: not restricted. */
+  /** Keys of the groups whose products are listed. Undefined: those of all groups. */
   shownKeys?: Key[];
 }
 
 export const initialPanel: GroupPanel = { lastPressed: [] };
 
+/** Returns all groups below the one with this code, on any level. */
 const groupsBelow = (groups: ShopProductGroupRow[], kodu: string) =>
   groups.filter(group => group.kodu.startsWith(`${kodu}.`));
+/** Returns the level of a group by its code: 1 for "01", 2 for "01.02". */
 const levelOf = (kodu: string) => kodu.split('.').length;
+/** Returns the groups that are one level below this one. */
 const groupsDirectlyBelow = (groups: ShopProductGroupRow[], { kodu }: ShopProductGroupRow) =>
   groupsBelow(groups, kodu).filter(group => levelOf(group.kodu) === levelOf(kodu) + 1);
 
-/** The tiles to show: the main groups, or an open group followed by what stands directly under it. */
+/**
+ * Returns the groups to show as buttons: the main groups or, if a group is open, that one and those directly below it.
+ */
 export const groupsToShow = (
   groups: ShopProductGroupRow[],
   { openGroup }: GroupPanel,
@@ -30,6 +36,10 @@ export const groupsToShow = (
     ? [openGroup, ...groupsDirectlyBelow(groups, openGroup)]
     : groups.filter(group => levelOf(group.kodu) === 1);
 
+/**
+ * Returns the panel after a press on a group. One with subgroups is opened; the open one is closed again, up to the
+ * group above it. `shownKeys` has the groups whose products are to be listed. Changes nothing itself.
+ */
 export function pressGroup(
   groups: ShopProductGroupRow[],
   panel: GroupPanel,
@@ -54,6 +64,7 @@ export function pressGroup(
   return isOpening ? { ...next, openGroup: group, shownKeys } : { ...next, markedKey: group._key, shownKeys };
 }
 
+/** Returns how bright a colour looks, from 0 (black) to 1 (white). `parts`: red, green and blue, up to 255. */
 const brightnessOf = (parts: number[]): number => {
   const [r = 0, g = 0, b = 0] = parts.map(part => {
     const value = part / 255;
@@ -62,7 +73,11 @@ const brightnessOf = (parts: number[]): number => {
   return 0.2126 * r + 0.7152 * g + 0.0722 * b;
 };
 
-/** The company chooses the tiles' colours: strong ones get a shade that white text reads on, pale ones stay. */
+/**
+ * Returns a background close to this colour, and the text colour that can be read on it. Strong colours are darkened
+ * for white text, pale ones stay and get black text. `color`: such as "#1E8CCC"; anything else is returned as it is,
+ * with black text.
+ */
 export function readableColors(color: string): { background: string; text: 'black' | 'white' } {
   let parts = (/^#(..)(..)(..)/.exec(color)?.slice(1) ?? []).map(part => Number.parseInt(part, 16));
   if (parts.length < 3 || parts.some(Number.isNaN)) return { background: color, text: 'black' };
