@@ -11,8 +11,8 @@ export const UNIT_FIELD = '_key_scf_stokkart_birimleri_';
 export const QUANTITY_KINDS: readonly QuantityKind[] = ['plan', 'gercek', 'kismi'];
 
 /**
- * Returns a line with only the selected units' keys in its unit fields. The choices go to `$plan`, `$gercek` and
- * `$kismi`.
+ * Returns a line with only the selected units' keys in its unit fields. Their choices go to fields of the form's own,
+ * such as `$plan` for the planned quantity's unit.
  */
 function withSelectedUnits(line: WorkOrderLine): WorkOrderLine {
   const units = QUANTITY_KINDS.filter(kind => Array.isArray(line[`${UNIT_FIELD}${kind}`])).flatMap(kind => [
