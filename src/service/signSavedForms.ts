@@ -190,9 +190,9 @@ export async function cleanUpEarlierSignatures(
 }
 
 /**
- * Finds out whether a form has taken the step for which its signature was sent in advance. If it has, keeps the
- * signature on the server; if not, deletes it there, tells the user, and waits until he has read that. As long as the
- * server can't tell, leaves the draft until the list is opened next.
+ * Finds out whether a form has taken the step for which its signature was sent in advance. If it has, or was deleted,
+ * keeps the signature on the server; if not, deletes it there, tells the user, and waits until he has read that. As
+ * long as the server can't tell, leaves the draft until the list is opened next.
  */
 async function settleSignatureSentAhead(
   app: AppServices,

@@ -186,8 +186,9 @@ export const startSignatureDraft = (): Draft<PendingSignature> =>
 
 /**
  * Sends a signature that has its image, so that the server stores it once at most: if an earlier try turns out to be
- * stored, sends nothing and returns "stored". Asks nothing. Returns what is known then, and the caller shows why it
- * isn't stored. `updateDraft` notes on the device, before the image is sent, that it is on its way.
+ * stored, sends nothing and returns "stored". Asks nothing, and waits at most 20 seconds for the answer. Returns what
+ * is known then, and the caller shows why it isn't stored. `updateDraft` notes on the device, before the image is sent,
+ * that it is on its way.
  */
 export async function sendSignature(
   app: AppServices,
@@ -234,6 +235,7 @@ export async function deleteExtraCopies(app: AppServices, signature: PendingSign
  * Deletes a signature from the server (`copiesToKeep`: 0), or keeps one copy there and deletes those that the network
  * has added (1), and then its draft. If `signature.stays` was set earlier, that counts instead. One that was never sent
  * costs no call. What can't be deleted now is deleted when the list of service forms is opened next. Shows nothing.
+ * `draft`: where the device has the signature; a new draft if not given.
  */
 export async function cleanUpSignature(
   app: AppServices,

@@ -122,6 +122,8 @@ function lastAddressOfDevice(account: AccountOfDevice | undefined): Key | undefi
 
 /**
  * Does the work of `changeAccount` at once, without waiting for earlier changes: call it only inside the change queue.
+ * Discards the signature, sends the customer, and asks the user what the server wants to know. Returns the values that
+ * come with the customer; {} if the server has refused him.
  */
 async function changeAccountInTurn(
   service: OpenServiceForm,

@@ -124,10 +124,10 @@ export class FormSignature {
   }
 
   /**
-   * Deletes the signature from the form's draft and from the server, without a question or message; the customer has to
-   * sign again for the next save. On the server it stays if a colleague has moved the form on to another step since.
-   * What can't be deleted now is deleted when the list of service forms is opened next. Does nothing without a
-   * signature.
+   * Deletes the signature from the form's draft and, if it was sent, from the server, without a question or message;
+   * the customer has to sign again for the next save. On the server it stays if a colleague has moved the form on to
+   * another step since. What can't be deleted now is deleted when the list of service forms is opened next. Does
+   * nothing without a signature.
    */
   async discard(): Promise<void> {
     const { pending, record } = this;

@@ -145,8 +145,9 @@ export async function sendInitialValues(service: OpenServiceForm): Promise<void>
 
 /**
  * Returns the form values of a copy, made from those of its source. It comes in now, and begins with the first step of
- * its type, in the department that does that step. Left out are number, readings, work done, purchased services, who
- * has handed the device back, and a warranty that has ended. All else stays, such as the reported problems.
+ * its type, in the department that does that step (the source's if none does). Left out are number, readings, work
+ * done, purchased services, who has handed the device back, and a warranty that has ended. All else stays, such as the
+ * reported problems.
  */
 export function valuesOfCopy(
   sourceValues: FormValues<ServiceFormValues>,
@@ -171,9 +172,9 @@ export function valuesOfCopy(
 }
 
 /**
- * Returns the values that a new form shows at first: those that the server has filled in, the user as the one in
- * charge, and the description and address that the screen was opened with, such as what a customer has said on the
- * phone.
+ * Returns the values that a new form shows at first: those that the server has filled in, the user as the one in charge
+ * (if he may read the users), and the description and address that the screen was opened with, such as what a customer
+ * has said on the phone.
  */
 export function initialValues(form: Form<ServiceFormValues>): NewValues<ServiceFormValues> {
   const { user } = form.defaults;

@@ -109,8 +109,8 @@ async function withExchangeRate<R extends InvoiceRow | InvoiceLineRow>(
 
 /**
  * Returns what the form takes from a chosen invoice line: its invoice, date, description, and what the whole line costs
- * in lira; null if its exchange rate (`dovizkuru`) is null. The description is the line's note, else its text, else the
- * name of its product or service.
+ * in lira; null, an empty field, if its exchange rate (`dovizkuru`) is null. The description is the line's note, else
+ * its text, else the name of its product or service.
  */
 export const valuesFromInvoiceLine = (
   invoiceLine: Partial<Omit<InvoiceLineRow, 'dovizkuru'>> & WithRate,

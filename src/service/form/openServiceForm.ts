@@ -315,7 +315,7 @@ export class OpenServiceForm extends SessionRecord<
    * Returns what the device stores of the form: a description for the user, the form's values and lines, and the
    * signature.
    */
-  describeForDraft() {
+  describeForDraft(): Pick<ServiceFormDraft, 'about' | 'form' | 'signed'> {
     const { form } = this;
     return {
       about: describeForm(form?.values ?? {}),

@@ -119,8 +119,9 @@ const titleWithCustomer = (row: ServiceFormRow, text: string): string =>
   `${describeCustomer(row)}: ${translate._(text)}`;
 
 /**
- * Creates a menu entry with which the user picks a new value for one field of a form. It is sent at once, without
- * another question, and the user is told the result. Does nothing if he leaves, or `fetchChoices` returns undefined.
+ * Creates a menu entry with which the user picks a new value for one field of a form. For a closed form it only tells
+ * him so. The value is sent at once, without another question, and the user is told the result. Does nothing if he
+ * leaves, or `fetchChoices` returns undefined.
  * @param toServerValue converts the picked key to what the server takes; if not given, the key is sent
  */
 const chooseValueAction = (

@@ -338,7 +338,8 @@ export class OpenStocktake {
 
   /**
    * Call it when a line was deleted on the server. Removes what was scanned for it from the scan log on the screen, so
-   * that nobody corrects a quantity that is no longer there. Codes that aren't counted yet stay, and are counted.
+   * that nobody corrects a quantity that is no longer there. With a line of lots that is all scanned lots. Codes that
+   * aren't counted yet stay, and are counted.
    */
   handleDeletedLine(
     line: Pick<StocktakeLineRow, '_key_scf_stokkart' | '_key_scf_stokkart_birimleri' | 'takip'>,

@@ -49,8 +49,9 @@ export class StocktakeContents {
   ) {}
 
   /**
-   * Fetches the row of a serial or lot, with key and name of its product, in stock or not. Asks the server once for
-   * each number, and again only if that found nothing. Undefined if there is none, or no answer; shows neither.
+   * Fetches the row of a serial or lot, with key and name of its product, in stock or not; the first if several
+   * products have the number. Asks the server once for each number, and again only if that found nothing. Undefined if
+   * there is none, or no answer; shows neither.
    */
   fetchSerialOrLot(number: string, isLot: boolean): Promise<SerialRow | undefined> {
     const known = this.fetchedNumbers.get(number);
