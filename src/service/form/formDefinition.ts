@@ -46,7 +46,8 @@ const readingFieldStates = (form: Form<ServiceFormValues>): FieldStates<ServiceF
 /**
  * Returns which fields of the header are shown, locked or required, and what can be chosen in them, as the present
  * values and the company's parameters want it. The step of a form that isn't stored yet is locked at the first one of
- * its type. `steps`: those of all types of forms.
+ * its type, and the customer of a form that was opened for a visit can't be changed. `steps`: those of all types of
+ * forms.
  */
 function fieldStates(
   form: Form<ServiceFormValues>,

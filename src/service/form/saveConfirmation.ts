@@ -113,8 +113,8 @@ function copiedPricesNote(service: ServiceFormToConfirm): RuleAnswer {
 
 /**
  * Returns a text that says that the repair is under warranty, so that the customer pays nothing. If the warranty had
- * ended before the device came in, returns a warning with a button that removes the mark, unless that field is locked
- * or hidden. Undefined if the form isn't marked as under warranty.
+ * ended before the device came in, returns a warning with a button that removes the mark in the form, unless that field
+ * is locked or hidden. Undefined if the form isn't marked as under warranty.
  */
 function warrantyNote({ form }: ServiceFormToConfirm): RuleAnswer {
   if (!isYes(form.values.garantikapsaminda)) return undefined;

@@ -25,7 +25,7 @@ export type ServiceTotals = {
 
 /**
  * Returns what a form comes to, from the server's sums of material and work and the form's purchased services, of which
- * those without a service card don't count. Says nothing of a warranty: see `amountOwed`.
+ * those without a service card don't count. A missing sum counts as 0. Says nothing of a warranty: see `amountOwed`.
  */
 export function computeTotals(
   document: Pick<ServiceTotals, 'malzemetutari' | 'hizmettutari'>,

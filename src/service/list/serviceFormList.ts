@@ -171,7 +171,7 @@ const confirmedAction = (
 
 /**
  * Asks the user for the work done on a form: a solution from the server's list, with its name, and the time. Undefined
- * if he leaves, or that list can't be read. Sends nothing.
+ * if he leaves, or that list can't be read, after telling him. Sends nothing.
  */
 async function askForWork(row: ServiceFormRow): Promise<NamedWork | undefined> {
   const filters = [{ field: 'turu', operator: '=', value: 'C' }];

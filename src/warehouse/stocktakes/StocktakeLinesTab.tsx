@@ -25,7 +25,10 @@ const LINE_KINDS = {
   lot: { text: 'Lotlar', title: ['Lot', 'Lot'], seriMod: 'seri' },
   plain: { text: 'Düzenle', title: ['Kalem Görüntüle', 'Kalem İncele'], seriMod: 'barkod' },
 } as const;
-/** Returns what a line is made of: variants, serials, lots, or just a quantity ('plain'). */
+/**
+ * Returns what a line is made of: variants, serials, lots, or just a quantity ('plain'). Variants count first, if the
+ * product has several of these.
+ */
 const lineKindOf = (row: StocktakeLineRow): keyof typeof LINE_KINDS =>
   Number(row.ozelliksayisi) > 0
     ? 'variant'
