@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { slideRow } from './roads.ts';
+import { swipeRow } from './roads.ts';
 
 const button = ({ page }: App, name: string) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true });
@@ -17,7 +17,7 @@ async function openList(app: App) {
 
 /** Slides the row aside and presses the pencil behind it. */
 async function edit(app: App, code: string) {
-  await slideRow(app, code, 'right');
+  await swipeRow(app, code, 'right');
   await app.page.getByTestId('liste-degistir-btn').click();
   await expect(field(app, 'Cari Kart Kodu')).toHaveValue(code);
 }

@@ -45,7 +45,7 @@ test('an accountant enters a voucher, and finds it again behind the account', as
   const { fisno } = (server.calls('muh_muhasebefisi_ekle')[0]!.args as any).kart;
   await expect(page.getByTestId(fisno)).toContainText('1 000,00');
 
-  await app.open('Muh1000');
+  await app.openScreen('Muh1000');
   const search = page.getByPlaceholder('Arama yap').filter({ visible: true });
   await search.fill('haberleşme');
   await search.press('Enter');

@@ -1,7 +1,7 @@
 import { type App, expect, test } from './app.ts';
 
 /** Opens the accounts from the menu. */
-async function accounts(app: App, user?: string) {
+async function openAccounts(app: App, user?: string) {
   await app.login(user);
   await app.page.getByTestId('homepage-search').click();
   await app.page.getByRole('searchbox').fill('Cari Kartlar');
@@ -19,7 +19,7 @@ test('a salesperson finds a customer, reads the balance and the movements, and d
     opened.push(route.request().url());
     return route.fulfill({ body: '' });
   });
-  await accounts(app);
+  await openAccounts(app);
   await page.getByRole('textbox', { name: 'Ara' }).fill('dağserpen turizm');
   await page.keyboard.press('Enter');
   const customer = page.getByTestId('120.003');
@@ -59,7 +59,7 @@ test('a salesperson finds a customer, reads the balance and the movements, and d
 
 test('without the right there is no amount but in the slips that one enters', async ({ app }) => {
   const { page } = app;
-  await accounts(app, 'satis');
+  await openAccounts(app, 'satis');
   // A rate has four places.
   const amount = page.getByText(/\d,\d\d(?!\d)/);
   const customer = page.getByTestId('120.003');
@@ -82,7 +82,7 @@ test('without the right there is no amount but in the slips that one enters', as
 
 test('a customer’s row leads to the card, and to notes that belong to the customer', async ({ app }) => {
   const { page } = app;
-  await accounts(app, 'satis');
+  await openAccounts(app, 'satis');
   const customer = page.getByTestId('120.003');
   await customer.click({ button: 'right' });
   await page.getByRole('button', { name: 'Düzenle' }).click();

@@ -20,19 +20,19 @@ export const test = base.extend<{ app: App }, { server: DemoServer }>({
   app: async ({ page, server }, use) => {
     server.set({ clear: true, reset: true });
     const app = new App(page, server);
-    const { failures } = app;
-    page.on('pageerror', error => failures.push(error.stack ?? String(error)));
+    const { pageErrors } = app;
+    page.on('pageerror', error => pageErrors.push(error.stack ?? String(error)));
     page.on('console', message => {
-      if (message.text().includes('Content Security Policy')) failures.push(message.text());
+      if (message.text().includes('Content Security Policy')) pageErrors.push(message.text());
     });
-    await page.addInitScript(keepKeyTimes);
+    await page.addInitScript(keepKeyTimestamps);
     await use(app);
-    expect(failures, 'errors of the page').toEqual([]);
+    expect(pageErrors, 'errors of the page').toEqual([]);
   },
 });
 
 /** Where a test sets the clock, the runner tells of a key when it was heard: on a busy machine a scanner would pause like a hand. */
-function keepKeyTimes() {
+function keepKeyTimestamps() {
   const now = performance.now.bind(performance);
   const { get } = Object.getOwnPropertyDescriptor(Event.prototype, 'timeStamp')!;
   const times = new WeakMap<Event, number>();
@@ -49,7 +49,7 @@ function keepKeyTimes() {
  * Whatever has just come to the front takes no touch in its first moments: something lies over the window that belongs to
  * no screen. The runner's clicks wait by themselves; what touches a place must not come earlier.
  */
-export const takesTouches = (page: Page) =>
+export const waitUntilTouchable = (page: Page) =>
   page.waitForFunction(() =>
     document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.closest('[role=main], [role=dialog]'),
   );
@@ -58,18 +58,18 @@ export class App {
   readonly page: Page;
   readonly server: DemoServer;
   /** Errors of the page. A test that provokes some takes them out. */
-  readonly failures: string[] = [];
+  readonly pageErrors: string[] = [];
   /** Which one is chosen after the login; the user's usual one, if it isn't named. */
   company?: string;
-  private keys?: Promise<CDPSession>;
-  private hasTime = false;
+  private keyboardSession?: Promise<CDPSession>;
+  private isClockInstalled = false;
 
   constructor(page: Page, server: DemoServer) {
     this.page = page;
     this.server = server;
   }
 
-  async fillLogin(user = 'demo', password = user): Promise<void> {
+  async submitLogin(user = 'demo', password = user): Promise<void> {
     await this.page.getByLabel('Üye Kodu').fill(this.server.memberCode);
     await this.page.getByLabel('Kullanıcı Adı').fill(user);
     await this.page.getByLabel('Parola', { exact: true }).fill(password);
@@ -79,7 +79,7 @@ export class App {
   /** To the main menu, through the choice of company and period. */
   async login(user = 'demo'): Promise<void> {
     await this.page.goto('/');
-    await this.fillLogin(user);
+    await this.submitLogin(user);
     if (user === 'muhasebe') {
       const code = this.page.getByRole('dialog');
       await code.getByRole('textbox').fill('123456');
@@ -91,25 +91,25 @@ export class App {
     }
     await this.page.getByRole('button', { name: 'Bağlan' }).click();
     await expect(this.page.getByText('Favoriler')).toBeVisible();
-    await takesTouches(this.page);
+    await waitUntilTouchable(this.page);
   }
 
   /** As if the tab, or the phone's app, were closed: the device keeps what it has stored, and the next start leads to the login. */
-  async close(): Promise<void> {
+  async closeTab(): Promise<void> {
     await this.page.goto('about:blank');
   }
 
   /** Time begins for the app and its server there, or goes on to there: as for a phone that has slept until a minute before. */
-  async timeIs(moment: string): Promise<void> {
+  async setTime(moment: string): Promise<void> {
     const time = Date.parse(`${moment.replace(' ', 'T')}:00+03:00`);
     this.server.set({ clock: moment });
-    if (!this.hasTime) await this.page.clock.install({ time });
+    if (!this.isClockInstalled) await this.page.clock.install({ time });
     else {
       await this.page.clock.setSystemTime(time - MINUTE);
       // Calls that begin now have all their time: only what was due by then happens.
       await this.page.clock.fastForward(MINUTE);
     }
-    this.hasTime = true;
+    this.isClockInstalled = true;
   }
 
   /** One button after the other, by their names; of several with one name the one in front. */
@@ -120,15 +120,15 @@ export class App {
 
   /** As a scanner types, in a millisecond a key, however long this machine takes to pass the keys on. */
   async scan(...codes: string[]): Promise<void> {
-    for (const code of codes) await this.scanOne(code);
+    for (const code of codes) await this.scanCode(code);
   }
   /** `end`: not every scanner ends its codes with a return key. */
-  async scanOne(code: string, end = '\r'): Promise<void> {
-    this.keys ??= this.page.context().newCDPSession(this.page);
-    const keys = await this.keys;
+  async scanCode(code: string, lastKey = '\r'): Promise<void> {
+    this.keyboardSession ??= this.page.context().newCDPSession(this.page);
+    const keys = await this.keyboardSession;
     const began = Date.now() / 1000;
     await Promise.all(
-      [...(code + end)].flatMap((text, at) => {
+      [...(code + lastKey)].flatMap((text, at) => {
         const key = text === '\r' ? 'Enter' : text;
         const pressed = { key, windowsVirtualKeyCode: text.charCodeAt(0), timestamp: began + at / 1000 };
         return [
@@ -140,11 +140,11 @@ export class App {
   }
 
   /** Without the way through the menu, until the screen takes touches. */
-  async open(screen: string, props: object = {}): Promise<void> {
+  async openScreen(screen: string, props: object = {}): Promise<void> {
     await this.page.evaluate(([name, given]) => (globalThis as any).openScreen(name, given), [
       screen,
       props,
     ] as const);
-    await takesTouches(this.page);
+    await waitUntilTouchable(this.page);
   }
 }

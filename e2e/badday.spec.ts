@@ -1,9 +1,17 @@
 import type { Call, Fault } from '../demo-server/switches.ts';
 import { type App, expect, test } from './app.ts';
-import { addInvoice, chooseAccount, codes, newInvoice, scan, slideRow, untilKept } from './roads.ts';
+import {
+  addInvoiceFromList,
+  chooseAccount,
+  enterBarcodes,
+  openNewInvoice,
+  productBarcodes,
+  swipeRow,
+  waitForDraftAfter,
+} from './roads.ts';
 
 /** What goes wrong with the one call that a step makes. */
-const DAYS: Record<string, Partial<Fault> | 'taken'> = {
+const FAULTS: Record<string, Partial<Fault> | 'taken'> = {
   'the answer comes late': { kind: 'slow', ms: 1500 },
   'no answer comes': { kind: 'silent' },
   'the work is done and the connection cut': { kind: 'cut' },
@@ -13,103 +21,104 @@ const DAYS: Record<string, Partial<Fault> | 'taken'> = {
   'somebody else has taken the login over': 'taken',
 };
 /** Longer than the app waits for any call. */
-const PATIENCE = 95_000;
+const LONGER_THAN_TIMEOUT = 95_000;
 
 interface Step {
-  does: string;
+  name: string;
   /** The call that meets the fault. */
   method: string;
   /** What a user does here, whatever the last try has left on the screen. */
   act(app: App): Promise<void>;
   isDone(app: App): Promise<boolean>;
 }
-interface Road {
+interface Task {
   name: string;
   start(app: App): Promise<void>;
   steps: Step[];
   /** What was typed until this step is still on the screen. */
-  isKept(app: App, step: number): Promise<boolean>;
+  isInputKept(app: App, step: number): Promise<boolean>;
   /** The call that stores what the road is about. */
-  books(call: Call): boolean;
+  isFinalCall(call: Call): boolean;
 }
 
 const field = ({ page }: App, name: string) =>
   page.getByRole('textbox', { name, exact: true }).filter({ visible: true });
-const written = async (app: App, name: string) =>
+const readField = async (app: App, name: string) =>
   (await field(app, name).isVisible()) ? field(app, name).inputValue() : undefined;
 const button = ({ page }: App, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
-const sees = ({ page }: App, text: string | RegExp) =>
+const isShown = ({ page }: App, text: string | RegExp) =>
   page.getByText(text).filter({ visible: true }).first().isVisible();
 
 const CUSTOMER = 'Dağserpen Turizm İşletmeleri A.Ş.';
-const [CODE] = codes(1) as [string];
+const [CODE] = productBarcodes(1) as [string];
 
-const ROADS: Road[] = [
+const TASKS: Task[] = [
   {
     name: 'an account card',
     async start(app) {
-      await app.open('Scf1100');
+      await app.openScreen('Scf1100');
       await expect(app.page.getByTestId('120.003')).toBeVisible();
     },
     steps: [
       {
-        does: 'opened',
+        name: 'opened',
         method: 'scf_carikart_getir',
         async act(app) {
           const { page } = app;
           if (await button(app, 'Tekrar Dene').isVisible()) return app.press('Tekrar Dene');
-          await slideRow(app, '120.003', 'right');
+          await swipeRow(app, '120.003', 'right');
           await page.getByTestId('liste-degistir-btn').click();
         },
         isDone: app => field(app, 'Kısa Açıklama').isVisible(),
       },
       {
-        does: 'given another salesperson',
+        name: 'given another salesperson',
         method: 'scf_satiselemani_listele',
         async act(app) {
           await field(app, 'Kısa Açıklama').fill('Öğleden sonra');
           await field(app, 'Satış Elemanı').fill('SE2');
           await field(app, 'Satış Elemanı').press('Enter');
         },
-        isDone: async app => (await written(app, 'Satış Elemanı')) === 'SE2' && sees(app, 'Ümit Çınarsezen'),
+        isDone: async app =>
+          (await readField(app, 'Satış Elemanı')) === 'SE2' && isShown(app, 'Ümit Çınarsezen'),
       },
       {
-        does: 'saved',
+        name: 'saved',
         method: 'scf_carikart_guncelle',
         act: app => app.press('Kaydet', 'Tamam'),
         isDone: async app => !(await field(app, 'Kısa Açıklama').isVisible()),
       },
     ],
-    isKept: async (app, step) => step < 1 || (await written(app, 'Kısa Açıklama')) === 'Öğleden sonra',
-    books: call => call.method === 'scf_carikart_guncelle',
+    isInputKept: async (app, step) => step < 1 || (await readField(app, 'Kısa Açıklama')) === 'Öğleden sonra',
+    isFinalCall: call => call.method === 'scf_carikart_guncelle',
   },
   {
     name: 'an invoice',
     async start(app) {
-      await app.open('Scf2220');
+      await app.openScreen('Scf2220');
       await expect(app.page.getByTestId('list-page')).toBeVisible();
     },
     steps: [
       {
-        does: 'opened',
+        name: 'opened',
         method: 'tsifm_getir',
         act: async app =>
-          (await button(app, 'Tekrar Dene').isVisible()) ? app.press('Tekrar Dene') : addInvoice(app),
+          (await button(app, 'Tekrar Dene').isVisible()) ? app.press('Tekrar Dene') : addInvoiceFromList(app),
         // Its number is drawn by itself, and sent by the same method as the customer.
-        isDone: async app => !!(await written(app, 'Fiş No')),
+        isDone: async app => !!(await readField(app, 'Fiş No')),
       },
       {
-        does: 'given a customer',
+        name: 'given a customer',
         method: 'tsifm_degistir',
         async act(app) {
           await field(app, 'Cari Kodu').fill('120.003');
           await field(app, 'Cari Kodu').press('Enter');
         },
-        isDone: app => sees(app, CUSTOMER),
+        isDone: app => isShown(app, CUSTOMER),
       },
       {
-        does: 'given a line by its code',
+        name: 'given a line by its code',
         method: 'tsifm_barkod_islem',
         async act(app) {
           const again = button(app, `${CODE}: Tekrar gönder`);
@@ -119,33 +128,33 @@ const ROADS: Road[] = [
           // Key by key, as a scanner does: a dialog may open in the middle of it.
           await app.scan(CODE);
         },
-        isDone: async app => (await button(app, /^1\. .*Yaprak$/).isVisible()) && !(await sees(app, CODE)),
+        isDone: async app => (await button(app, /^1\. .*Yaprak$/).isVisible()) && !(await isShown(app, CODE)),
       },
       {
-        does: 'saved',
+        name: 'saved',
         method: 'tsifm_islem',
         act: app => app.press('Kaydet', 'Tamam'),
         isDone: async app =>
-          (await sees(app, /Kaydetme işlemi başarılı/)) || !(await button(app, 'Kaydet').isVisible()),
+          (await isShown(app, /Kaydetme işlemi başarılı/)) || !(await button(app, 'Kaydet').isVisible()),
       },
     ],
-    async isKept(app, step) {
+    async isInputKept(app, step) {
       if (step < 2) return true;
       const line = button(app, /^1\. .*Yaprak$/);
       if (await line.isVisible()) return (await line.innerText()).includes('1,00 Adet');
-      return (await sees(app, CODE)) || (await written(app, 'Barkod')) === CODE;
+      return (await isShown(app, CODE)) || (await readField(app, 'Barkod')) === CODE;
     },
-    books: call => call.method === 'tsifm_islem' && call.args.islem_tipi === 'tsifm_save',
+    isFinalCall: call => call.method === 'tsifm_islem' && call.args.islem_tipi === 'tsifm_save',
   },
   {
     name: 'a cash slip',
     async start(app) {
-      await app.open('Scf3100');
+      await app.openScreen('Scf3100');
       await expect(app.page.getByTestId('list-page')).toBeVisible();
     },
     steps: [
       {
-        does: 'opened',
+        name: 'opened',
         method: 'sis_dinamik_ekran_getir',
         async act(app) {
           if (await button(app, 'Tekrar Dene').isVisible()) return app.press('Tekrar Dene');
@@ -155,17 +164,17 @@ const ROADS: Road[] = [
         isDone: app => field(app, 'Tutar').isVisible(),
       },
       {
-        does: 'given a customer',
+        name: 'given a customer',
         method: 'scf_carikart_listele',
         async act(app) {
           await field(app, 'Tutar').fill('250');
           await field(app, 'Cari Kart').fill('120.003');
           await field(app, 'Cari Kart').press('Enter');
         },
-        isDone: app => sees(app, CUSTOMER),
+        isDone: app => isShown(app, CUSTOMER),
       },
       {
-        does: 'saved',
+        name: 'saved',
         method: 'scf_kasaislemleri_ekle',
         async act(app) {
           await app.press('Kaydet', 'Tamam');
@@ -175,16 +184,16 @@ const ROADS: Road[] = [
             .catch(() => {});
         },
         isDone: async app =>
-          (await sees(app, /Kaydetme işlemi başarılı/)) || !(await button(app, 'Kaydet').isVisible()),
+          (await isShown(app, /Kaydetme işlemi başarılı/)) || !(await button(app, 'Kaydet').isVisible()),
       },
     ],
-    isKept: async (app, step) => step < 1 || /^250\b/.test((await written(app, 'Tutar')) ?? ''),
-    books: call => call.method === 'scf_kasaislemleri_ekle',
+    isInputKept: async (app, step) => step < 1 || /^250\b/.test((await readField(app, 'Tutar')) ?? ''),
+    isFinalCall: call => call.method === 'scf_kasaislemleri_ekle',
   },
   {
     name: 'the design of a list row',
     async start(app) {
-      await app.open('Scf2190');
+      await app.openScreen('Scf2190');
       await app.page.getByText('OVAKES', { exact: true }).click({ button: 'right' });
       await app.page.getByText('Liste Tasarımı').click();
       await app.page.getByRole('combobox', { name: '2. Değer' }).click();
@@ -193,24 +202,24 @@ const ROADS: Road[] = [
     },
     steps: [
       {
-        does: 'saved',
+        name: 'saved',
         method: 'sis_kullanici_tercihi_ekle',
         act: app => app.press('Kaydet', 'Tamam'),
         isDone: async app => !(await field(app, 'Yazı').isVisible()),
       },
     ],
-    isKept: async app => (await written(app, 'Yazı')) === 'markası',
-    books: call => call.method === 'sis_kullanici_tercihi_ekle',
+    isInputKept: async app => (await readField(app, 'Yazı')) === 'markası',
+    isFinalCall: call => call.method === 'sis_kullanici_tercihi_ekle',
   },
 ];
 
 const SAVED = /kaydedildi[.:]|güncellendi|eklendi\.|işlemi başarılı/i;
 const GREETING = /^\S+ kullanıcısı sisteme bağlandı\.$/;
 /** The user is told to look first whether the work was done. */
-const LOOK = /list(eden|eyi) kontrol edin/;
+const CHECK_LIST_FIRST = /list(eden|eyi) kontrol edin/;
 
-for (const road of ROADS)
-  for (const [day, fault] of Object.entries(DAYS))
+for (const road of TASKS)
+  for (const [day, fault] of Object.entries(FAULTS))
     test(`${road.name}, when at each step ${day}`, async ({ app }) => {
       const { page } = app;
       const silent = fault !== 'taken' && fault.kind === 'silent';
@@ -218,22 +227,23 @@ for (const road of ROADS)
       await app.login();
       await road.start(app);
       for (const [at, step] of road.steps.entries())
-        await test.step(step.does, () => survive(app, road, at, fault, silent));
+        await test.step(step.name, () => checkStep(app, road, at, fault, silent));
     });
 
-async function survive(app: App, road: Road, at: number, fault: Partial<Fault> | 'taken', silent: boolean) {
+async function checkStep(app: App, road: Task, at: number, fault: Partial<Fault> | 'taken', silent: boolean) {
   const { page, server } = app;
   const step = road.steps[at]!;
   const isLast = at === road.steps.length - 1;
   const booked = () =>
-    server.calls().filter(call => road.books(call) && ['200', 'cut'].includes(String(call.code))).length;
+    server.calls().filter(call => road.isFinalCall(call) && ['200', 'cut'].includes(String(call.code)))
+      .length;
   const isDone = async () => (await step.isDone(app)) && (!isLast || booked() > 0);
   const says = async () =>
     (
       await page.locator('[data-testid="info-panel"], [role="dialog"], [role="alert"]').allTextContents()
     ).join('\n');
 
-  const text = `Bugün olmaz: ${step.does}`;
+  const text = `Bugün olmaz: ${step.name}`;
   server.set(
     fault === 'taken' ? { logins: 'taken' } : { fault: { ...fault, method: step.method, text } as Fault },
   );
@@ -246,7 +256,7 @@ async function survive(app: App, road: Road, at: number, fault: Partial<Fault> |
   } else await step.act(app);
   if (silent) {
     await expect.poll(() => server.calls(step.method).at(-1)?.code).toBe('silent');
-    await page.clock.fastForward(PATIENCE);
+    await page.clock.fastForward(LONGER_THAN_TIMEOUT);
   }
   // Nothing fails in silence.
   const refused = fault !== 'taken' && fault.kind === 'refused';
@@ -271,7 +281,7 @@ async function survive(app: App, road: Road, at: number, fault: Partial<Fault> |
         await expect
           .poll(async () => {
             // Half a customer was typed when the login went.
-            if (await sees(app, 'Kaydedilmemiş veriler getirilsin mi?')) await app.press('Tamam');
+            if (await isShown(app, 'Kaydedilmemiş veriler getirilsin mi?')) await app.press('Tamam');
             return before.isDone(app);
           })
           .toBe(true);
@@ -284,17 +294,18 @@ async function survive(app: App, road: Road, at: number, fault: Partial<Fault> |
   const state = async () => ({
     // The form can close in between: then nobody waits for its fields.
     kept:
-      (await isDone()) || (await Promise.race([road.isKept(app, typed), page.waitForTimeout(1000)])) === true,
+      (await isDone()) ||
+      (await Promise.race([road.isInputKept(app, typed), page.waitForTimeout(1000)])) === true,
     saidSavedButIsNot: SAVED.test(await says()) && !booked(),
   });
   await expect.poll(state).toEqual({ kept: true, saidSavedButIsNot: false });
 
   // A refused code could be a new stock: this one isn't.
-  if (await sees(app, /için yeni stok kartı açılsın mı/)) await app.press('Vazgeç');
+  if (await isShown(app, /için yeni stok kartı açılsın mı/)) await app.press('Vazgeç');
   // The network is well again: the user goes on as the app says, once it has done what it does by itself.
   await expect(page.getByText('Gönderiliyor')).toBeHidden();
   for (let turn = 0; turn < 3 && !(await isDone()); turn++) {
-    const look = LOOK.test(await says());
+    const look = CHECK_LIST_FIRST.test(await says());
     const read = page.getByRole('dialog').getByRole('button', { name: 'Tamam', exact: true });
     if (await read.isVisible()) await read.click();
     if (look && booked()) break;
@@ -307,7 +318,8 @@ async function survive(app: App, road: Road, at: number, fault: Partial<Fault> |
       .toBe(true)
       .catch(() => {});
   }
-  if (!isLast) await expect.poll(async () => (await isDone()) && (await road.isKept(app, at))).toBe(true);
+  if (!isLast)
+    await expect.poll(async () => (await isDone()) && (await road.isInputKept(app, at))).toBe(true);
   expect(booked()).toBe(isLast ? 1 : 0);
 }
 
@@ -315,7 +327,7 @@ const QUESTION = /Kaydedilmemiş veriler getirilsin mi/;
 const line = (app: App, name: RegExp) => button(app, name);
 const startInvoice = async (app: App) => {
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
 };
 
 test('calls that reach the server twice and fingers that tap twice book nothing twice', async ({ app }) => {
@@ -323,7 +335,7 @@ test('calls that reach the server twice and fingers that tap twice book nothing 
   await startInvoice(app);
   await chooseAccount(app, '120.003', CUSTOMER);
   server.set({ fault: { kind: 'closed', method: 'tsifm_barkod_islem' } });
-  await scan(app, [CODE]);
+  await enterBarcodes(app, [CODE]);
   await expect(page.getByText(/1 gönderildi, 2 eklendi/)).toBeVisible();
   await app.press('Düzelt');
   await expect(line(app, /^1\. .*Yaprak$/)).toContainText('1,00 Adet');
@@ -345,11 +357,11 @@ test('a page that is killed gives back what was in the document and what was on 
   const { page, server } = app;
   await startInvoice(app);
   await chooseAccount(app, '120.003', CUSTOMER);
-  const [first, ...others] = codes(8) as [string, ...string[]];
-  await scan(app, [first]);
+  const [first, ...others] = productBarcodes(8) as [string, ...string[]];
+  await enterBarcodes(app, [first]);
   await expect(line(app, /^1\. /)).toBeVisible();
   server.set({ fault: { kind: 'silent', method: 'tsifm_barkod_islem' } });
-  for (const code of others) await untilKept(app, () => scan(app, [code]));
+  for (const code of others) await waitForDraftAfter(app, () => enterBarcodes(app, [code]));
   await expect(page.getByText(/Gönderiliyor.*\+6/)).toBeVisible();
 
   await startInvoice(app);
@@ -366,7 +378,7 @@ test('a device without room says that nothing is kept, and later that something 
   const { page } = app;
   await startInvoice(app);
   await chooseAccount(app, '120.003', CUSTOMER);
-  await untilKept(app, () => scan(app, [CODE]));
+  await waitForDraftAfter(app, () => enterBarcodes(app, [CODE]));
   await expect(line(app, /^1\. /)).toBeVisible();
   const fill = () =>
     page.evaluate(() => {
@@ -388,7 +400,7 @@ test('a device without room says that nothing is kept, and later that something 
     await fill();
     await app.press('Tamam');
   });
-  await scan(app, codes(2).slice(1));
+  await enterBarcodes(app, productBarcodes(2).slice(1));
   await page.removeLocatorHandler(full);
   if (!isTold) {
     await expect(full).toBeVisible();

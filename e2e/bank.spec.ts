@@ -35,7 +35,7 @@ test('a transfer that came in is booked, and stands in the movements of its acco
   await app.press('Tamam');
   await expect(page.getByTestId('BF000015')).toContainText('Gelen Havale');
 
-  await app.open('Bcs1000');
+  await app.openScreen('Bcs1000');
   await page.getByTestId('B03').click();
   const movement = page.getByTestId('BF000015').last();
   await expect(movement).toContainText('250,00 $ (B)');
@@ -44,7 +44,7 @@ test('a transfer that came in is booked, and stands in the movements of its acco
   await expect(field('Fiş No')).toHaveValue('BF000015');
 
   // Who removes one of a slip's lines removes them all.
-  await app.open('Bcs1110');
+  await app.openScreen('Bcs1110');
   await page.getByText('Gelen Havale (Banka)').filter({ visible: true }).first().click({ button: 'right' });
   await page.getByText('Sil', { exact: true }).last().click();
   await expect(page.getByRole('dialog')).toContainText('Tüm satırlarıyla banka fişi: BF000015');
@@ -56,7 +56,7 @@ test('the board of all banks: one branch, one account, and another try when noth
   const { page, server } = app;
   await app.login();
   server.set({ fault: { method: 'bcs_ebanka_hesabi_listele', kind: 'refused', text: 'Bakım var.' } });
-  await app.open('Bcs5000', { title: 'E-Banka' });
+  await app.openScreen('Bcs5000', { title: 'E-Banka' });
   await expect(page.getByText('Bakım var.').first()).toBeVisible();
   await page.getByRole('button', { name: 'Tekrar Dene' }).click();
   await expect(page.getByText('Gökserpin Bankası')).toBeVisible();

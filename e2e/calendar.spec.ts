@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { pickDay, untilKept } from './roads.ts';
+import { selectDay, waitForDraftAfter } from './roads.ts';
 
 const pick = async ({ page }: App, field: string, ...names: string[]) => {
   await page.getByRole('combobox', { name: field }).click();
@@ -31,9 +31,11 @@ test('an appointment that was being written is offered again, whatever was opene
 }) => {
   const { page } = app;
   await app.login();
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await app.press('Geri', /^Takvim/, 'Yeni');
-  await untilKept(app, () => page.getByRole('textbox', { name: 'Açıklama' }).fill('Bakım sözleşmesi'));
+  await waitForDraftAfter(app, () =>
+    page.getByRole('textbox', { name: 'Açıklama' }).fill('Bakım sözleşmesi'),
+  );
   await app.login();
   await app.press(/^Takvim/, 'Yeni');
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş veriler getirilsin mi?');
@@ -141,10 +143,10 @@ test('what was said in a talk is put down for the day that was agreed', async ({
   server.set({ clock: '2026-03-05 10:00', reset: true });
   await page.clock.install({ time: new Date('2026-03-05T10:00:00+03:00') });
   await app.login();
-  await app.open('Gts2000', { screenName: 'Gts2000' });
+  await app.openScreen('Gts2000', { screenName: 'Gts2000' });
   await page.getByText('Yeni sezon fiyatlarını sordu').first().click({ button: 'right' });
   await app.press('Takvime Ekle');
-  await pickDay(app, 'Tarih', '12.03.2026');
+  await selectDay(app, 'Tarih', '12.03.2026');
   await app.press('Kaydet');
   await expect.poll(() => server.calls('sis_takvim_girdi_ekle')).toHaveLength(1);
   expect(server.calls('sis_takvim_girdi_ekle')[0]!.args.kart).toMatchObject({ tarih: '2026-03-12' });

@@ -21,7 +21,7 @@ test('a cashier looks up a box and what went in and out, and prints its statemen
 test('without the right nobody learns what is in a box, only what went through it', async ({ app }) => {
   const { page } = app;
   await app.login('satis');
-  await app.open('Scf3000');
+  await app.openScreen('Scf3000');
   const box = page.getByTestId('K01');
   await expect(box).toContainText('Merkez Kasa');
   await expect(box).not.toContainText('₺');
@@ -33,7 +33,7 @@ test('without the right nobody learns what is in a box, only what went through i
 test('who sees no amounts of invoices sees none in their payments either', async ({ app }) => {
   const { page } = app;
   await app.login('depo');
-  await app.open('Scf2220');
+  await app.openScreen('Scf2220');
   await page.getByText('Toptan Satış').first().click({ button: 'right' });
   await page.getByText('Ödemeler', { exact: true }).click();
   await expect(page.getByRole('heading', { name: 'Fatura Ödemeleri' })).toBeVisible();

@@ -2,10 +2,10 @@ import { statSync } from 'node:fs';
 import { readJson, writeJson } from '../demo-server/json.ts';
 import { nodeFetch } from '../demo-server/nodeFetch.ts';
 import { type DemoServer, expect, test } from './app';
-import { cameraPhotos } from './roads';
+import { createCameraPhotos } from './roads';
 
 /** A colleague at another device. */
-async function colleague(server: DemoServer, username: string) {
+async function logInColleague(server: DemoServer, username: string) {
   const call = async (method: string, args: object) =>
     readJson(
       await (
@@ -38,7 +38,7 @@ test('colleagues write to each other, and what was typed stays until it has arri
   app,
   server,
 }) => {
-  const store = await colleague(server, 'depo');
+  const store = await logInColleague(server, 'depo');
   await page.clock.install();
   await app.login();
   await page.getByRole('button', { name: 'Sohbet' }).click();
@@ -67,7 +67,7 @@ test('colleagues write to each other, and what was typed stays until it has arri
   await expect(page.getByText('Favoriler')).toBeVisible();
   const asked = server.calls('sis_chatekran_guncelle').length;
   await page.clock.runFor(9000);
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await expect(page.getByTestId('SERPEN')).toBeVisible();
   expect(server.calls('sis_chatekran_guncelle')).toHaveLength(asked);
 });
@@ -90,7 +90,7 @@ test('back from a conversation, the many colleagues stand where they stood', asy
 });
 
 test('what one has written is in view, however long it is', async ({ page, app, server }) => {
-  const store = await colleague(server, 'depo');
+  const store = await logInColleague(server, 'depo');
   for (let number = 1; number <= 15; number++) await store.write('demo', `${number}. palet geldi.`);
   await app.login();
   await app.press('Sohbet');
@@ -110,7 +110,7 @@ test('who works in a browser sees within a minute that somebody has written, unt
   app,
   server,
 }) => {
-  const store = await colleague(server, 'depo');
+  const store = await logInColleague(server, 'depo');
   await page.clock.install();
   await app.login();
   const chat = page.getByRole('button', { name: 'Sohbet', exact: true });
@@ -134,7 +134,7 @@ test('photos are sent as the camera takes them, several at once', async ({ page,
   await app.login();
   await app.press('Sohbet');
   await page.getByRole('button', { name: /depo.*Çay kolileri geldi/ }).click();
-  const photos = await cameraPhotos(app, 'raf.jpg', 'palet.jpg');
+  const photos = await createCameraPhotos(app, 'raf.jpg', 'palet.jpg');
   await app.press('Dosya Ekle');
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('radio', { name: 'Galeri' }).click();
@@ -155,7 +155,7 @@ test('what could not be sent marks its conversation, and goes out after the next
   const row = page.getByRole('button', { name: /depo.*Çay kolileri geldi/ });
   await row.click();
   await page.getByLabel('Mesaj', { exact: true }).fill('Palet eksik');
-  const photos = await cameraPhotos(app, 'palet.jpg');
+  const photos = await createCameraPhotos(app, 'palet.jpg');
   server.set({ fault: { method: 'sis_mesaj_gonder', kind: 'silent', times: 9 } });
   await app.press('Gönder', 'Dosya Ekle');
   const chooser = page.waitForEvent('filechooser');

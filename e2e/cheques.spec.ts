@@ -1,13 +1,13 @@
 import { type App, expect, test } from './app.ts';
-import { chooseAccount, pick, pickDay } from './roads.ts';
+import { chooseAccount, selectDay, selectOption } from './roads.ts';
 
 const save = ({ page }: App) => page.getByTestId('Kaydet').last().click();
-const agree = ({ page }: App) => page.getByRole('button', { name: 'Tamam', exact: true }).click();
+const confirm = ({ page }: App) => page.getByRole('button', { name: 'Tamam', exact: true }).click();
 
 async function addCheque(app: App, due: string, amount: string) {
   const { page } = app;
   await page.getByRole('button', { name: 'YENİ EKLE' }).click();
-  await pickDay(app, 'Vade', due);
+  await selectDay(app, 'Vade', due);
   await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill(amount);
 }
 
@@ -42,7 +42,7 @@ test('a customer pays with three cheques; the answer is lost, and nothing is boo
 
   server.set({ fault: { method: 'bcs_cs_bordro_ekle', kind: 'cut' } });
   await save(app);
-  await agree(app);
+  await confirm(app);
   await expect(page.getByText(/ama kayıt yapılmış/)).toBeVisible();
   await expect(last).toBeHidden();
   await expect(page.getByText('Seri No: 0100101')).toBeVisible();
@@ -53,24 +53,24 @@ test('a cheque that is in dollars like the one before says so beside its amount'
   const { page } = app;
   const amount = (title: string) => page.getByRole('textbox', { name: title, exact: true });
   await app.login();
-  await app.open('Bcs2101', { mod: 'New', parameters: { turu: 'CG', kalemturu: 'CEK_MST' } });
+  await app.openScreen('Bcs2101', { mod: 'New', parameters: { turu: 'CG', kalemturu: 'CEK_MST' } });
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
   await page.getByRole('tab', { name: 'Çek-Senetler' }).click();
   await addCheque(app, '15.01.2027', '1250,5');
   await page.getByRole('textbox', { name: 'Seri No' }).fill('0100099');
-  await pick(app, 'Döviz', 'USD');
+  await selectOption(app, 'Döviz', 'USD');
   await expect(amount('Tutar (USD)')).toHaveValue('1 250,50');
   await save(app);
   await page.getByRole('button', { name: 'YENİ EKLE' }).click();
   await expect(amount('Tutar (USD)')).toHaveValue('');
-  await pick(app, 'Döviz', 'TL');
+  await selectOption(app, 'Döviz', 'TL');
   await expect(amount('Tutar')).toBeVisible();
 });
 
 test('a cheque is followed from the customer to the bank and back', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await app.open('Bcs2000');
+  await app.openScreen('Bcs2000');
   await expect(page.getByTestId('0048212')).toContainText('Karşılıksız');
   await page.getByTestId('0048212').click();
   for (const [slip, text] of Object.entries({

@@ -1,5 +1,5 @@
 import { expect, test } from './app.ts';
-import { chooseEntry, openDocuments, saveDocument } from './roads.ts';
+import { chooseRowMenuEntry, openDocumentList, saveDocument } from './roads.ts';
 
 test('an offer becomes an order, a dispatch note and an invoice, and each knows where it came from', async ({
   app,
@@ -7,24 +7,24 @@ test('an offer becomes an order, a dispatch note and an invoice, and each knows 
   const { page } = app;
   const row = (text: string) => page.getByText(text).filter({ visible: true }).first();
   await app.login();
-  await openDocuments(app, 'Teklifler');
-  await chooseEntry(app, 'TK000004', 'Siparişe Aktar');
+  await openDocumentList(app, 'Teklifler');
+  await chooseRowMenuEntry(app, 'TK000004', 'Siparişe Aktar');
   const order = await saveDocument(app);
 
-  await openDocuments(app, 'Siparişler');
-  await chooseEntry(app, order, 'Sevket / Mal Kabul');
+  await openDocumentList(app, 'Siparişler');
+  await chooseRowMenuEntry(app, order, 'Sevket / Mal Kabul');
   await page.getByTestId('T. Satış').click();
   const note = await saveDocument(app);
-  await chooseEntry(app, order, 'Faturala');
+  await chooseRowMenuEntry(app, order, 'Faturala');
   await expect(page.getByText('Siparişin tamamı sevk edilmiş.')).toBeVisible();
 
-  await openDocuments(app, 'İrsaliyeler');
-  await chooseEntry(app, note, 'Faturala');
+  await openDocumentList(app, 'İrsaliyeler');
+  await chooseRowMenuEntry(app, note, 'Faturala');
   const invoice = await saveDocument(app);
-  await chooseEntry(app, note, 'Bağlı Sipariş Kalemleri');
+  await chooseRowMenuEntry(app, note, 'Bağlı Sipariş Kalemleri');
   await expect(row(`${order} Alınan`)).toBeVisible();
 
-  await openDocuments(app, 'Faturalar');
-  await chooseEntry(app, invoice, 'Bağlı İrsaliye Kalemleri');
+  await openDocumentList(app, 'Faturalar');
+  await chooseRowMenuEntry(app, invoice, 'Bağlı İrsaliye Kalemleri');
   await expect(row(`Fiş: ${note}`)).toBeVisible();
 });

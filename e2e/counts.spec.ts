@@ -1,15 +1,15 @@
 import { barcode } from '../demo-server/names.ts';
-import { type App, expect, takesTouches, test } from './app.ts';
-import { untilKept } from './roads.ts';
+import { type App, expect, test, waitUntilTouchable } from './app.ts';
+import { waitForDraftAfter } from './roads.ts';
 
 /** A weighed label: so many grams of figs. */
-const figs = (grams: number) => `2700042${String(grams).padStart(5, '0')}0`;
+const figsBarcode = (grams: number) => `2700042${String(grams).padStart(5, '0')}0`;
 /** What is scanned in turn, and how much of it a code is. */
 const GOODS: [code: (many: number) => string, amount?: number][] = [
   [() => barcode(1), 1],
   [() => barcode(4, 21), 1],
   [() => '10042', 1],
-  [() => figs(1234), 1.234],
+  [() => figsBarcode(1234), 1.234],
   [many => `${many} ${barcode(2)}`],
 ];
 const LOTS = ['240115', '240116', '240117'];
@@ -17,9 +17,9 @@ const LOTS = ['240115', '240116', '240117'];
 const CODES = 25;
 
 /** A count that others have begun, as the warehouse's worker goes on with it. */
-async function openCount(app: App): Promise<void> {
+async function openStocktake(app: App): Promise<void> {
   await app.login('depo');
-  await app.open('Scf2350');
+  await app.openScreen('Scf2350');
   await app.page.getByTestId('SY000002').click();
 }
 
@@ -73,7 +73,7 @@ test('quantities typed after each scan are counted on a slow line as they were t
   app,
 }) => {
   const { page, server } = app;
-  await openCount(app);
+  await openStocktake(app);
   await expect(page.getByTestId('barkod-input')).toBeFocused();
   server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 1000, times: 0 } });
   const type = async (digits: string) => {
@@ -111,10 +111,10 @@ test('the keys stay under the thumb that types a quantity while a code is refuse
   app,
 }) => {
   const { page, server } = app;
-  await openCount(app);
+  await openStocktake(app);
   await app.scan(barcode(11));
   await expect(page.getByText('Fotokopi Kağıdı A3')).toBeVisible();
-  await takesTouches(page);
+  await waitUntilTouchable(page);
   const keys = await Promise.all(['3', '4', '5'].map(key => page.getByTestId(key).boundingBox()));
   const press = (at: number) => page.mouse.click(keys[at]!.x + 20, keys[at]!.y + 20);
 
@@ -142,14 +142,14 @@ for (const [width, height] of [
   }) => {
     const { page, server } = app;
     await page.setViewportSize({ width, height });
-    await openCount(app);
+    await openStocktake(app);
     await app.scan(barcode(11));
     const place = await page.getByTestId('1').boundingBox();
     const typeTwelve = async (code: string, name: string) => {
       await app.scan(code);
       await expect(page.getByRole('status').getByText(name)).toBeVisible();
       // The runner would scroll to get its own taps through.
-      await takesTouches(page);
+      await waitUntilTouchable(page);
       await app.press('1', '2');
       expect(await page.getByTestId('1').boundingBox()).toEqual(place);
       await expect(page.getByText('8690000000017 × 1')).toBeInViewport({ ratio: 1 });
@@ -193,19 +193,19 @@ test('lines taken over from another count are seen at once, and come twice only 
 
 test('codes that wait when the app is killed are counted at the next visit, each once', async ({ app }) => {
   const { page, server } = app;
-  const openCount = async () => {
+  const openStocktake = async () => {
     await app.login('depo');
     await page.getByText('Depo', { exact: true }).first().click();
     await page.getByText('Depo Sayımları').click();
     await page.getByTestId('SY000002').click();
     await expect(page.getByTestId('barkod-input')).toBeFocused();
   };
-  await openCount();
+  await openStocktake();
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'silent' } });
-  for (const many of [2, 3, 4]) await untilKept(app, () => app.scan(`${many} ${barcode(many)}`));
+  for (const many of [2, 3, 4]) await waitForDraftAfter(app, () => app.scan(`${many} ${barcode(many)}`));
   await expect.poll(() => server.calls('scf_sayimfisi_kalemi_ekle').length).toBe(1);
   await expect(page.getByText('+2')).toBeVisible();
-  await openCount();
+  await openStocktake();
   // The first one was on its way: the count tells that it isn't in.
   await expect(page.getByRole('button', { name: /Tekrar gönder/ })).toBeVisible();
   await expect
@@ -217,12 +217,12 @@ test('codes that were being collected, and goods that were being picked, when th
   app,
 }) => {
   const { page, server } = app;
-  const openCount = async () => {
+  const openStocktake = async () => {
     await app.login('depo');
-    await app.open('Scf2350');
+    await app.openScreen('Scf2350');
     await page.getByTestId('SY000002').click();
   };
-  await openCount();
+  await openStocktake();
   await app.press('Diğer');
   await page
     .getByTestId('Toplu Barkod')
@@ -230,9 +230,9 @@ test('codes that were being collected, and goods that were being picked, when th
     .last()
     .click();
   await expect(page.getByTestId('toplu-input')).toBeFocused();
-  for (const code of [barcode(1), `5 ${barcode(2)}`]) await untilKept(app, () => app.scan(code));
+  for (const code of [barcode(1), `5 ${barcode(2)}`]) await waitForDraftAfter(app, () => app.scan(code));
   await expect(page.getByText(barcode(2))).toBeVisible();
-  await openCount();
+  await openStocktake();
   await page.getByText(barcode(2)).click();
   await page.getByText('Miktar', { exact: true }).last().click();
   await app.press('7', 'Tamam');
@@ -243,8 +243,8 @@ test('codes that were being collected, and goods that were being picked, when th
 
   await app.press('Stok Listesi');
   await page.getByText('KRT-005', { exact: true }).click();
-  await untilKept(app, () => page.getByRole('textbox', { name: 'Miktar' }).fill('77'));
-  await openCount();
+  await waitForDraftAfter(app, () => page.getByRole('textbox', { name: 'Miktar' }).fill('77'));
+  await openStocktake();
   await expect(page.getByRole('textbox', { name: 'Miktar' })).toHaveValue('77,00');
   await app.press('Tamam (1)');
   await expect.poll(added).toEqual(['1', '7', '77']);
@@ -254,7 +254,7 @@ test('whoever looks at the lines and scans on counts on, in the way that was cho
   app,
 }) => {
   const { page, server } = app;
-  await openCount(app);
+  await openStocktake(app);
   await page.getByTestId('barkod-turu-degistir').click();
   await page.getByText('Seri-Lot').click();
   await page.getByTestId('seri-lot-selection').click();
@@ -277,7 +277,7 @@ test('whoever looks at the lines and scans on counts on, in the way that was cho
 
 test('the lines also show what was still on its way when they were opened', async ({ app }) => {
   const { page, server } = app;
-  await openCount(app);
+  await openStocktake(app);
   await expect(page.getByTestId('barkod-input')).toBeFocused();
   const go = server.hold('scf_sayimfisi_kalemi_ekle');
   await app.scan(barcode(34));
@@ -293,7 +293,7 @@ test('a quantity is corrected on a keyboard, too; what is scanned meanwhile is a
   app,
 }) => {
   const { page, server } = app;
-  await openCount(app);
+  await openStocktake(app);
   const adds = () =>
     server.calls('scf_sayimfisi_kalemi_ekle').map(call => Number((call.args.kart as any).sayimmiktari));
   await app.scan(barcode(11));
@@ -315,7 +315,7 @@ test('two taps count the stock that is shown, and not the next one, which moves 
   app,
 }) => {
   const { page, server } = app;
-  await openCount(app);
+  await openStocktake(app);
   await page.getByRole('switch', { name: 'Hızlı Say' }).click();
   await app.scan(barcode(11), barcode(12));
   await expect(page.getByTestId('depo-sayim-ekle-btn')).toHaveCount(2);
@@ -332,7 +332,7 @@ test('a line that is mended keeps what a colleague counts there meanwhile, unles
   app,
 }) => {
   const { page, server } = app;
-  await openCount(app);
+  await openStocktake(app);
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await page.getByTestId('KRT-004').click();
   await app.press('Düzenle');
@@ -354,7 +354,7 @@ test('a line that is mended keeps what a colleague counts there meanwhile, unles
 
 test('goods that are scanned while a mended line is still being stored are counted', async ({ app }) => {
   const { page, server } = app;
-  await openCount(app);
+  await openStocktake(app);
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await page.getByTestId('KRT-004').click();
   await app.press('Düzenle');
@@ -374,7 +374,7 @@ test('a counted line is removed with what is there by now, after a question that
   app,
 }) => {
   const { page, server } = app;
-  await openCount(app);
+  await openStocktake(app);
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await expect(page.getByTestId('KRT-004')).toContainText('140');
   const session_id = server.answer('login', { username: 'demo', password: 'demo' }).msg;
@@ -396,7 +396,7 @@ test('a code that a scanner inserts at once while a question stands is counted, 
   app,
 }) => {
   const { page, server } = app;
-  await openCount(app);
+  await openStocktake(app);
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await page.getByTestId('KRT-004').click();
   await app.press('Sil');
@@ -420,7 +420,7 @@ test('what was read into a line goes with it: a correction would make less than 
   app,
 }) => {
   const { page } = app;
-  await openCount(app);
+  await openStocktake(app);
   await app.scan(barcode(12), barcode(11));
   await expect(page.getByText('Fotokopi Kağıdı A3')).toBeVisible();
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
@@ -436,7 +436,7 @@ test('what was read into a line goes with it: a correction would make less than 
 test('a count that opens slowly gets all that was read meanwhile', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');
-  await app.open('Scf2350');
+  await app.openScreen('Scf2350');
   const go = server.hold('scf_sayimfisi_getir');
   await page.getByTestId('SY000002').click();
   await expect(page.getByTestId('barkod-input')).toBeFocused();
@@ -453,7 +453,7 @@ test('a row of serials is read with a scanner alone, end by end, and counted by 
   app,
 }) => {
   const { page, server } = app;
-  await openCount(app);
+  await openStocktake(app);
   await page.getByTestId('barkod-turu-degistir').click();
   await page.getByText('Seri Aralık').click();
   await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
@@ -473,7 +473,7 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
   test.setTimeout(300_000);
   const { page, server } = app;
   await app.login('depo');
-  await app.open('Scf2350');
+  await app.openScreen('Scf2350');
   await page.getByTestId('SY000003').click();
   await expect(page.getByTestId('barkod-input')).toBeFocused();
   server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 300, times: 0 } });
@@ -531,7 +531,7 @@ test('where nobody answers a line opens at once, and so does the choice of what 
   app,
 }) => {
   const { page, server } = app;
-  await openCount(app);
+  await openStocktake(app);
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await expect(page.getByTestId('KRT-004')).toBeVisible();
   server.set({ fault: { kind: 'silent', times: 0 } });

@@ -1,12 +1,18 @@
 import { barcode } from '../demo-server/names.ts';
 import { type App, expect, test } from './app.ts';
-import { chooseEntry, codes, openDocuments, saveDocument, scan } from './roads.ts';
+import {
+  chooseRowMenuEntry,
+  enterBarcodes,
+  openDocumentList,
+  productBarcodes,
+  saveDocument,
+} from './roads.ts';
 
 test.slow();
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 40.99, longitude: 29.03 } });
 
 /** A person with the app in hand; a bad day makes trouble where it says so. */
-function person({ page, server }: App, isBad: boolean) {
+function createUser({ page, server }: App, isNetworkBad: boolean) {
   const button = (name: string | RegExp) =>
     page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
   const tap = async (...names: (string | RegExp)[]) => {
@@ -14,15 +20,15 @@ function person({ page, server }: App, isBad: boolean) {
   };
   return {
     tap,
-    write: (name: string, text: string) =>
+    fill: (name: string, text: string) =>
       page.getByRole('textbox', { name, exact: true }).filter({ visible: true }).fill(text),
     async pick(name: string, choice: string) {
       await page.getByRole('combobox', { name, exact: true }).filter({ visible: true }).click();
       await page.getByRole('radio', { name: choice, exact: true }).click();
     },
     /** On a bad day the login is lost at this call: the app does it again by itself, or says so. */
-    async book(method: string, ...names: string[]) {
-      if (isBad) {
+    async pressToSend(method: string, ...names: string[]) {
+      if (isNetworkBad) {
         const done = () => server.calls(method).filter(({ code }) => Number(code) === 200).length;
         const before = done();
         server.set({ fault: { method, kind: 'lost' } });
@@ -39,11 +45,11 @@ function person({ page, server }: App, isBad: boolean) {
       await tap(...names);
     },
     /** On a bad day the answer to this call comes late. */
-    wait(method: string) {
-      if (isBad) server.set({ fault: { method, kind: 'slow', ms: 1500 } });
+    delayAnswer(method: string) {
+      if (isNetworkBad) server.set({ fault: { method, kind: 'slow', ms: 1500 } });
     },
-    stored: (method: string) => server.calls(method).filter(({ code }) => Number(code) === 200),
-    async leave() {
+    storedCalls: (method: string) => server.calls(method).filter(({ code }) => Number(code) === 200),
+    async logOut() {
       await page.getByTestId('info-panel').click();
       await tap('Çıkış');
       await expect(page.getByLabel('Üye Kodu')).toBeVisible();
@@ -52,18 +58,18 @@ function person({ page, server }: App, isBad: boolean) {
 }
 
 /** A day from life, from the login to the logout; then the same with a bad network, and in another company: it ends no differently. */
-function day(name: string, walk: (app: App, me: ReturnType<typeof person>) => Promise<void>) {
-  test(name, ({ app }) => walk(app, person(app, false)));
-  test(`${name}, on a bad day`, ({ app }) => walk(app, person(app, true)));
+function testWorkingDay(name: string, walk: (app: App, me: ReturnType<typeof createUser>) => Promise<void>) {
+  test(name, ({ app }) => walk(app, createUser(app, false)));
+  test(`${name}, on a bad day`, ({ app }) => walk(app, createUser(app, true)));
   test(`${name}, in the other company`, ({ app }) => {
     app.company = 'Yelduran Deneme Ltd. Şti.';
-    return walk(app, person(app, false));
+    return walk(app, createUser(app, false));
   });
 }
 
-day('a salesperson visits a customer, sells, is paid and keeps a note', async (app, me) => {
+testWorkingDay('a salesperson visits a customer, sells, is paid and keeps a note', async (app, me) => {
   const { page } = app;
-  const { tap, write, pick, book, wait, stored } = me;
+  const { tap, fill, pick, pressToSend, delayAnswer, storedCalls } = me;
   const visit = async () => {
     await page.getByText('Cari Hesaplar').click();
     await page.getByText('Günlük Rota').click();
@@ -71,47 +77,47 @@ day('a salesperson visits a customer, sells, is paid and keeps a note', async (a
   await app.login('satis');
   await visit();
   await tap('Güne Başla');
-  await book('dag_rota_ziyaret_ekle', 'Tamam');
+  await pressToSend('dag_rota_ziyaret_ekle', 'Tamam');
   await tap(/Arka kapıdan teslim/, 'Ziyarete Başla');
-  await book('dag_rota_ziyaret_ekle', 'Evet');
+  await pressToSend('dag_rota_ziyaret_ekle', 'Evet');
   await tap('Teklif Ver');
-  wait('tsifm_barkod_islem');
-  await scan(app, codes(2));
+  delayAnswer('tsifm_barkod_islem');
+  await enterBarcodes(app, productBarcodes(2));
   await expect(page.getByRole('button', { name: /^2\. .*Yaprak$/ })).toBeVisible();
-  wait('tsifm_islem');
+  delayAnswer('tsifm_islem');
   const offer = await saveDocument(app);
 
-  await openDocuments(app, 'Teklifler');
-  await chooseEntry(app, offer, 'Onay Durumu Değiştir');
+  await openDocumentList(app, 'Teklifler');
+  await chooseRowMenuEntry(app, offer, 'Onay Durumu Değiştir');
   await page.getByRole('radio', { name: 'Kabul Edildi' }).click();
-  await chooseEntry(app, offer, 'Siparişe Aktar');
+  await chooseRowMenuEntry(app, offer, 'Siparişe Aktar');
   const order = await saveDocument(app);
-  await openDocuments(app, 'Siparişler');
-  await chooseEntry(app, order, 'Faturala');
+  await openDocumentList(app, 'Siparişler');
+  await chooseRowMenuEntry(app, order, 'Faturala');
   await tap('T. Satış');
-  wait('tsifm_islem');
+  delayAnswer('tsifm_islem');
   const invoice = await saveDocument(app);
   await page.getByTestId('info-panel').click();
   await page.getByText('Ana Menüye Dön').click();
 
   await visit();
   await tap(/Arka kapıdan teslim/, 'Tahsilat');
-  await write('Tutar', '102,6');
-  await book('scf_kasaislemleri_ekle', 'Kaydet', 'Tamam');
+  await fill('Tutar', '102,6');
+  await pressToSend('scf_kasaislemleri_ekle', 'Kaydet', 'Tamam');
   await tap('Tamam');
   await pick('Tasarım', 'Karakter Tasarım');
   await tap('Önizle');
   await expect(page.getByText(/120\.001 Kavakönlü[\s\S]*Toplam +102,60 T(L|RY)/)).toBeVisible();
   await tap('Geri', 'Geri', 'Görüşme Notu');
-  await write('Konu', 'Defterler');
-  await write('Görüşme Notu', 'Cuma günü yenileri için aranacak');
-  await book('gts_notlar_ekle', 'Kaydet', 'Tamam');
+  await fill('Konu', 'Defterler');
+  await fill('Görüşme Notu', 'Cuma günü yenileri için aranacak');
+  await pressToSend('gts_notlar_ekle', 'Kaydet', 'Tamam');
   await tap('Görev Ekle');
-  await write('Görev Tipi', 'SAT');
+  await fill('Görev Tipi', 'SAT');
   await page.keyboard.press('Enter');
-  await write('Not', 'Yeni defterler için ara');
+  await fill('Not', 'Yeni defterler için ara');
   await pick('Planlama', 'Planlanmadı');
-  await book('gts_gorev_ekle', 'Kaydet', 'Tamam');
+  await pressToSend('gts_gorev_ekle', 'Kaydet', 'Tamam');
 
   // What was sold and what was paid stand on the customer's account.
   await tap('Cari Hesap Hareketleri');
@@ -119,122 +125,126 @@ day('a salesperson visits a customer, sells, is paid and keeps a note', async (a
     await expect(page.getByText(record).first()).toBeVisible();
   await tap('Geri', 'Ziyareti Bitir', 'Evet', 'Günü Bitir', 'Tamam', 'Tamam');
   await expect(page.getByText('Gün Bitti')).toBeVisible();
-  await me.leave();
+  await me.logOut();
   // Day, visit, offer, money, note, task, and both ended.
   const visits = ['7', '8', '12', '3', '5', '4', '10', '11'];
-  expect(stored('dag_rota_ziyaret_ekle').map(({ args }: any) => args.kart.islemturu)).toEqual(visits);
+  expect(storedCalls('dag_rota_ziyaret_ekle').map(({ args }: any) => args.kart.islemturu)).toEqual(visits);
   for (const once of ['scf_kasaislemleri_ekle', 'gts_notlar_ekle', 'gts_gorev_ekle'])
-    expect(stored(once), once).toHaveLength(1);
+    expect(storedCalls(once), once).toHaveLength(1);
 });
 
-day('a warehouse worker puts goods away, counts, makes boxes of them, ships and labels', async (app, me) => {
+testWorkingDay(
+  'a warehouse worker puts goods away, counts, makes boxes of them, ships and labels',
+  async (app, me) => {
+    const { page } = app;
+    const { tap, fill, pressToSend, delayAnswer, storedCalls } = me;
+    const seen = (text: string) => page.getByText(text, { exact: true }).filter({ visible: true }).first();
+    const read = async (code: string, answer: string) => {
+      await app.scan(code);
+      await expect(seen(answer)).toBeVisible();
+    };
+    const scanner = () => expect(page.getByTestId('barkod-input').last()).toBeFocused();
+    const onShelf = async (goods: number, name: string, shelf: string, many: number) => {
+      await read(barcode(goods), name);
+      await app.scan(shelf);
+      await expect(page.getByTestId('rafyeri')).toHaveValue(shelf);
+      await app.scan(shelf);
+      await expect(page.getByRole('status').filter({ hasText: `${name}${shelf}${many} ` })).toBeVisible();
+    };
+    const choose = async (row: string, entry: string) => {
+      await page.getByTestId(row).filter({ visible: true }).click({ button: 'right' });
+      await tap(entry);
+    };
+    const olives = 31;
+    await app.login('depo');
+
+    // What came this morning.
+    await tap('Depo', 'Raf Yeri Fişleri', 'Ekle', 'Raf Giriş Fişi', 'Listeden Seç', /IR000003/);
+    await pressToSend('scf_rafyeri_fisi_ekle', 'Başlat');
+    await scanner();
+    delayAnswer('scf_rafyeri_fisi_islem');
+    await onShelf(olives, 'Zeytin Yeşil', 'A-01-01', 1);
+    delayAnswer('scf_rafyeri_fisi_guncelle');
+    await onShelf(34, 'Süt Tam Yağlı', 'A-01-02', 2);
+    await onShelf(37, 'Vida 4x40', 'A-01-02', 3);
+    await tap('Fişi Kapat');
+    await expect(page.getByTestId('RF000003')).toContainText('Tamamlandı');
+
+    // 41 are there, whatever the books say.
+    await tap('Geri', 'Depo Sayımları', 'Sayım Fişi Ekle');
+    await fill('Açıklama', 'Zeytin rafı');
+    await pressToSend('scf_sayimfisi_ekle', 'Kaydet');
+    await tap(/SY000004/);
+    await scanner();
+    delayAnswer('scf_sayimfisi_kalemi_ekle');
+    await read(`40 ${barcode(olives)}`, '40');
+    await read(barcode(olives), '1');
+    await page.getByRole('tab', { name: 'KALEMLER' }).click();
+    await expect(page.getByText(/^41,000? Adet$/).first()).toBeVisible();
+    await tap('Geri');
+    delayAnswer('scf_sayimfisi_kapat');
+    await choose('SY000004', 'Sayımı Kapat');
+    await tap('Tamam');
+    await expect(page.getByTestId('SY000004')).toContainText('Sayım Bitti');
+
+    // 60 boxes were made before, 20 are made now; each takes half a pack of olives.
+    await tap('Geri', 'Üretim', 'İş Emirleri', '1', '0', '3', 'GİRİŞ', /IE-002/, 'Mamül Üretimi');
+    await fill('Şimdi Üretilen', '20');
+    // His form was open for less than a minute, which is asked about.
+    await pressToSend('ure_is_emri_operator_hareket_ekle', 'Kaydet', 'Tamam');
+    await tap('İşlemler', 'Tamamlandı');
+    // The other company asks whether all follows the main quantity.
+    if (app.company) await tap('Hayır');
+    await page.getByRole('tab', { name: 'Sarf' }).click();
+    await tap('Miktarları Kopyala', 'Miktarları Ana Gerçekleşene Kopyala');
+    await pressToSend('ure_is_emri_durum_degistir', 'Kaydet ve Tamamla');
+    await expect(page.getByRole('button', { name: /^IE-003/ }).filter({ visible: true })).toBeVisible();
+    await tap('Geri');
+
+    await tap('Stok', 'Stok Kartları');
+    await fill('Ara', 'GDA-031');
+    await page.keyboard.press('Enter');
+    await choose('GDA-031', 'Depo Miktarları');
+    // 41 counted, 40 used.
+    await expect(page.getByText(/(Merkez|Mağaza) Depo\s*1,00/)).toBeVisible();
+    await tap('Geri', 'Geri');
+
+    await tap('Belgeler', 'İrsaliyeler');
+    await choose('IR000001', 'Raf Yeri Fişi Oluştur');
+    await pressToSend('scf_rafyeri_fisi_ekle', 'Başlat');
+    await scanner();
+    await onShelf(21, 'Çay 5 kg', 'B-02-01', 5);
+    await tap('Fişi Kapat');
+    await pressToSend('scf_irsaliye_faturalandir', 'Kaydet');
+    await choose('IR000001', 'Bağlı Fatura Kalemleri');
+    await expect(page.getByRole('button', { name: /Çay 5 kg/ })).toHaveCount(1);
+    await expect(page.getByRole('button', { name: /Çay 5 kg/ })).toContainText('* 5,00');
+
+    await tap('Geri', 'Geri', 'Depo', 'Etiket Basımı', 'Etiket Tasarımı: Ara', /Raf Etiketi 3x8/);
+    await scanner();
+    await read(barcode(olives), 'Zeytin Yeşil');
+    await pressToSend('etk_etiket_hazirla', 'Kaydet');
+    await expect(page.getByRole('heading', { name: 'Etiket Sayfa Görünümü' })).toBeVisible();
+    await me.logOut();
+    const times = {
+      scf_rafyeri_fisi_ekle: 2,
+      scf_rafyeri_fisi_guncelle: 4,
+      scf_sayimfisi_ekle: 1,
+      scf_sayimfisi_kalemi_ekle: 2,
+      scf_sayimfisi_kapat: 1,
+      ure_is_emri_operator_hareket_ekle: 1,
+      ure_is_emri_durum_degistir: 1,
+      scf_irsaliye_faturalandir: 1,
+      etk_etiket_hazirla: 1,
+    };
+    for (const [method, many] of Object.entries(times))
+      expect(storedCalls(method), method).toHaveLength(many);
+  },
+);
+
+testWorkingDay('a hotel guest books, dines on the room, pays and leaves', async (app, me) => {
   const { page } = app;
-  const { tap, write, book, wait, stored } = me;
-  const seen = (text: string) => page.getByText(text, { exact: true }).filter({ visible: true }).first();
-  const read = async (code: string, answer: string) => {
-    await app.scan(code);
-    await expect(seen(answer)).toBeVisible();
-  };
-  const scanner = () => expect(page.getByTestId('barkod-input').last()).toBeFocused();
-  const onShelf = async (goods: number, name: string, shelf: string, many: number) => {
-    await read(barcode(goods), name);
-    await app.scan(shelf);
-    await expect(page.getByTestId('rafyeri')).toHaveValue(shelf);
-    await app.scan(shelf);
-    await expect(page.getByRole('status').filter({ hasText: `${name}${shelf}${many} ` })).toBeVisible();
-  };
-  const choose = async (row: string, entry: string) => {
-    await page.getByTestId(row).filter({ visible: true }).click({ button: 'right' });
-    await tap(entry);
-  };
-  const olives = 31;
-  await app.login('depo');
-
-  // What came this morning.
-  await tap('Depo', 'Raf Yeri Fişleri', 'Ekle', 'Raf Giriş Fişi', 'Listeden Seç', /IR000003/);
-  await book('scf_rafyeri_fisi_ekle', 'Başlat');
-  await scanner();
-  wait('scf_rafyeri_fisi_islem');
-  await onShelf(olives, 'Zeytin Yeşil', 'A-01-01', 1);
-  wait('scf_rafyeri_fisi_guncelle');
-  await onShelf(34, 'Süt Tam Yağlı', 'A-01-02', 2);
-  await onShelf(37, 'Vida 4x40', 'A-01-02', 3);
-  await tap('Fişi Kapat');
-  await expect(page.getByTestId('RF000003')).toContainText('Tamamlandı');
-
-  // 41 are there, whatever the books say.
-  await tap('Geri', 'Depo Sayımları', 'Sayım Fişi Ekle');
-  await write('Açıklama', 'Zeytin rafı');
-  await book('scf_sayimfisi_ekle', 'Kaydet');
-  await tap(/SY000004/);
-  await scanner();
-  wait('scf_sayimfisi_kalemi_ekle');
-  await read(`40 ${barcode(olives)}`, '40');
-  await read(barcode(olives), '1');
-  await page.getByRole('tab', { name: 'KALEMLER' }).click();
-  await expect(page.getByText(/^41,000? Adet$/).first()).toBeVisible();
-  await tap('Geri');
-  wait('scf_sayimfisi_kapat');
-  await choose('SY000004', 'Sayımı Kapat');
-  await tap('Tamam');
-  await expect(page.getByTestId('SY000004')).toContainText('Sayım Bitti');
-
-  // 60 boxes were made before, 20 are made now; each takes half a pack of olives.
-  await tap('Geri', 'Üretim', 'İş Emirleri', '1', '0', '3', 'GİRİŞ', /IE-002/, 'Mamül Üretimi');
-  await write('Şimdi Üretilen', '20');
-  // His form was open for less than a minute, which is asked about.
-  await book('ure_is_emri_operator_hareket_ekle', 'Kaydet', 'Tamam');
-  await tap('İşlemler', 'Tamamlandı');
-  // The other company asks whether all follows the main quantity.
-  if (app.company) await tap('Hayır');
-  await page.getByRole('tab', { name: 'Sarf' }).click();
-  await tap('Miktarları Kopyala', 'Miktarları Ana Gerçekleşene Kopyala');
-  await book('ure_is_emri_durum_degistir', 'Kaydet ve Tamamla');
-  await expect(page.getByRole('button', { name: /^IE-003/ }).filter({ visible: true })).toBeVisible();
-  await tap('Geri');
-
-  await tap('Stok', 'Stok Kartları');
-  await write('Ara', 'GDA-031');
-  await page.keyboard.press('Enter');
-  await choose('GDA-031', 'Depo Miktarları');
-  // 41 counted, 40 used.
-  await expect(page.getByText(/(Merkez|Mağaza) Depo\s*1,00/)).toBeVisible();
-  await tap('Geri', 'Geri');
-
-  await tap('Belgeler', 'İrsaliyeler');
-  await choose('IR000001', 'Raf Yeri Fişi Oluştur');
-  await book('scf_rafyeri_fisi_ekle', 'Başlat');
-  await scanner();
-  await onShelf(21, 'Çay 5 kg', 'B-02-01', 5);
-  await tap('Fişi Kapat');
-  await book('scf_irsaliye_faturalandir', 'Kaydet');
-  await choose('IR000001', 'Bağlı Fatura Kalemleri');
-  await expect(page.getByRole('button', { name: /Çay 5 kg/ })).toHaveCount(1);
-  await expect(page.getByRole('button', { name: /Çay 5 kg/ })).toContainText('* 5,00');
-
-  await tap('Geri', 'Geri', 'Depo', 'Etiket Basımı', 'Etiket Tasarımı: Ara', /Raf Etiketi 3x8/);
-  await scanner();
-  await read(barcode(olives), 'Zeytin Yeşil');
-  await book('etk_etiket_hazirla', 'Kaydet');
-  await expect(page.getByRole('heading', { name: 'Etiket Sayfa Görünümü' })).toBeVisible();
-  await me.leave();
-  const times = {
-    scf_rafyeri_fisi_ekle: 2,
-    scf_rafyeri_fisi_guncelle: 4,
-    scf_sayimfisi_ekle: 1,
-    scf_sayimfisi_kalemi_ekle: 2,
-    scf_sayimfisi_kapat: 1,
-    ure_is_emri_operator_hareket_ekle: 1,
-    ure_is_emri_durum_degistir: 1,
-    scf_irsaliye_faturalandir: 1,
-    etk_etiket_hazirla: 1,
-  };
-  for (const [method, many] of Object.entries(times)) expect(stored(method), method).toHaveLength(many);
-});
-
-day('a hotel guest books, dines on the room, pays and leaves', async (app, me) => {
-  const { page } = app;
-  const { tap, write, pick, book, wait, stored } = me;
+  const { tap, fill, pick, pressToSend, delayAnswer, storedCalls } = me;
   const type = async (name: string, text: string) => {
     await page.getByRole('textbox', { name, exact: true }).filter({ visible: true }).click();
     await page.keyboard.type(text);
@@ -255,29 +265,29 @@ day('a hotel guest books, dines on the room, pays and leaves', async (app, me) =
   await type('Yetişkin', '1');
   await page.getByRole('tab', { name: 'Misafirler' }).click();
   await tap('YENİ EKLE');
-  await write('Adı', 'Ayla');
-  await write('Soyadı', 'Derincay');
+  await fill('Adı', 'Ayla');
+  await fill('Soyadı', 'Derincay');
   await tap('Kaydet', 'Fiyat Hesapla');
   // Two nights at 3 200.
   await expect(page.getByText(/^6 400,00 (₺|TRY)$/)).toBeVisible();
-  await book('ote_rezervasyonkarti_ekle', 'Kaydet', 'Tamam');
-  wait('ote_rezervasyonkarti_guncelle');
+  await pressToSend('ote_rezervasyonkarti_ekle', 'Kaydet', 'Tamam');
+  delayAnswer('ote_rezervasyonkarti_guncelle');
   await choose('Check-in Yap', 'Evet');
   await expect(page.getByTestId('10057')).toBeHidden();
-  await me.leave();
+  await me.logOut();
 
   await app.login('garson');
   await tap('Restoran', 'Masalar', /^Masa 5, Boş/, 'Mutfak', 'Izgaralar', /^Adana Kebap/, /^Kuzu Şiş/);
   await tap('Bar', 'Soğuk İçecekler', /^Ayran/);
-  await book('rst_masa_siparis_ekle', 'Kaydet');
+  await pressToSend('rst_masa_siparis_ekle', 'Kaydet');
   await tap(new RegExp(`^Masa 5, .*${dinner}`), 'Tahsilat', /^ODA KREDİ/);
   // The card that the guest got at the desk.
   await type('Ara', '7022\n');
   await tap(guest, 'Tamam');
   await expect(page.getByRole('button', { name: /^ODA KREDİ/ })).toContainText(guest);
-  await book('rst_selfservis_ekle', 'Tahsilat Yap');
+  await pressToSend('rst_selfservis_ekle', 'Tahsilat Yap');
   await expect(page.getByRole('button', { name: 'Masa 5, Boş' })).toBeVisible();
-  await me.leave();
+  await me.logOut();
 
   await app.login('onburo');
   await tap('Otel', 'Konaklama Listesi');
@@ -285,7 +295,7 @@ day('a hotel guest books, dines on the room, pays and leaves', async (app, me) =
   await choose('Folyo İşlemi');
   await pick('Ödeme Türü', 'Ekstra');
   await type('Tutar', '6400');
-  await book('ote_folyoislem_ekle', 'Kaydet', 'Tamam');
+  await pressToSend('ote_folyoislem_ekle', 'Kaydet', 'Tamam');
   await choose('Folyo Hareketleri');
   for (const amount of [dinner, '6 400,00'])
     await expect(page.getByText(amount, { exact: true })).toBeVisible();
@@ -297,12 +307,12 @@ day('a hotel guest books, dines on the room, pays and leaves', async (app, me) =
   // There the desk may not see any plans, and is paid in cash.
   if (!away) await pick('Ödeme Planı', '03 (NAKIT)');
   await tap('Kaydet');
-  await book('ote_cout_yap', 'Check Out Yap', 'Evet');
+  await pressToSend('ote_cout_yap', 'Check Out Yap', 'Evet');
   // Nobody wants the statement there.
   if (!away) await tap('Vazgeç');
   await expect(page.getByTestId('10057')).toBeHidden();
-  await me.leave();
+  await me.logOut();
   const once = `ote_rezervasyonkarti_ekle ote_rezervasyonkarti_guncelle rst_masa_siparis_ekle rst_selfservis_ekle
     ote_folyoislem_ekle ote_cout_yap`;
-  for (const method of once.split(/\s+/)) expect(stored(method), method).toHaveLength(1);
+  for (const method of once.split(/\s+/)) expect(storedCalls(method), method).toHaveLength(1);
 });

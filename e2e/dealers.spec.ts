@@ -1,5 +1,5 @@
 import { expect, test } from './app.ts';
-import { untilKept } from './roads.ts';
+import { waitForDraftAfter } from './roads.ts';
 
 test("a member's server is stopped and started, one thing at a time, and then seen as it is", async ({
   app,
@@ -77,7 +77,7 @@ test('whoever leaves during a restart finds it going on, and starts the server a
   await expect(page.getByText(/Şimdi başlatılsın mı/)).toBeVisible();
   go();
   // When the server has started, the device strikes it out.
-  await untilKept(app, () => app.press('Evet'));
+  await waitForDraftAfter(app, () => app.press('Evet'));
   await expect
     .poll(() => server.calls('nuv_sunucu_*').map(({ method }) => method))
     .toEqual(['nuv_sunucu_durdur', 'nuv_sunucu_baslat']);

@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test';
 import { type App, expect, test } from './app.ts';
-import { newInvoice } from './roads.ts';
+import { openNewInvoice } from './roads.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
 
@@ -10,7 +10,7 @@ const rowsOf = ({ page }: App) => page.getByTestId('list-page').getByRole('butto
 test('on a desk the keyboard leads through a list into a record and back, and saves it', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   const search = page.getByTestId('list-page-search');
   await expect(search).toBeFocused();
   await expect(page.getByRole('button', { name: 'Filtreler' })).toBeVisible();
@@ -41,7 +41,7 @@ test('Return pressed too early doesn’t keep a question open, and Escape leads 
 }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await rowsOf(app).first().click();
   const brand = page.getByRole('textbox', { name: 'Marka', exact: true });
   const save = page.getByRole('button', { name: 'Kaydet' });
@@ -73,7 +73,7 @@ test('Return pressed once too often after a save opens nothing of the form that 
 }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Gts1000');
+  await app.openScreen('Gts1000');
   await rowsOf(app).first().click();
   await page.getByRole('textbox', { name: 'Konu' }).fill('Masadan');
   await page.getByRole('combobox', { name: 'Süreç' }).focus();
@@ -92,7 +92,7 @@ test('Return pressed once too often after a save opens nothing of the form that 
 test('who is refused after pressing "Kaydet" with the keyboard is on it again', async ({ app }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await rowsOf(app).first().click();
   await page.getByRole('textbox', { name: 'Marka', exact: true }).fill('Masadan');
   server.set({ fault: { kind: 'refused', method: 'scf_marka_guncelle' } });
@@ -108,7 +108,7 @@ test('the keyboard leads from the search to a new document of any kind', async (
   const { page } = app;
   const focused = page.locator(':focus');
   await app.login();
-  await app.open('Scf2220');
+  await app.openScreen('Scf2220');
   await expect(page.getByTestId('list-page-search')).toBeFocused();
   await page.keyboard.press('Tab');
   await expect(focused).toHaveAccessibleName('Sıralama');
@@ -128,13 +128,13 @@ test('a table keeps its columns whatever its rows hold, and says once what stand
 }) => {
   const { page } = app;
   await app.login();
-  await app.open('Gts1000');
+  await app.openScreen('Gts1000');
   const days = page.getByTestId('list-page').getByText(/^\d\d\.\d\d\.\d{4} - 11:30$/);
   await expect(days.nth(5)).toBeVisible();
   const places = await days.evaluateAll(all => all.map(one => Math.round(one.getBoundingClientRect().left)));
   expect(new Set(places).size).toBe(1);
   await expect(page.getByText('Gecikme')).toHaveText(['Gecikme']);
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   const leftOf = async (text: string) =>
     Math.round((await page.getByText(text, { exact: true }).last().boundingBox())!.x);
   await expect(page.getByText('Kod', { exact: true })).toBeVisible();
@@ -157,7 +157,7 @@ test('a document’s lines are a table, its totals end at one edge, and "+" leav
     return new Set(edges);
   };
   await app.login();
-  await app.open('Scf2220');
+  await app.openScreen('Scf2220');
   const rows = page.getByTestId('list-page');
   await expect(rowsOf(app).first()).toBeVisible();
   const { y, height } = (await rows.boundingBox())!;
@@ -188,7 +188,7 @@ test('a document’s lines are a table, its totals end at one edge, and "+" leav
 test('the keyboard leads from the menu to the beginning of a record', async ({ app }) => {
   const { page } = app;
   await page.goto('/');
-  await app.fillLogin();
+  await app.submitLogin();
   await expect(page.getByRole('button', { name: 'Bağlan' })).toBeFocused();
   await page.keyboard.press('Enter');
   await expect(page.getByRole('button', { name: 'Favoriler' })).toBeFocused();
@@ -206,7 +206,7 @@ test('the keyboard leads from the menu to the beginning of a record', async ({ a
   await expect(page.getByRole('button', { name: 'Cari Kartlar', exact: true })).toBeFocused();
 
   // Its first empty field stands below the window's edge.
-  await app.open('Gts1000');
+  await app.openScreen('Gts1000');
   await expect(page.getByTestId('list-page-search').last()).toBeFocused();
   await page.keyboard.type('GRV00002');
   await page.keyboard.press('Enter');
@@ -249,7 +249,7 @@ test('a new document begins with its customer, whatever number it is given meanw
   const { page } = app;
   await app.login();
   const go = app.server.hold('sis_numara_getir');
-  await newInvoice(app);
+  await openNewInvoice(app);
   const customer = page.getByRole('textbox', { name: 'Cari Kodu' });
   await expect(customer).toBeFocused();
   go();
@@ -261,7 +261,7 @@ test('a voucher is entered without the mouse: days, lines, and codes from their 
   const { page } = app;
   const field = (name: string) => page.getByRole('textbox', { name, exact: true }).filter({ visible: true });
   await app.login();
-  await app.open('Muh1201', { mod: 'New', parameters: { fisTurNoSend: '1' } });
+  await app.openScreen('Muh1201', { mod: 'New', parameters: { fisTurNoSend: '1' } });
   await expect(field('Açıklama')).toBeFocused();
   const day = page.getByRole('combobox', { name: 'Tarih', exact: true });
   await day.press('Enter');
@@ -291,7 +291,7 @@ test('what somebody types by hand is no code, also beside a field or in a menu: 
   const { page } = app;
   const general = page.getByRole('tab', { name: 'Genel Bilgiler' });
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await page.getByRole('combobox', { name: 'Tarih' }).focus();
   await page.keyboard.type('24122026', { delay: 70 });
   await page.keyboard.press('Enter');
@@ -314,7 +314,7 @@ test('what somebody types by hand is no code, also beside a field or in a menu: 
 test('at a desk icons have their words beside them, or as a tooltip', async ({ app }) => {
   const { page } = app;
   await app.login('garson');
-  await app.open('Rst1000');
+  await app.openScreen('Rst1000');
   await expect(page.getByTestId('action-button')).toHaveText('İşlemler');
   await app.press('Masa 5, Boş', 'Mutfak', 'Izgaralar');
   await page.getByRole('button', { name: /^Adana Kebap/ }).click();

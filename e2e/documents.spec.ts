@@ -1,16 +1,16 @@
 import { roles } from '../demo-server/system/rights.ts';
-import { type App, expect, takesTouches, test } from './app.ts';
+import { type App, expect, test, waitUntilTouchable } from './app.ts';
 import {
-  addInvoice,
+  addInvoiceFromList,
   chooseAccount,
-  codes,
-  newInvoice,
-  openDocuments,
-  pick,
-  press,
+  enterBarcodes,
+  openDocumentList,
+  openNewInvoice,
+  pressButtonOrTab,
+  productBarcodes,
   saveDocument,
-  scan,
-  untilKept,
+  selectOption,
+  waitForDraftAfter,
 } from './roads.ts';
 
 const saves = ({ server }: App) =>
@@ -21,9 +21,9 @@ test('an invoice at the counter: customer, ten codes, a price, the server’s to
 }) => {
   const { page } = app;
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
-  await scan(app, [...codes(9), codes(1)[0]!]);
+  await enterBarcodes(app, [...productBarcodes(9), productBarcodes(1)[0]!]);
   const first = page.getByRole('button', { name: /^1\. .*Yaprak$/ });
   await expect(first).toContainText('2,00');
   // The list of goods keeps its button on the smallest phone.
@@ -68,36 +68,36 @@ test('the lines of a document are laid out anew, and its seller finds them so th
   const { page } = app;
   const line = page.getByRole('button', { name: /^1\. / }).first();
   await app.login();
-  await newInvoice(app);
-  await scan(app, codes(1));
+  await openNewInvoice(app);
+  await enterBarcodes(app, productBarcodes(1));
   await line.click({ delay: 700 });
   await page.getByText('Liste Tasarımı').click();
-  await pick(app, '2. Değer', 'Depo');
+  await selectOption(app, '2. Değer', 'Depo');
   await page.getByTestId('Kaydet').last().click();
   await page.getByTestId('Tamam').click();
   await expect(line).toContainText('KRT-001 Merkez Depo');
 
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await page.getByTestId('Vazgeç').click();
-  await scan(app, codes(1));
+  await enterBarcodes(app, productBarcodes(1));
   await expect(line).toContainText('KRT-001 Merkez Depo');
 });
 
 test('thirty lines survive the end of the app', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
-  await scan(app, codes(30));
+  await enterBarcodes(app, productBarcodes(30));
   await expect.poll(() => app.server.calls('tsifm_barkod_islem').length).toBe(30);
   await expect(page.getByText('Gönderiliyor')).toBeHidden();
 
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await expect(page.getByText('Kaydedilmemiş veriler getirilsin mi?')).toBeVisible();
   // He scans on, whatever is asked.
-  await app.scan(codes(31).at(-1)!);
+  await app.scan(productBarcodes(31).at(-1)!);
   await page.getByTestId('Tamam').click();
   await expect(page.getByRole('button', { name: /^1\. / }).first()).toBeVisible();
   await expect(page.getByRole('status').filter({ hasText: 'Zeytin Yeşil' }).first()).toBeVisible();
@@ -118,11 +118,11 @@ test('what was sold in boxes and at a discount comes back for what it cost, also
     await page.keyboard.press('Tab');
   };
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await chooseAccount(app, '120.003', customer);
-  await scan(app, codes(4).slice(3));
+  await enterBarcodes(app, productBarcodes(4).slice(3));
   await line.click();
-  await pick(app, 'Birim', 'Koli');
+  await selectOption(app, 'Birim', 'Koli');
   await write('Miktar', '2');
   await write('İndirim 1 %', '12,5');
   await page.getByTestId('Kaydet').last().click();
@@ -131,7 +131,7 @@ test('what was sold in boxes and at a discount comes back for what it cost, also
   await expect(line).toContainText('170,10 TL');
   await saveDocument(app);
 
-  await addInvoice(app, 'Toptan Satış İade');
+  await addInvoiceFromList(app, 'Toptan Satış İade');
   await chooseAccount(app, '120.003', customer);
   await app.press('Vazgeç', 'İşlemler');
   await page.getByTestId('İade Ürünlerini Seç').click();
@@ -152,20 +152,20 @@ test('codes that are being collected survive the end of the app, also where noth
 }) => {
   const { page } = app;
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   await app.press('Diğer');
   await page.getByTestId('Toplu Barkod').click();
   const field = page.getByRole('textbox', { name: 'Barkod', exact: true }).last();
-  for (const code of codes(3)) {
+  for (const code of productBarcodes(3)) {
     await field.fill(code);
-    await untilKept(app, () => field.press('Enter'));
+    await waitForDraftAfter(app, () => field.press('Enter'));
   }
 
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await page.getByTestId('Tamam').click();
-  for (const code of codes(3)) await expect(page.getByText(code, { exact: true })).toBeVisible();
+  for (const code of productBarcodes(3)) await expect(page.getByText(code, { exact: true })).toBeVisible();
   await page.getByTestId('Kaydet').last().click();
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   // In the order in which they were read.
@@ -178,7 +178,7 @@ test('a document given up for the menu is closed on the server and not offered a
 }) => {
   const { page, server } = app;
   await app.login();
-  await openDocuments(app, 'Faturalar');
+  await openDocumentList(app, 'Faturalar');
   await page
     .getByText(/^Fiş:\s/)
     .first()
@@ -186,8 +186,8 @@ test('a document given up for the menu is closed on the server and not offered a
   await expect(page.getByRole('tab', { name: 'Kalemler' })).toBeVisible();
   await page.getByTestId('info-panel').click();
   await page.getByText('Ana Menüye Dön').click();
-  await newInvoice(app);
-  await scan(app, codes(2));
+  await openNewInvoice(app);
+  await enterBarcodes(app, productBarcodes(2));
   await expect(page.getByRole('button', { name: /^2\. / }).first()).toBeVisible();
   await page.getByTestId('info-panel').click();
   await page.getByText('Ana Menüye Dön').click();
@@ -195,18 +195,18 @@ test('a document given up for the menu is closed on the server and not offered a
   await expect
     .poll(() => server.calls('tsifm_islem').map(call => call.args.islem_tipi))
     .toEqual(['tsifm_forget', 'tsifm_forget']);
-  await newInvoice(app);
+  await openNewInvoice(app);
   await expect(page.getByRole('textbox', { name: 'Cari Kodu' })).toBeVisible();
 });
 
 test('a document outlives the login it was opened with', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await newInvoice(app);
-  await scan(app, codes(3));
+  await openNewInvoice(app);
+  await enterBarcodes(app, productBarcodes(3));
   await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
   app.server.set({ logins: 'lost' });
-  await scan(app, [codes(4)[3]!]);
+  await enterBarcodes(app, [productBarcodes(4)[3]!]);
   // The code that met the dropped login comes in after all.
   await expect(page.getByRole('button', { name: /^4\. / }).first()).toBeVisible();
 });
@@ -214,22 +214,22 @@ test('a document outlives the login it was opened with', async ({ app }) => {
 test('five of a line that nobody has heard of are still five after a new login', async ({ app }) => {
   const { page, server } = app;
   await app.login();
-  await newInvoice(app);
-  const [first, second] = codes(2) as [string, string];
-  await scan(app, [first]);
+  await openNewInvoice(app);
+  const [first, second] = productBarcodes(2) as [string, string];
+  await enterBarcodes(app, [first]);
   await page.getByRole('button', { name: /^1\. / }).first().click();
   await page.getByRole('textbox', { name: 'Miktar', exact: true }).fill('5');
   await page.keyboard.press('Tab');
   await expect.poll(() => server.calls('tsifm_kalem_degistir').length).toBeGreaterThan(0);
   // The server keeps the line, and its answer is lost.
   server.set({ fault: { method: 'tsifm_kalem_islem', kind: 'cut', times: 1 } });
-  await press(app, 'Kaydet');
+  await pressButtonOrTab(app, 'Kaydet');
   await expect.poll(server.faults).toEqual([]);
   const tabs = page.getByRole('tab', { name: 'Kalemler' });
-  for (const name of ['Geri', 'Tamam']) if (!(await tabs.isVisible())) await press(app, name);
+  for (const name of ['Geri', 'Tamam']) if (!(await tabs.isVisible())) await pressButtonOrTab(app, name);
   await expect(tabs).toBeVisible();
   server.set({ logins: 'lost' });
-  await scan(app, [second]);
+  await enterBarcodes(app, [second]);
   await expect(page.getByRole('button', { name: /^2\. / }).first()).toBeVisible();
   await expect(page.getByRole('button', { name: /^1\. / }).first()).toContainText('5');
   await expect(page.getByRole('dialog')).toHaveCount(0);
@@ -237,13 +237,13 @@ test('five of a line that nobody has heard of are still five after a new login',
 
 test('codes scanned while one question after the other is open are not lost', async ({ app }) => {
   const { page, server } = app;
-  const [second, third] = codes(2) as [string, string];
+  const [second, third] = productBarcodes(2) as [string, string];
   // "Daktilo Şeridi" isn't sold any more: the user is asked.
-  const passive = codes(71).at(-1)!;
+  const passive = productBarcodes(71).at(-1)!;
   await page.clock.install();
   await app.login();
-  await newInvoice(app);
-  await scan(app, [passive]);
+  await openNewInvoice(app);
+  await enterBarcodes(app, [passive]);
   const yes = page.getByRole('button', { name: 'Evet' });
   await expect(yes).toBeVisible();
   await app.scan(second);
@@ -269,12 +269,12 @@ test('a scanner that inserts its codes at once is heard behind a button that was
 }) => {
   const { page } = app;
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await page.getByRole('tab', { name: 'Kalemler' }).click();
-  for (const [at, code] of codes(3).entries()) {
+  for (const [at, code] of productBarcodes(3).entries()) {
     if (at) await app.press('Diğer', 'Kapat');
     if (at > 1) await page.getByRole('tab', { name: 'Kalemler' }).click();
-    await takesTouches(page);
+    await waitUntilTouchable(page);
     await page.keyboard.insertText(code);
     await page.keyboard.press('Enter');
     await expect(page.getByRole('button', { name: new RegExp(`^${at + 1}\\. `) }).first()).toBeVisible();
@@ -283,10 +283,10 @@ test('a scanner that inserts its codes at once is heard behind a button that was
 
 test('goods that are scanned while another page than the lines is shown are in', async ({ app }) => {
   const { page } = app;
-  const [first, second, third] = codes(3) as [string, string, string];
+  const [first, second, third] = productBarcodes(3) as [string, string, string];
   const line = (at: number) => page.getByRole('button', { name: new RegExp(`^${at}\\. `) }).first();
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
   // The field after the customer has the focus.
   await app.scan(first);
@@ -307,7 +307,7 @@ test('what is scanned into the quantity is a code too, with the quantity typed b
 }) => {
   const { page, server } = app;
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   const quantity = page.getByRole('textbox', { name: 'Miktar', exact: true });
   const field = page.getByTestId('barkod-input');
@@ -337,9 +337,9 @@ test('a save whose answer got lost is looked up, never sent again, and printed a
   const { page } = app;
   await page.addInitScript(() => Object.defineProperty(navigator, 'pdfViewerEnabled', { value: false }));
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
-  await scan(app, codes(2));
+  await enterBarcodes(app, productBarcodes(2));
   await expect(page.getByRole('button', { name: /^2\. / }).first()).toBeVisible();
   app.server.set({ fault: { kind: 'cut', method: 'tsifm_islem' } });
   await page.getByTestId('Kaydet').click();
@@ -364,7 +364,7 @@ test('the usual withholding is proposed once for a document', async ({ app }) =>
   const asked = () =>
     server.calls('tsifm_degistir').filter(({ args }) => args.veri_key === 'stopajyuzde').length;
   await app.login();
-  await app.open('Scf2201', { mod: 'New', parameters: { sifType: 'FAT', sifTur: '1' } });
+  await app.openScreen('Scf2201', { mod: 'New', parameters: { sifType: 'FAT', sifTur: '1' } });
   const tab = (name: string) => page.getByRole('tab', { name }).click();
   await tab('Stopaj');
   await expect(page.getByText('Ön Tanımlı Stopaj Oranları uygulansın mı ?')).toBeVisible();
@@ -378,7 +378,7 @@ test('the usual withholding is proposed once for a document', async ({ app }) =>
 test('of a range of serials the missing ones stay in sight until they are taken away', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   await page.getByRole('button', { name: /^Barkod türü/ }).click();
@@ -398,10 +398,10 @@ test('of a range of serials the missing ones stay in sight until they are taken 
 test('a price typed into goods in sizes as soon as their line is seen is on the invoice', async ({ app }) => {
   const { page, server } = app;
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
   server.set({ fault: { method: 'tsifm*', kind: 'slow', ms: 700, times: 0 } });
-  await scan(app, ['OZL-VARYANT']);
+  await enterBarcodes(app, ['OZL-VARYANT']);
   await page.getByRole('textbox', { name: /Mavi/ }).first().fill('24');
   await app.press('Kaydet');
   const line = page.getByRole('button', { name: /Personel Tişörtü$/ });
@@ -432,7 +432,7 @@ test('who may not change prices takes no charge out of an order either', async (
   } finally {
     roles.satis = usual;
   }
-  await openDocuments(app, 'Siparişler');
+  await openDocumentList(app, 'Siparişler');
   await page.getByRole('button', { name: /SP000028/ }).click();
   await page.getByRole('tab', { name: 'İndirim ve Masraflar' }).click();
   await app.press(/: İşlemler$/);
@@ -446,35 +446,35 @@ test('who may not change prices takes no charge out of an order either', async (
 test('a charge gets the VAT that is typed while the server is still told that it is one', async ({ app }) => {
   const { page, server } = app;
   await app.login();
-  await newInvoice(app);
-  await scan(app, codes(1));
-  await press(app, 'İndirim ve Masraflar');
+  await openNewInvoice(app);
+  await enterBarcodes(app, productBarcodes(1));
+  await pressButtonOrTab(app, 'İndirim ve Masraflar');
   await app.press('YENİ EKLE');
   const write = async (name: string, text: string) => {
     await page.getByRole('textbox', { name, exact: true }).click();
     await page.keyboard.type(text);
   };
   const go = server.hold('tsifm_alt_degistir');
-  await pick(app, 'Kalem Türü', 'Masraf');
+  await selectOption(app, 'Kalem Türü', 'Masraf');
   await write('KDV %', '20');
   await write('Oran / Tutar', '100');
   await app.press('Kaydet');
   go();
   // 34,20 and 100, each with 20 % VAT
-  await press(app, 'Alt Toplamlar');
+  await pressButtonOrTab(app, 'Alt Toplamlar');
   await expect(page.getByTestId('net-readonly')).toHaveText('161,04 TL');
 });
 
 test('a discount that becomes a charge leaves its card behind', async ({ app, page }) => {
   await app.login();
-  await newInvoice(app);
-  await scan(app, codes(1));
-  await press(app, 'İndirim ve Masraflar');
+  await openNewInvoice(app);
+  await enterBarcodes(app, productBarcodes(1));
+  await pressButtonOrTab(app, 'İndirim ve Masraflar');
   await app.press('YENİ EKLE');
   const card = page.getByRole('textbox', { name: 'İndirim Kartları' });
   await card.fill('IND02');
   await card.press('Enter');
-  await pick(app, 'Kalem Türü', 'Masraf');
+  await selectOption(app, 'Kalem Türü', 'Masraf');
   const sum = page.getByRole('textbox', { name: 'Oran / Tutar' });
   await sum.fill('100');
   await app.press('Kaydet');
@@ -488,12 +488,12 @@ test('on a tablet the next sale can be begun once one is saved: the list shows i
   const { page } = app;
   await page.setViewportSize({ width: 1180, height: 820 });
   await app.login();
-  await newInvoice(app, 'Perakende Satış');
-  await scan(app, codes(1));
+  await openNewInvoice(app, 'Perakende Satış');
+  await enterBarcodes(app, productBarcodes(1));
   await expect(page.getByRole('button', { name: /^1\. / }).first()).toBeVisible();
   const number = await saveDocument(app);
   await expect(page.getByRole('button', { name: new RegExp(number) })).toBeVisible();
-  await addInvoice(app, 'Perakende Satış');
+  await addInvoiceFromList(app, 'Perakende Satış');
   await expect(page.getByRole('tab', { name: 'Kalemler' })).toBeVisible();
 });
 
@@ -504,18 +504,18 @@ test('the number on a supplier’s paper stays when the branch is chosen after i
   const paper = page.getByRole('textbox', { name: 'Fatura No', exact: true }).filter({ visible: true });
   const depot = (name: string) => page.getByRole('combobox', { name: 'Depo', exact: true }).getByText(name);
   await app.login();
-  await newInvoice(app, 'Mal Alım');
+  await openNewInvoice(app, 'Mal Alım');
   await paper.fill('SFT-77');
-  await pick(app, 'Şube', 'Sahil');
+  await selectOption(app, 'Şube', 'Sahil');
   await expect(depot('Sahil Depo')).toBeVisible();
   await chooseAccount(app, '120.001', 'Kavakönlü Gıda Pazarlama A.Ş.');
   await expect(paper).toHaveValue('SFT-77');
-  await scan(app, codes(1));
+  await enterBarcodes(app, productBarcodes(1));
   await expect(page.getByText('KRT-001')).toBeVisible();
   const number = await saveDocument(app);
   await page.getByText(`Fiş: ${number}`).click();
-  await pick(app, 'Şube', 'Merkez');
-  await press(app, 'Tamam');
+  await selectOption(app, 'Şube', 'Merkez');
+  await pressButtonOrTab(app, 'Tamam');
   await expect(depot('Merkez Depo')).toBeVisible();
   await page.getByRole('textbox', { name: 'Cari Kodu' }).click();
   await expect(paper).toHaveValue('SFT-77');
@@ -525,8 +525,8 @@ test('the number on a supplier’s paper stays when the branch is chosen after i
 test('who has stored a sale and printed its receipt goes to the menu without a question', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await newInvoice(app, 'Perakende Satış');
-  await scan(app, codes(1));
+  await openNewInvoice(app, 'Perakende Satış');
+  await enterBarcodes(app, productBarcodes(1));
   await expect(page.getByRole('button', { name: /^1\. / }).first()).toBeVisible();
   await app.press('Kaydet');
   await expect(page.getByText('Cari hesap seçilmedi')).toBeVisible();

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { press } from './roads.ts';
+import { pressButtonOrTab } from './roads.ts';
 
 const shown = ({ page }: App, text: string | RegExp) => expect(page.getByText(text).last()).toBeVisible();
 
@@ -12,32 +12,32 @@ test('an invoice goes out once though no answer comes; one that came back goes t
   await page.getByText('E-Fatura Giden Kutusu').click();
   await shown(app, '124 e-fatura');
 
-  await press(app, 'E-Fatura Taslakları');
+  await pressButtonOrTab(app, 'E-Fatura Taslakları');
   const draft = page.getByTestId(/^YLD20\d\d000000008$/);
   await draft.click();
-  await press(app, 'E-Fatura Gönder');
+  await pressButtonOrTab(app, 'E-Fatura Gönder');
   await expect(page.getByRole('dialog')).toContainText('Dağserpen Kırtasiye');
   // The server does it, and nobody hears of it.
   server.set({ fault: { kind: 'cut', method: 'efa_efatura_gonder' } });
-  await press(app, 'Evet');
+  await pressButtonOrTab(app, 'Evet');
   await expect(draft).toBeHidden();
   await shown(app, '123 e-fatura');
   expect(server.calls('efa_efatura_gonder')).toHaveLength(1);
 
-  await press(app, 'Giden Kutusu');
+  await pressButtonOrTab(app, 'Giden Kutusu');
   const back = page.getByTestId(/^YLD20\d\d000000046$/);
   await expect(back).toContainText('Alıcının posta kutusu bulunamadı');
   await back.click({ delay: 900 });
-  await press(app, 'Tekrar Zarfla ve Gönder');
+  await pressButtonOrTab(app, 'Tekrar Zarfla ve Gönder');
   await page.getByRole('combobox', { name: 'Posta Kutusu' }).click();
   await page.getByText('urn:mail:120.003-pk@yelduran.example').click();
-  await press(app, 'Gönder');
+  await pressButtonOrTab(app, 'Gönder');
   await expect(back).toContainText('urn:mail:120.003-pk@yelduran.example');
   await expect(back).toContainText('Zarf kuyruğa eklendi');
 
   await back.click({ delay: 900 });
-  await press(app, 'Raporlar');
-  await press(app, 'E-Fatura Görüntüle');
+  await pressButtonOrTab(app, 'Raporlar');
+  await pressButtonOrTab(app, 'E-Fatura Görüntüle');
   await expect(page.locator('iframe')).toBeVisible();
 });
 
@@ -47,10 +47,10 @@ test('who looks at the drafts before theirs is made finds it there', async ({ ap
   await page.getByText('E-Belgeler', { exact: true }).click();
   await page.getByText('E-Fatura Giden Kutusu').click();
   await page.getByText(/^Ft.:\sYLD20\d\d000000001$/).click();
-  await press(app, 'E-Fatura Oluştur');
+  await pressButtonOrTab(app, 'E-Fatura Oluştur');
   const go = server.hold('efa_efatura_olustur');
-  await press(app, 'Evet');
-  await press(app, 'E-Fatura Taslakları');
+  await pressButtonOrTab(app, 'Evet');
+  await pressButtonOrTab(app, 'E-Fatura Taslakları');
   await expect(page.getByTestId(/^YLD20\d\d000000008$/)).toBeVisible();
   go();
   await expect(page.getByTestId(/^YLD20\d\d000000001$/)).toBeVisible();
@@ -59,24 +59,24 @@ test('who looks at the drafts before theirs is made finds it there', async ({ ap
 test('an invoice that came in is rejected with a reason, which outlives a refusal', async ({ app }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Efa1010');
+  await app.openScreen('Efa1010');
   const waiting = page.getByTestId('TED000005311');
   const reject = async () => {
     await waiting.click({ delay: 900 });
-    await press(app, 'Kabul/Ret');
+    await pressButtonOrTab(app, 'Kabul/Ret');
     // Nobody can take the answer back: what the invoice comes to is read before.
     await expect(page.getByRole('dialog')).toContainText('Gökserpin Market Zinciri A.Ş. · 754,60 TL');
-    await press(app, 'Reddet');
+    await pressButtonOrTab(app, 'Reddet');
   };
   await reject();
   const reason = page.getByRole('dialog').getByRole('textbox');
   await reason.fill('İki koli eksik geldi');
   server.set({ fault: { kind: 'refused', method: 'efa_efatura_redkabul' } });
-  await press(app, 'Tamam');
+  await pressButtonOrTab(app, 'Tamam');
   await expect(waiting).toContainText('Cevap Bekliyor');
   await reject();
   await expect(reason).toHaveValue('İki koli eksik geldi');
-  await press(app, 'Tamam');
+  await pressButtonOrTab(app, 'Tamam');
   await expect(waiting).toContainText('Reddettik');
   await expect(waiting).toContainText('İki koli eksik geldi');
 });

@@ -1,9 +1,9 @@
 import { statSync } from 'node:fs';
 import { type App, expect, test } from './app.ts';
-import { cameraPhotos, untilKept } from './roads.ts';
+import { createCameraPhotos, waitForDraftAfter } from './roads.ts';
 
 async function openFiles(app: App): Promise<void> {
-  await app.open('Scf1100', { screenName: 'Scf1100' });
+  await app.openScreen('Scf1100', { screenName: 'Scf1100' });
   await app.page.getByText('Kavakönlü Gıda').first().click({ delay: 900 });
   await app.press('Ek Dosyalar');
   await app.page.getByText('Sözleşme.pdf').click();
@@ -59,7 +59,7 @@ test('after the page was closed all photos are there with what was typed beside 
   };
   await app.login();
   const names = ['palet.jpg', 'koli.jpg'];
-  const files = await cameraPhotos(app, ...names);
+  const files = await createCameraPhotos(app, ...names);
   await add();
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('radio', { name: 'Kütüphaneden Seç' }).click();
@@ -68,7 +68,7 @@ test('after the page was closed all photos are there with what was typed beside 
     timeout: 60_000,
   });
   const note = page.getByRole('textbox', { name: 'Açıklama' });
-  for (const text of ['Ezik', 'Ezik palet']) await untilKept(app, () => note.fill(text));
+  for (const text of ['Ezik', 'Ezik palet']) await waitForDraftAfter(app, () => note.fill(text));
   const size = await page.evaluate(() => Object.entries(localStorage).join().length);
   expect(size).toBeLessThan(200_000);
 
@@ -99,7 +99,7 @@ test('photos of papers go out over a slow line, several at once, and are known b
   await app.login();
   await openFiles(app);
   await page.getByRole('button', { name: 'Kapat' }).click();
-  const files = await cameraPhotos(app, '1000012345.jpg', '1000012346.jpg', '1000012347.jpg');
+  const files = await createCameraPhotos(app, '1000012345.jpg', '1000012346.jpg', '1000012347.jpg');
   await app.press('Dosya Ekle');
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('radio', { name: 'Kütüphaneden Seç' }).click();
@@ -154,7 +154,7 @@ test('nobody has to wait for the second of three photos, and it is there again a
   server.set({ fault: { method: 'sis_dosya_ekle', kind: 'silent' } });
   await app.press('Kaydet', 'Tamam', 'Beklemeyi Bırak');
   await expect(page.getByRole('img', { name: /^Fotoğraf \d/ })).toHaveCount(2);
-  await app.close();
+  await app.closeTab();
   await app.login();
   await openFiles(app);
   await app.press('Kapat', 'Dosya Ekle', 'Tamam');
@@ -170,7 +170,7 @@ test('an attached page stays in its place: a link opens a tab, or leads to its o
 }) => {
   await app.login();
   const content = `<a href="${server.url}/x">Siteye git</a> <a href="#son">Sona git</a><p style="height:2000px"><p id="son">Son söz`;
-  await app.open('Rpr1305', { pageTitle: 'Teklif', content });
+  await app.openScreen('Rpr1305', { pageTitle: 'Teklif', content });
   const shown = page.frameLocator('iframe[title=Teklif]');
   const tab = page.waitForEvent('popup');
   await shown.getByText('Siteye git').click();

@@ -1,12 +1,12 @@
 import { type App, expect, test } from './app.ts';
-import { drawn } from './roads.ts';
+import { waitForRender } from './roads.ts';
 
 async function openFrom(app: App, ...path: string[]) {
   await app.login();
   for (const name of path) await app.page.getByText(name, { exact: true }).last().click();
 }
-const kaydet = ({ page }: App) => page.getByTestId('Kaydet').last();
-const agree = ({ page }: App) => page.getByRole('button', { name: 'Tamam' }).click();
+const saveButton = ({ page }: App) => page.getByTestId('Kaydet').last();
+const confirm = ({ page }: App) => page.getByRole('button', { name: 'Tamam' }).click();
 
 test('a slip with one more line: refused, then without an answer, then saved, and nothing typed twice', async ({
   app,
@@ -21,24 +21,24 @@ test('a slip with one more line: refused, then without an answer, then saved, an
   await account.press('Tab');
   await expect(page.getByText('Dağserpen Turizm')).toBeVisible();
   await page.getByRole('textbox', { name: 'Alacak', exact: true }).fill('1250,5');
-  await kaydet(app).click();
+  await saveButton(app).click();
   await expect(page.getByRole('button', { name: 'Kalem 2', exact: true })).toContainText('1 250,50');
 
   server.set({ fault: { method: 'scf_carihesap_fisi_guncelle', kind: 'refused', text: 'Dönem kapalı.' } });
-  await kaydet(app).click();
+  await saveButton(app).click();
   // Whether the money came or went.
   await expect(page.getByRole('dialog')).toContainText('Nakit Tahsilat');
-  await agree(app);
+  await confirm(app);
   await expect(page.getByRole('alert').filter({ hasText: 'Dönem kapalı.' })).toBeVisible();
 
   server.set({ fault: { method: 'scf_carihesap_fisi_guncelle', kind: 'html' } });
-  await kaydet(app).click();
-  await agree(app);
+  await saveButton(app).click();
+  await confirm(app);
   await expect(page.getByRole('alert').filter({ hasNotText: 'Dönem kapalı.' })).toBeVisible();
   await expect(page.getByRole('button', { name: 'Kalem 2', exact: true })).toContainText('1 250,50');
 
-  await kaydet(app).click();
-  await agree(app);
+  await saveButton(app).click();
+  await confirm(app);
   await page.getByRole('button', { name: 'Vazgeç' }).click(); // No report.
   await expect(page.getByText('3 050,50')).toBeVisible();
 });
@@ -56,7 +56,7 @@ test('codes that nobody knows stay with their quantity, and no save forgets them
   await expect(page.getByText('999777 × 3')).toBeVisible();
   await expect(page.getByText('KRT-001')).toBeVisible();
   await expect(page.getByText('KRT-002')).toBeVisible();
-  await kaydet(app).click();
+  await saveButton(app).click();
   await expect(page.getByText(/Belgeye eklenemeyen kodlar var:\s+999777/)).toBeVisible();
 });
 
@@ -84,17 +84,17 @@ test('a stock card with a barcode from the server: its answer is lost, and the l
   await expect(page.getByRole('textbox', { name: 'Ondalık' })).toHaveValue('0');
   await page.getByRole('button', { name: 'Barkod üret' }).click();
   await expect(code).toHaveValue(/^2\d{12}$/);
-  await kaydet(app).click();
+  await saveButton(app).click();
   await expect(page.getByRole('button', { name: 'Barkod 1', exact: true })).toBeVisible();
-  await kaydet(app).click();
+  await saveButton(app).click();
   await expect(page.getByRole('button', { name: 'YENİ EKLE' })).toBeVisible();
 
   // What is missing comes into view.
-  await kaydet(app).click();
+  await saveButton(app).click();
   await page.getByRole('textbox', { name: 'Açıklama' }).fill('Çini Kupa');
   server.set({ fault: { method: 'scf_stokkart_ekle', kind: 'cut' } });
-  await kaydet(app).click();
-  await agree(app);
+  await saveButton(app).click();
+  await confirm(app);
   await expect(page.getByText(/ama kayıt yapılmış: .*Çini Kupa/)).toBeVisible();
   await expect(page.getByRole('textbox', { name: 'Açıklama' })).toBeHidden();
   expect(server.calls('scf_stokkart_ekle')).toHaveLength(1);
@@ -123,7 +123,7 @@ test('a name that comes late moves nothing under the finger', async ({ app }) =>
   await app.login();
   const tellBox = server.hold('scf_kasakart_getir');
   const tellAccount = server.hold('scf_carikart_listele');
-  await app.open('Scf3101', { mod: 'New' });
+  await app.openScreen('Scf3101', { mod: 'New' });
   const amount = page.getByRole('textbox', { name: 'Tutar', exact: true });
   const top = async () => (await amount.boundingBox())!.y;
   const account = page.getByRole('textbox', { name: 'Cari Kart' });
@@ -142,9 +142,9 @@ test('a name that comes late moves nothing under the finger', async ({ app }) =>
 test('behind a name that is longer than its field the next one opens at the first tap', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await app.open('Scf1101', { mod: 'New' });
+  await app.openScreen('Scf1101', { mod: 'New' });
   await page.getByRole('textbox', { name: 'Ünvanı' }).fill('Kavakönlü Gıda Pazarlama ve Dış Ticaret A.Ş.');
-  await drawn(app);
+  await waitForRender(app);
   const { x, y } = (await page.getByRole('combobox', { name: 'Kayıt Türü' }).boundingBox())!;
   await page.touchscreen.tap(x + 60, y + 10);
   await expect(page.getByRole('radio', { name: 'Kuruluş' })).toBeVisible();
@@ -154,7 +154,7 @@ test('the fields of a production slip stay where they are first seen', async ({ 
   const { page } = app;
   await app.login();
   await page.route('**/*.js', route => setTimeout(() => route.continue(), 400));
-  await app.open('Scf2751', { mode: 'New' });
+  await app.openScreen('Scf2751', { mode: 'New' });
   const number = page.getByRole('textbox', { name: 'Fiş No' });
   await expect(number).toBeVisible();
   const place = await number.boundingBox();

@@ -1,6 +1,6 @@
 import { barcode } from '../demo-server/names.ts';
-import { expect, visits } from './hands.ts';
-import { chooseAccount, newInvoice } from './roads.ts';
+import { expect, testRandomTasks } from './hands.ts';
+import { chooseAccount, openNewInvoice } from './roads.ts';
 
 /** Visits at random, key by key: what stood on the screen at "Kaydet" is what the server has. */
 
@@ -13,11 +13,11 @@ interface Line {
   price: number;
 }
 
-visits('an invoice', [1, 2], async me => {
-  const { app, page, die } = me;
-  const { chance, below, of } = die;
+testRandomTasks('an invoice', [1, 2], async me => {
+  const { app, page, random } = me;
+  const { chance, below, of } = random;
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
   await page.getByRole('tab', { name: 'Kalemler' }).click();
 
@@ -98,7 +98,7 @@ visits('an invoice', [1, 2], async me => {
     },
   };
   for (let turn = 0; turn < 6; turn++) {
-    if (chance(0.5)) me.meanwhile();
+    if (chance(0.5)) me.disturbServer();
     await doings[of(Object.keys(doings) as (keyof typeof doings)[])]();
   }
 
@@ -112,12 +112,12 @@ visits('an invoice', [1, 2], async me => {
       return [card!, { many: digits(many!), price: digits(price!) }] as const;
     }),
   );
-  me.tell(JSON.stringify([...seen]));
+  me.addToLog(JSON.stringify([...seen]));
   await me.tap('Tamam');
   await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
   const number = /Fiş No: (\S+)/.exec(await page.getByText(/Fatura kaydedildi/).innerText())![1]!;
-  const [{ _key: key }] = me.all('scf_fatura', 'fisno', number) as any;
-  const { result } = me.ask('tsifm_getir', { key, sifType: 'FAT', sifTur: '3' });
+  const [{ _key: key }] = me.fetchRows('scf_fatura', 'fisno', number) as any;
+  const { result } = me.callServer('tsifm_getir', { key, sifType: 'FAT', sifTur: '3' });
   const stored = new Map(
     result.m_kalemler.map((row: any) => [
       row._key_kalemturu.stokkartkodu,
@@ -128,30 +128,34 @@ visits('an invoice', [1, 2], async me => {
   for (const [card, wanted] of meant) expect(stored.get(card), card).toMatchObject(wanted);
 });
 
-visits('a count', [1, 2], async me => {
-  const { app, page, die } = me;
-  const { chance, below, of } = die;
+testRandomTasks('a count', [1, 2], async me => {
+  const { app, page, random } = me;
+  const { chance, below, of } = random;
   await app.login('depo');
-  const [slip] = me.all('scf_sayimfisi', 'fisno', 'SY000002') as any;
+  const [slip] = me.fetchRows('scf_sayimfisi', 'fisno', 'SY000002') as any;
   const counted = () => {
     const sums = new Map<string, number>();
-    for (const { stokkodu, sayimmiktari } of me.all('scf_sayimfisi_kalemi', '_key_scf_sayimfisi', slip._key))
+    for (const { stokkodu, sayimmiktari } of me.fetchRows(
+      'scf_sayimfisi_kalemi',
+      '_key_scf_sayimfisi',
+      slip._key,
+    ))
       sums.set(stokkodu, (sums.get(stokkodu) ?? 0) + Number(sayimmiktari));
     return sums;
   };
   const meant = counted();
   const add = (card: string, many: number) => meant.set(card, (meant.get(card) ?? 0) + many);
-  await app.open('Scf2350');
+  await app.openScreen('Scf2350');
   await page.getByTestId('SY000002').click();
   await expect(page.getByTestId('barkod-input')).toBeFocused();
   for (let turn = 0; turn < 8; turn++) {
-    if (chance(0.4)) me.meanwhile();
+    if (chance(0.4)) me.disturbServer();
     const { code, card } = of(GOODS);
     const many = String(2 + below(40));
     const isBefore = chance(0.2);
     await me.scan(isBefore ? `${many} ${code}` : code);
     const isAfter = !isBefore && chance(0.6);
-    if (isAfter) await me.thumb(many);
+    if (isAfter) await me.typeOnKeypad(many);
     add(card, isBefore || isAfter ? Number(many) : 1);
     await me.pause(60, chance(0.3) ? 3000 : 500);
   }
@@ -168,9 +172,9 @@ visits('a count', [1, 2], async me => {
   expect(counted()).toEqual(meant);
 });
 
-visits('a record', [1], async me => {
-  const { app, page, die } = me;
-  const { chance, below, of } = die;
+testRandomTasks('a record', [1], async me => {
+  const { app, page, random } = me;
+  const { chance, below, of } = random;
   const [screen, api] = of([
     ['Scf1101', 'scf_carikart'],
     ['Scf3101', 'scf_kasaislemleri'],
@@ -178,9 +182,9 @@ visits('a record', [1], async me => {
     ['Scf2101', 'scf_stokkart'],
   ] as const);
   await app.login();
-  const data = of(me.ask(`${api}_listele`, { limit: 10 }).result as any[]);
-  me.tell(`${screen} ${data._key}`);
-  await app.open(screen, { mod: 'Modify', data });
+  const data = of(me.callServer(`${api}_listele`, { limit: 10 }).result as any[]);
+  me.addToLog(`${screen} ${data._key}`);
+  await app.openScreen(screen, { mod: 'Modify', data });
   const boxes = page.locator('input[data-testid], textarea[data-testid]').filter({ visible: true });
   await expect(boxes.first()).toBeVisible();
   const read = () =>
@@ -196,12 +200,12 @@ visits('a record', [1], async me => {
     ({ name, isLocked }) => !isLocked && /aciklama|belgeno|not|adres|unvan|ozelalan|^borc|tutar/.test(name),
   );
   for (let turn = 0; turn < 4 && free.length; turn++) {
-    if (chance(0.5)) me.meanwhile();
+    if (chance(0.5)) me.disturbServer();
     const [{ name, isNumber }] = free.splice(below(free.length), 1) as [(typeof free)[0]];
     const text = isNumber
       ? `${1 + below(900)},${10 + below(89)}`
       : of(['Çığ düştü', 'Işık söndü', 'Öğle arası']);
-    me.tell(`into ${name}`);
+    me.addToLog(`into ${name}`);
     await page.getByTestId(name).click();
     await me.type(text);
     const now = await page.getByTestId(name).inputValue();
@@ -214,26 +218,26 @@ visits('a record', [1], async me => {
   // What is handed over is printed.
   if (screen === 'Scf3101') await me.tap('Vazgeç');
   await expect(page.getByTestId('Kaydet')).toBeHidden();
-  const { result } = me.ask(`${api}_getir`, { key: data._key });
+  const { result } = me.callServer(`${api}_getir`, { key: data._key });
   for (const { name, value, isNumber } of seen)
     if (typeof result[name] === 'string')
       expect(isNumber ? Number(result[name]) : result[name], name).toBe(isNumber ? digits(value) : value);
 });
 
-visits('a table', [7], async me => {
-  const { app, page, die } = me;
-  const { chance, below } = die;
+testRandomTasks('a table', [7], async me => {
+  const { app, page, random } = me;
+  const { chance, below } = random;
   /** What stands there: how many of a dish, and for how much each. */
   const meant = new Map<string, Line>();
   const stored = () => {
     const lines = new Map<string, Line>();
-    for (const one of me.all('rst_masa_siparis', 'masano', '5'))
+    for (const one of me.fetchRows('rst_masa_siparis', 'masano', '5'))
       if (one.durum === 'A' && one.odemealindi === 'H')
         lines.set(one.stokadi, { many: Number(one.miktar), price: Number(one.birimfiyati) });
     return lines;
   };
   await app.login('garson');
-  await app.open('Rst1000');
+  await app.openScreen('Rst1000');
   await me.tap(/^Masa 5,/, 'Bar', 'Soğuk İçecekler');
   const menu = new Map([
     ['Ayran', 55],
@@ -243,16 +247,16 @@ visits('a table', [7], async me => {
   ]);
   for (const [dish, price] of menu) {
     if (dish !== 'Su' && chance(0.5)) continue;
-    if (chance(0.5)) me.meanwhile();
+    if (chance(0.5)) me.disturbServer();
     const many = String(2 + below(12));
     await me.tap('Miktar ...');
-    await me.thumb(many);
+    await me.typeOnKeypad(many);
     await me.tap('Tamam', new RegExp(`^${dish} `));
     meant.set(dish, { many: Number(many), price });
   }
   await me.tap('Kaydet', /^Masa 5, ₺/);
   for (const [dish, line] of meant) {
-    if (chance(0.5)) me.meanwhile();
+    if (chance(0.5)) me.disturbServer();
     if (chance(0.6)) {
       await me.tap(`${dish}: Fiyat Değiş`);
       const price = `${10 + below(200)},${10 + below(89)}`;
@@ -262,7 +266,7 @@ visits('a table', [7], async me => {
     } else {
       const gone = 1 + below(line.many - 1);
       await me.tap(`${dish}: İade`);
-      await me.thumb(String(gone));
+      await me.typeOnKeypad(String(gone));
       await me.tap('Tamam');
       await page.getByText('Çok bekledi').click();
       line.many -= gone;
@@ -273,12 +277,12 @@ visits('a table', [7], async me => {
   const sum = [...meant.values()].reduce((all, { many, price }) => all + many * price, 0);
   const card = 1 + below(sum);
   await me.tap('Tahsilat', /^KREDİ KARTI/);
-  await me.thumb(String(card));
+  await me.typeOnKeypad(String(card));
   await me.tap('Tamam', /^NAKİT - TL/);
   const cash = Math.ceil(sum - card) + below(50);
-  await me.thumb(String(cash));
+  await me.typeOnKeypad(String(cash));
   await me.tap('Tamam', 'Tahsilat Yap');
   await expect(page.getByRole('button', { name: 'Masa 5, Boş' })).toBeVisible();
-  const paid = me.ask('rst_tahsilat_listele').result.map((one: any) => [one.turu, Number(one.tutar)]);
+  const paid = me.callServer('rst_tahsilat_listele').result.map((one: any) => [one.turu, Number(one.tutar)]);
   expect(Object.fromEntries(paid)).toEqual({ X: card, P: expect.closeTo(sum - card, 2) });
 });

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { pick } from './roads.ts';
+import { selectOption } from './roads.ts';
 
 /** The row's menu, as whoever finds no swipe opens it. */
 const choose = async (app: App, row: string, entry: string) => {
@@ -90,12 +90,12 @@ test('on a slow day the lira that were typed for a dollar charge are stored, and
   await openStays(app);
   const dollars = server.hold('(sis_doviz_kuru_getir|ote_departman_listele)');
   await choose(app, '10003', 'Folyo İşlemi');
-  await pick(app, 'Döviz', 'USD');
+  await selectOption(app, 'Döviz', 'USD');
   await app.press('Kaydet');
   dollars();
   await expect(page.getByText('Bu alanı doldurun.')).toBeVisible();
   const euros = server.hold('sis_doviz_kuru_getir');
-  await pick(app, 'Döviz', 'EUR');
+  await selectOption(app, 'Döviz', 'EUR');
   await page.getByRole('textbox', { name: 'Yerel Tutar' }).click();
   await page.keyboard.type('6400');
   await app.press('Kaydet');
@@ -217,7 +217,7 @@ test('a housekeeper without a signal reports a fault of the room where she stand
   const filter = async (field: string, choice: string) => {
     await app.press('Filtreler');
     await expect(page.getByRole('combobox', { name: field })).toHaveText(`${field} Seçiniz`);
-    await pick(app, field, choice);
+    await selectOption(app, field, choice);
     await app.press('FİLTRELE');
   };
   await filter('Kat', '3');
@@ -327,7 +327,7 @@ test('a chart that is chosen before the hotel’s day is known stays', async ({ 
   await page.getByText('Otel', { exact: true }).click();
   const go = server.hold('ote_programtarihi_getir');
   await page.getByText('Doluluk Grafikleri').click();
-  await pick(app, 'Grafik Türü', 'Haftalık Grafik');
+  await selectOption(app, 'Grafik Türü', 'Haftalık Grafik');
   go();
   await expect
     .poll(() => server.calls('ote_grafik_getir').map(({ args }) => args.grafik))

@@ -1,12 +1,12 @@
-import { expect, type Page, takesTouches, test } from './app.ts';
-import { newInvoice } from './roads.ts';
+import { expect, type Page, test, waitUntilTouchable } from './app.ts';
+import { openNewInvoice } from './roads.ts';
 
 const open = async (page: Page, props?: object) => {
   await page.goto('/');
   await page.waitForFunction('window.openKit');
   await expect(page.getByLabel('Üye Kodu')).toBeVisible();
   await page.evaluate(given => (globalThis as any).openKit(given), props);
-  await takesTouches(page);
+  await waitUntilTouchable(page);
 };
 
 test('a question is not answered by a scanned code, and Escape leaves only the question', async ({
@@ -117,7 +117,7 @@ test('a touch beside takes the day and the hour that were typed, and what is non
   await open(page);
   const enter = async (field: string, typed: string) => {
     await page.getByRole('textbox', { name: field }).fill(typed);
-    await takesTouches(page);
+    await waitUntilTouchable(page);
     await page.mouse.click(5, 5);
   };
   const day = page.getByRole('combobox', { name: 'Bitiş Tarihi' });
@@ -187,7 +187,7 @@ test('a double tap on a tab opens that one, though the bar moves another under t
   const { clock, touchscreen } = app.page;
   await clock.install();
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   const tab = app.page.getByRole('tab', { name: 'Kalemler' });
   await tab.click({ trial: true });
   const { x, y, width } = (await tab.boundingBox())!;

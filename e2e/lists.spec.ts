@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { openDocuments, pick, slideRow } from './roads.ts';
+import { openDocumentList, selectOption, swipeRow } from './roads.ts';
 
 const row = (app: App, text: string) => app.page.getByTestId('list-page').getByText(text, { exact: true });
 const search = (app: App) => app.page.getByTestId('list-page-search');
@@ -7,7 +7,7 @@ const search = (app: App) => app.page.getByTestId('list-page-search');
 test('a list is searched, filtered and sorted, each without dropping the others', async ({ app }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await search(app).fill('ser');
   await search(app).press('Enter');
   await expect(row(app, 'GOKSER')).toBeVisible();
@@ -34,7 +34,7 @@ test('a filter takes amounts and choices as forms do, is found again at the top,
 }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Scf2500');
+  await app.openScreen('Scf2500');
   const filters = page.getByTestId('list-filter');
   await filters.click();
   await page.getByRole('combobox', { name: 'Onay', exact: true }).click();
@@ -85,7 +85,7 @@ test('a filter takes amounts and choices as forms do, is found again at the top,
 test('chosen sorts stay in sight, where they are turned round and taken out', async ({ app }) => {
   const { server } = app;
   await app.login();
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await app.press('Sıralama', 'Marka', 'Kod', 'Marka: yönü değiştir', 'Kod: sıralamadan çıkar', 'Uygula');
   await expect(row(app, 'GOKSER')).toBeVisible();
   await expect
@@ -97,7 +97,7 @@ test('a lost page can be asked for again, and the rows stay', async ({ app }) =>
   const { page, server } = app;
   await app.login();
   server.set({ fault: { method: 'scf_carikart_listele', kind: 'failed', text: 'Sunucu meşgul' } });
-  await app.open('Scf1100');
+  await app.openScreen('Scf1100');
   await page.getByRole('button', { name: 'Tekrar Dene' }).click();
   const list = page.getByTestId('list-page');
   await expect(list).toBeVisible();
@@ -128,7 +128,7 @@ test('a lost page can be asked for again, and the rows stay', async ({ app }) =>
 test('a record is changed and deleted from its row; a refusal changes nothing', async ({ app }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await row(app, 'OVAKES').click();
   await page.getByRole('textbox', { name: 'Marka', exact: true }).fill('Ovakesen Yeni');
   await page.getByRole('button', { name: 'Kaydet' }).click();
@@ -157,7 +157,7 @@ test('an invoice that a colleague has deleted is gone from the list once somebod
 }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Scf2220');
+  await app.openScreen('Scf2220');
   const invoice = page.getByTestId('list-page').getByText('Fiş: FT000061');
   await expect(invoice).toBeVisible();
   const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
@@ -174,7 +174,7 @@ test('an invoice that a colleague has deleted is gone from the list once somebod
 test('whoever is about to delete a slip reads whose it is and what it comes to', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await app.open('Scf3100');
+  await app.openScreen('Scf3100');
   await row(app, 'KS000021').click({ button: 'right' });
   await page.getByTestId('list-sil-btn').click();
   const slip = 'Kasa Fişi: KS000021 Gökserpin Market Zinciri A.Ş. 730,50 Silmek';
@@ -187,20 +187,20 @@ test('a phone says where a row’s menu is until it was opened once; a tablet ha
   const { page } = app;
   const hint = page.getByText('Diğer işlemler için satıra basılı tutun.');
   await app.login();
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await expect(hint).toBeVisible();
   await row(app, 'OVAKES').click({ delay: 700 });
   await page.getByRole('button', { name: 'Kapat' }).click();
   await expect(hint).toBeHidden();
-  await app.close();
+  await app.closeTab();
   await app.login();
   await page.setViewportSize({ width: 820, height: 1180 });
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await page.getByRole('button', { name: /^OVAKES .*: İşlemler$/ }).click();
   await expect(page.getByTestId('list-sil-btn')).toBeVisible();
   await page.getByRole('button', { name: 'Kapat' }).click();
   // An empty room has a line less than the taken one beside it.
-  await app.open('Ote9000');
+  await app.openScreen('Ote9000');
   const heightOf = async (room: string) =>
     (await page
       .getByRole('button')
@@ -216,7 +216,7 @@ test('a phone says where a row’s menu is until it was opened once; a tablet ha
 test('whoever turns the phone in the middle of a long list goes on there', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await openDocuments(app, 'Faturalar');
+  await openDocumentList(app, 'Faturalar');
   const atTop = () =>
     page.evaluate(
       () => document.elementFromPoint(100, 200)!.closest<HTMLElement>('[data-testid]')!.dataset.testid!,
@@ -235,7 +235,7 @@ test('whoever turns the phone in the middle of a long list goes on there', async
 test('a row is laid out anew, and stays so for this user', async ({ app }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await row(app, 'OVAKES').click({ delay: 700 });
   await page.getByText('Liste Tasarımı').click();
   await page.getByRole('combobox', { name: '2. Değer' }).click();
@@ -252,9 +252,9 @@ test('a row is laid out anew, and stays so for this user', async ({ app }) => {
   await save();
   await expect(row(app, 'OVAKES markası')).toBeVisible();
 
-  await app.close();
+  await app.closeTab();
   await app.login();
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await expect(row(app, 'OVAKES markası')).toBeVisible();
 });
 
@@ -263,7 +263,7 @@ test('with a hand scanner one code follows the other, and what was ticked isn’
 }) => {
   const { page } = app;
   await app.login();
-  await app.open('Scf2300', { isMultiLookup: true, isRowChange: true, TSIFSifType: 'FAT' });
+  await app.openScreen('Scf2300', { isMultiLookup: true, isRowChange: true, TSIFSifType: 'FAT' });
   const scan = async (code: string) => {
     // Nobody scans within the same moment as a tap; by then the field has to have the focus back by itself.
     await expect(search(app)).toBeFocused();
@@ -282,7 +282,7 @@ test('with a hand scanner one code follows the other, and what was ticked isn’
     ['2000042000042', 'KRT-004'],
   ] as const) {
     await expect(search(app)).toBeFocused();
-    await app.scanOne(code, '');
+    await app.scanCode(code, '');
     await expect(row(app, name)).toBeVisible();
     await expect(search(app)).toHaveValue(code);
   }
@@ -298,7 +298,7 @@ test('a row that is tapped while a search is being typed opens; the search comes
   app,
 }) => {
   await app.login();
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   for (const [text, tap] of [
     ['ser', 'tap'],
     ['ilg', 'click'],
@@ -317,7 +317,7 @@ test('a row that is tapped while a search is being typed opens; the search comes
 test('whatever restricts the rows can be seen, and taken away', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await app.open('Scf1100');
+  await app.openScreen('Scf1100');
   await page.getByRole('button', { name: 'Diğer' }).click();
   await page.getByRole('combobox', { name: 'Aktif Carileri Getir' }).click();
   await page.getByText('Pasif', { exact: true }).click();
@@ -335,7 +335,7 @@ test('who filters for what a list leaves out from its start reads why there is n
   await page.getByText('Müşteri İlişkileri', { exact: true }).click();
   await page.getByText('Görevler', { exact: true }).click();
   await app.press('Filtreler');
-  await pick(app, 'Durum', 'Kapalı');
+  await selectOption(app, 'Durum', 'Kapalı');
   await app.press('Uygula');
   await expect(page.getByText('Yalnız şunlarda arandı: Durum: Açık')).toBeVisible();
   await app.press('Hepsinde ara');
@@ -347,7 +347,7 @@ test('a list under another screen reads nothing, and goes on when it is seen aga
   const read = () => server.calls('scf_stokkart_listele').length;
   server.set({ stock: 2000 });
   await app.login();
-  await app.open('Scf2100');
+  await app.openScreen('Scf2100');
   const list = page.getByTestId('list-page');
   await expect(row(app, 'KRT-001')).toBeVisible();
   const go = server.hold('scf_stokkart_listele');
@@ -355,12 +355,12 @@ test('a list under another screen reads nothing, and goes on when it is seen aga
   const second = page.waitForRequest(request => Boolean(request.postData()?.includes('"offset":25')));
   await page.mouse.wheel(0, 3000);
   await second;
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await expect(row(app, 'SERPEN')).toBeVisible();
   go();
   await expect.poll(read).toBe(2);
   // Without a layout it would take itself for scrolled to its end, and again with every page.
-  await app.open('Scf1100');
+  await app.openScreen('Scf1100');
   await expect(row(app, '120.001')).toBeVisible();
   expect(read()).toBe(2);
   await page.keyboard.press('Escape');
@@ -375,7 +375,7 @@ test('what stands in a row is found, however it is typed; what isn’t there nam
 }) => {
   const { page } = app;
   await app.login();
-  await app.open('Scf2220');
+  await app.openScreen('Scf2220');
   await search(app).fill('hirdavat sogutpinari');
   await search(app).press('Enter');
   await expect(page.getByText('Söğütpınarı Hırdavat ve Yapı Ltd. Şti.').first()).toBeVisible();
@@ -390,7 +390,7 @@ test('after a row was pushed aside, long pickers are as whole as before', async 
   await app.login();
   await page.getByText('Cari Hesaplar', { exact: true }).click();
   await page.getByText('Cari Kartlar', { exact: true }).click();
-  await slideRow(app, '120.003', 'right');
+  await swipeRow(app, '120.003', 'right');
   // An open row is closed by a tap.
   await page.getByTestId('120.003').click();
   await page.getByTestId('120.003').click({ button: 'right' });

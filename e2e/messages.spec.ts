@@ -1,5 +1,5 @@
 import { expect, test } from './app.ts';
-import { drawn } from './roads.ts';
+import { waitForRender } from './roads.ts';
 
 test('an SMS says why it was refused, and one without an answer is not sent twice unasked', async ({
   app,
@@ -8,7 +8,7 @@ test('an SMS says why it was refused, and one without an answer is not sent twic
 }) => {
   const method = 'sis_sms_gonder';
   await app.login();
-  await app.open('Sms1001', { cepTelNo: '0500 000 01 00' });
+  await app.openScreen('Sms1001', { cepTelNo: '0500 000 01 00' });
   await page.getByRole('textbox', { name: 'Mesaj' }).fill('Siparişiniz hazır, bekleriz.');
 
   server.set({ fault: { method, kind: 'refused', text: 'Kontör yetersiz.' } });
@@ -26,18 +26,18 @@ test('an SMS says why it was refused, and one without an answer is not sent twic
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveValue('Siparişiniz hazır, bekleriz.');
 
   // The phone has ended the app meanwhile: neither the message nor the doubt is gone.
-  await app.close();
+  await app.closeTab();
   await app.login();
-  await app.open('Sms1001', { cepTelNo: '0500 000 01 00' });
+  await app.openScreen('Sms1001', { cepTelNo: '0500 000 01 00' });
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveValue('Siparişiniz hazır, bekleriz.');
   await app.press('Gönder');
   await expect(page.getByText(/^Önceki mesaj gönderilmiş olabilir/)).toBeVisible();
   await app.press('Vazgeç');
 
   // It isn't offered to the next customer, whose number is as unknown, or who has the same bookkeeper.
-  await app.open('Sms1001', { cepTelNo: '0500 000 01 00', firmaAdi: 'Dağserpen Turizm' });
+  await app.openScreen('Sms1001', { cepTelNo: '0500 000 01 00', firmaAdi: 'Dağserpen Turizm' });
   await expect(page.getByRole('textbox', { name: 'Firma' })).toHaveValue('Dağserpen Turizm');
-  await drawn(app);
+  await waitForRender(app);
   await expect(page.getByRole('textbox', { name: 'Mesaj' }).last()).toHaveValue('');
   await app.press('Geri');
 
@@ -45,7 +45,7 @@ test('an SMS says why it was refused, and one without an answer is not sent twic
   await app.press('Vazgeç');
   await expect(page.getByText(/^Mesajınızın gönderildiği kesin değil/)).toBeVisible();
   await app.press('Çık');
-  await app.open('Sms1001', { cepTelNo: '0500 000 01 00' });
+  await app.openScreen('Sms1001', { cepTelNo: '0500 000 01 00' });
   await page.getByRole('textbox', { name: 'Mesaj' }).fill('Siparişiniz hazır.');
   await app.press('Gönder');
   await expect(page.getByText(/^Önceki mesaj gönderilmiş olabilir/)).toBeVisible();

@@ -1,29 +1,29 @@
 import { type App, expect, test } from './app.ts';
-import { untilKept } from './roads.ts';
+import { waitForDraftAfter } from './roads.ts';
 
 const QUESTION = '2026 dönemi bitti. 2027 dönemine geçilsin mi?';
 
 /** The office has last year's books only; the user has ticked "Firma - Dönem Hatırla". */
 async function loginIn2026(app: App, moment: string) {
-  await app.timeIs(moment);
+  await app.setTime(moment);
   app.server.set({ reset: true });
   await app.page.goto('/');
-  await app.fillLogin();
+  await app.submitLogin();
   await app.page.getByText('Firma - Dönem Hatırla').click();
   await app.press('Bağlan');
   await expect(app.page.getByText('Favoriler')).toBeVisible();
 }
 
 async function loginAgain(app: App) {
-  await app.close();
+  await app.closeTab();
   await app.page.goto('/');
-  await app.fillLogin();
+  await app.submitLogin();
   await expect(app.page.getByText('Favoriler')).toBeVisible();
 }
 
 /** Where a new cash slip would be booked. */
-async function cashSlip(app: App) {
-  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+async function readDayOfNewCashSlip(app: App) {
+  await app.openScreen('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
   const day = await app.page.getByRole('combobox', { name: 'Tarih' }).first().innerText();
   await app.press('Geri');
   return day.match(/[\d.]{10}/)?.[0];
@@ -35,12 +35,12 @@ test('whoever has remembered last year’s books is asked once in January, and b
   const { page, server } = app;
   await loginIn2026(app, '2026-12-30 17:00');
   server.set({ books: 2027 });
-  await app.timeIs('2027-01-04 08:10');
+  await app.setTime('2027-01-04 08:10');
   await loginAgain(app);
   await expect(page.getByText(QUESTION)).toBeVisible();
   await app.press('Evet');
   await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
-  expect(await cashSlip(app)).toBe('04.01.2027');
+  expect(await readDayOfNewCashSlip(app)).toBe('04.01.2027');
   await loginAgain(app);
   await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
   await expect(page.getByText(QUESTION)).toBeHidden();
@@ -50,49 +50,49 @@ test('an accountant who stays in last year’s books says so once', async ({ app
   const { page, server } = app;
   await loginIn2026(app, '2026-12-30 17:00');
   server.set({ books: 2027 });
-  await app.timeIs('2027-01-04 08:10');
+  await app.setTime('2027-01-04 08:10');
   await loginAgain(app);
   await app.press('Hayır');
-  expect(await cashSlip(app)).toBe('31.12.2026');
+  expect(await readDayOfNewCashSlip(app)).toBe('31.12.2026');
   for (const day of ['2027-01-05 08:00', '2027-02-10 08:00']) {
-    await app.timeIs(day);
+    await app.setTime(day);
     await loginAgain(app);
     await page.getByText('Kasa', { exact: true }).click();
-    expect(await cashSlip(app)).toBe('31.12.2026');
+    expect(await readDayOfNewCashSlip(app)).toBe('31.12.2026');
     await expect(page.getByText(QUESTION)).toBeHidden();
   }
 });
 
 test('an app that stays open over New Year asks in the menu, never over an open screen', async ({ app }) => {
   const { page, server } = app;
-  await app.timeIs('2026-12-31 23:50');
+  await app.setTime('2026-12-31 23:50');
   server.set({ reset: true });
   await app.login();
-  await app.open('Scf3100');
+  await app.openScreen('Scf3100');
   await expect(page.getByTestId('list-page')).toBeVisible();
-  await app.timeIs('2027-01-01 00:20');
+  await app.setTime('2027-01-01 00:20');
   // Nothing to go on in yet.
   await app.press('Geri');
   await expect.poll(() => server.calls('*firma*donem*').length).toBeGreaterThan(1);
-  await app.open('Scf3100');
+  await app.openScreen('Scf3100');
   server.set({ books: 2027 });
-  await app.timeIs('2027-01-03 08:00');
+  await app.setTime('2027-01-03 08:00');
   await expect(page.getByTestId('list-page')).toBeVisible();
   await expect(page.getByText(QUESTION)).toBeHidden();
   await app.press('Geri');
   await expect(page.getByText(QUESTION)).toBeVisible();
   await app.press('Evet');
   await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
-  expect(await cashSlip(app)).toBe('03.01.2027');
+  expect(await readDayOfNewCashSlip(app)).toBe('03.01.2027');
 });
 
 test('next year’s books are no default before New Year', async ({ app }) => {
   const { page, server } = app;
-  await app.timeIs('2026-12-29 10:00');
+  await app.setTime('2026-12-29 10:00');
   server.set({ reset: true, books: 2027 });
   await app.login();
   await expect(page.getByText(/^\[2\] 2026-01-01/)).toBeVisible();
-  expect(await cashSlip(app)).toBe('29.12.2026');
+  expect(await readDayOfNewCashSlip(app)).toBe('29.12.2026');
 });
 
 test('a slip that was begun in December is offered in January’s books, and is booked there', async ({
@@ -100,14 +100,14 @@ test('a slip that was begun in December is offered in January’s books, and is 
 }) => {
   const { page, server } = app;
   await loginIn2026(app, '2026-12-30 17:00');
-  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
-  await untilKept(app, () => page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('250'));
+  await app.openScreen('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+  await waitForDraftAfter(app, () => page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('250'));
   server.set({ books: 2027 });
-  await app.timeIs('2027-01-04 08:10');
+  await app.setTime('2027-01-04 08:10');
   await loginAgain(app);
   await app.press('Evet');
   await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
-  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+  await app.openScreen('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
   await expect(page.getByRole('dialog')).toContainText('250,00');
   await expect(page.getByRole('dialog')).toContainText('30.12.2026 17:00');
   await app.press('Tamam');
@@ -120,7 +120,7 @@ test('money that was sent on 31 December without an answer is looked for in its 
 }) => {
   const { page, server } = app;
   await loginIn2026(app, '2026-12-31 17:55');
-  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+  await app.openScreen('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
   await page.getByRole('textbox', { name: 'Cari Kart' }).fill('120.046');
   await page.keyboard.press('Enter');
   await expect(page.getByText('Işıl Taşılgaz')).toBeVisible();
@@ -130,32 +130,32 @@ test('money that was sent on 31 December without an answer is looked for in its 
   await app.press('Kaydet', 'Tamam');
   await expect.poll(() => server.calls('scf_kasaislemleri_ekle').length).toBe(1);
   server.set({ clear: true, books: 2027 });
-  await app.timeIs('2027-01-04 08:10');
+  await app.setTime('2027-01-04 08:10');
   await loginAgain(app);
   await app.press('Evet');
   await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
-  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+  await app.openScreen('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
   await expect(page.getByRole('dialog')).toContainText('Yanıt gelmemişti, ama kayıt yapılmış');
 });
 
 test('a form that is left ready overnight is of the day on which it is filled in', async ({ app }) => {
   const { page } = app;
-  await app.timeIs('2026-12-28 18:10');
+  await app.setTime('2026-12-28 18:10');
   app.server.set({ reset: true });
   await app.login();
-  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+  await app.openScreen('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
   const day = page.getByRole('combobox', { name: 'Tarih' }).first();
   await expect(day).toContainText('28.12.2026');
-  await app.timeIs('2026-12-29 08:10');
+  await app.setTime('2026-12-29 08:10');
   await expect(day).toContainText('29.12.2026');
   await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('250');
-  await app.timeIs('2026-12-30 00:05');
+  await app.setTime('2026-12-30 00:05');
   await expect.poll(() => app.server.calls('sis_sistem_zamani_getir').length).toBeGreaterThan(2);
   await expect(day).toContainText('29.12.2026');
 });
 
 /** The hotel's day, until somebody sets another one; undefined: the call gets no answer. */
-function hotel({ page }: App, day?: string) {
+function replaceHotelDay({ page }: App, day?: string) {
   const now = { day };
   const asked = page.route('**/api/v3/ote/json', async road => {
     if (!road.request().postData()?.includes('"ote_programtarihi_getir"')) return road.continue();
@@ -168,7 +168,7 @@ function hotel({ page }: App, day?: string) {
 const slipDay = ({ page }: App) =>
   page.getByRole('combobox', { name: 'Tarih' }).filter({ visible: true }).first();
 /** The guest pays at the desk. */
-const pays = async (app: App) => {
+const openGuestPayment = async (app: App) => {
   await app.page.getByTestId('10003').filter({ visible: true }).click({ button: 'right' });
   await app.press('Odadan Tahsilat (Kasa)');
 };
@@ -177,28 +177,28 @@ test('a reception that never leaves its list is asked when New Year’s Eve is b
   app,
 }) => {
   const { page, server } = app;
-  const night = await hotel(app);
-  await app.timeIs('2026-12-31 23:50');
+  const night = await replaceHotelDay(app);
+  await app.setTime('2026-12-31 23:50');
   server.set({ reset: true, books: 2027 });
   await app.login('onburo');
-  await app.open('Ote1000', { title: 'Konaklama Listesi' });
+  await app.openScreen('Ote1000', { title: 'Konaklama Listesi' });
   await expect(page.getByTestId('10003')).toBeVisible();
-  await app.timeIs('2027-01-01 01:10');
+  await app.setTime('2027-01-01 01:10');
   // Without an answer nobody knows whether the night's audit is done.
-  await pays(app);
+  await openGuestPayment(app);
   await expect(slipDay(app)).toBeVisible();
   await app.press('Geri');
   night.day = '2026-12-31';
-  await pays(app);
+  await openGuestPayment(app);
   await expect(slipDay(app)).toContainText('31.12.2026');
   await app.press('Geri');
   night.day = '2027-01-01';
-  await pays(app);
+  await openGuestPayment(app);
   await expect(page.getByText(QUESTION)).toBeVisible();
   await app.press('Evet');
   await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
-  await app.open('Ote1000', { title: 'Konaklama Listesi' });
-  await pays(app);
+  await app.openScreen('Ote1000', { title: 'Konaklama Listesi' });
+  await openGuestPayment(app);
   await expect(slipDay(app)).toContainText('01.01.2027');
   await app.press('Geri');
   // A folio goes to another room with what was charged before New Year.
@@ -211,37 +211,37 @@ test('who relieves the reception after midnight goes on in the old books, and is
   app,
 }) => {
   const { page, server } = app;
-  const night = await hotel(app, '2026-12-31');
-  await app.timeIs('2027-01-01 00:30');
+  const night = await replaceHotelDay(app, '2026-12-31');
+  await app.setTime('2027-01-01 00:30');
   server.set({ reset: true, books: 2027 });
   await app.login('onburo');
   await expect(page.getByText(/^\[2\] 2026-01-01/)).toBeVisible();
-  await app.open('Ote1000', { title: 'Konaklama Listesi' });
-  await pays(app);
+  await app.openScreen('Ote1000', { title: 'Konaklama Listesi' });
+  await openGuestPayment(app);
   await expect(slipDay(app)).toContainText('31.12.2026');
   await app.press('Geri');
   night.day = '2027-01-01';
-  await pays(app);
+  await openGuestPayment(app);
   await expect(page.getByText(QUESTION)).toBeVisible();
   await app.press('Hayır');
   await expect(slipDay(app)).toBeVisible();
   await app.press('Geri');
-  await pays(app);
+  await openGuestPayment(app);
   await expect(slipDay(app)).toBeVisible();
 });
 
 test('who stays in last year’s books at the next slip isn’t asked again', async ({ app }) => {
   const { page, server } = app;
-  await app.timeIs('2026-12-31 17:00');
+  await app.setTime('2026-12-31 17:00');
   server.set({ reset: true, books: 2027 });
   await app.login();
-  await app.open('Scf3100');
-  await app.timeIs('2027-01-02 09:00');
+  await app.openScreen('Scf3100');
+  await app.setTime('2027-01-02 09:00');
   await expect.poll(() => server.calls('*firma*donem*').length).toBeGreaterThan(1);
-  const slip = cashSlip(app);
+  const slip = readDayOfNewCashSlip(app);
   await app.press('Hayır');
-  expect([await slip, await cashSlip(app)]).toEqual(['31.12.2026', '31.12.2026']);
+  expect([await slip, await readDayOfNewCashSlip(app)]).toEqual(['31.12.2026', '31.12.2026']);
   await app.press('Geri');
   await expect(page.getByText('Favoriler')).toBeVisible();
-  expect(await cashSlip(app)).toBe('31.12.2026');
+  expect(await readDayOfNewCashSlip(app)).toBe('31.12.2026');
 });

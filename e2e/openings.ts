@@ -12,26 +12,26 @@ import type { DemoServer } from './app.ts';
 export type Step = NonNullable<ScreenExample['steps']>[number];
 
 /** What a screen is, as the running app knows it. */
-export interface Known {
+export interface ScreenInfo {
   kind: 'list' | 'form' | 'line' | 'own';
   api?: string;
   template?: string;
-  tabs: { tag: string; form?: string }[];
+  tabs: { linesField: string; lineForm?: string }[];
 }
 
 /** The way into the session, walked by every test that logs in, and a part that other screens place. */
-const LEFT_OUT = ['Sis2102', 'Sis2101', 'NuvSpinnerWithoutModal'];
+const SKIPPED_SCREENS = ['Sis2102', 'Sis2101', 'NuvSpinnerWithoutModal'];
 const source = join(import.meta.dirname, '..', 'src');
 
 // The areas' tables of contents say what there is: screens that are added later are taken in by themselves, and
 // one that isn't joined to the app doesn't come up.
-export const areas = globSync('**/screens.ts', { cwd: source })
+export const screensByArea = globSync('**/screens.ts', { cwd: source })
   .filter(file => file.includes('/'))
   .map(file => ({
     area: dirname(file),
     names: [...readFileSync(join(source, file), 'utf8').matchAll(/^ +(\w+): \(\) =>/gm)]
       .map(([, name]) => name!)
-      .filter(name => !LEFT_OUT.includes(name)),
+      .filter(name => !SKIPPED_SCREENS.includes(name)),
   }));
 
 export async function readExamples(): Promise<ScreenExamples> {
@@ -41,7 +41,7 @@ export async function readExamples(): Promise<ScreenExamples> {
 }
 
 /** Runs inside the app. */
-export async function describe(names: string[]): Promise<Record<string, Known>> {
+export async function describeScreens(names: string[]): Promise<Record<string, ScreenInfo>> {
   const known = await Promise.all(
     names.map(async name => {
       const { def, line } = (await (globalThis as any).definitionOf(name)) ?? {};
@@ -58,11 +58,11 @@ export async function describe(names: string[]): Promise<Record<string, Known>> 
   return Object.fromEntries(known);
 }
 
-export abstract class Openings {
+export abstract class ScreenOpener {
   readonly server: DemoServer;
   readonly examples: ScreenExamples;
-  known: Record<string, Known> = {};
-  session = '';
+  screenInfo: Record<string, ScreenInfo> = {};
+  sessionId = '';
 
   constructor(server: DemoServer, examples: ScreenExamples) {
     this.server = server;
@@ -70,59 +70,61 @@ export abstract class Openings {
   }
 
   /** Without the way through the menu. */
-  protected abstract show(name: string, props: object): Promise<void>;
-  protected abstract take(step: Step): Promise<void>;
+  protected abstract showScreen(name: string, props: object): Promise<void>;
+  protected abstract doStep(step: Step): Promise<void>;
   /** Nothing is on its way any more, nobody in sight is waiting, and this screen is on top. */
-  protected abstract settled(name?: string): Promise<void>;
+  protected abstract waitUntilSettled(name?: string): Promise<void>;
 
   /** Whose questions to the server follow. */
-  askAs(user: string): void {
+  logInToServer(user: string): void {
     const login = { username: user, password: user, params: { twoFactorCode: '123456' } };
-    this.session = String(this.server.answer('login', login).msg);
+    this.sessionId = String(this.server.answer('login', login).msg);
   }
 
-  ask = (method: string, args: object = {}): any => {
-    const call = { session_id: this.session, firma_kodu: 1, donem_kodu: 2, ...args };
+  callServer = (method: string, args: object = {}): any => {
+    const call = { session_id: this.sessionId, firma_kodu: 1, donem_kodu: 2, ...args };
     return this.server.answer(method, call).result;
   };
 
-  private firstRow(table: string, fits: ScreenExample['where'] = () => true) {
-    const row = this.ask(`${table}_listele`, { filters: '', params: { __tumdonemler: true } })?.find(fits);
+  private fetchFirstRow(table: string, isWanted: ScreenExample['where'] = () => true) {
+    const row = this.callServer(`${table}_listele`, { filters: '', params: { __tumdonemler: true } })?.find(
+      isWanted,
+    );
     if (!row) throw new Error(`${table} has no row to open: say in examples.ts how this is opened`);
     return row;
   }
 
   /** The form that names a line form, and the server's page for it. */
-  private ownerOf(name: string): { from: string; page: any } {
-    for (const [from, { tabs }] of Object.entries(this.known))
-      for (const { tag, form } of tabs)
-        if (form === name)
-          return { from, page: this.pagesOf(from).find((page: any) => page.tagname === tag) };
+  private findOwnerForm(name: string): { from: string; page: any } {
+    for (const [from, { tabs }] of Object.entries(this.screenInfo))
+      for (const { linesField, lineForm } of tabs)
+        if (lineForm === name)
+          return { from, page: this.fetchPages(from).find((page: any) => page.tagname === linesField) };
     throw new Error('no form names this line form: say in examples.ts how it is opened');
   }
-  private pagesOf(name: string): any[] {
-    const { template } = this.known[name]!;
-    if (!template) return this.ownerOf(name).page?.subpages ?? [];
-    return this.ask('sis_dinamik_ekran_getir', { screen_name: template, params: {} }) ?? [];
+  private fetchPages(name: string): any[] {
+    const { template } = this.screenInfo[name]!;
+    if (!template) return this.findOwnerForm(name).page?.subpages ?? [];
+    return this.callServer('sis_dinamik_ekran_getir', { screen_name: template, params: {} }) ?? [];
   }
-  private wayTo(name: string): Pick<ScreenExample, 'from' | 'steps'> {
-    const { from, page } = this.ownerOf(name);
+  private findWayTo(name: string): Pick<ScreenExample, 'from' | 'steps'> {
+    const { from, page } = this.findOwnerForm(name);
     return { from, steps: [page?.pagename ?? 'its page', 'YENİ EKLE'] };
   }
 
-  async open(name: string, fresh = false): Promise<void> {
-    const { kind, api } = this.known[name] ?? { kind: 'own' };
+  async open(name: string, isNew = false): Promise<void> {
+    const { kind, api } = this.screenInfo[name] ?? { kind: 'own' };
     const example = {
-      ...(kind === 'line' && !this.examples[name]?.from && this.wayTo(name)),
+      ...(kind === 'line' && !this.examples[name]?.from && this.findWayTo(name)),
       ...this.examples[name],
     };
     if (example.from) {
       await this.open(example.from, true);
-      for (const step of example.steps ?? []) await this.take(step);
-      return this.settled(name);
+      for (const step of example.steps ?? []) await this.doStep(step);
+      return this.waitUntilSettled(name);
     }
-    const table = example.row ?? (kind === 'form' && !fresh ? api : undefined);
-    const data = table && this.firstRow(table, example.where);
+    const table = example.row ?? (kind === 'form' && !isNew ? api : undefined);
+    const data = table && this.fetchFirstRow(table, example.where);
     const props = {
       screenName: name,
       templateType: name.toLowerCase().replace('functional', ''),
@@ -134,7 +136,7 @@ export abstract class Openings {
       ...(data && { data }),
       ...(typeof example.props === 'function' ? example.props(data) : example.props),
     };
-    await this.show(name, props);
-    await this.settled(name);
+    await this.showScreen(name, props);
+    await this.waitUntilSettled(name);
   }
 }

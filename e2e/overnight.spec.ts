@@ -1,8 +1,8 @@
 import { type App, expect, test } from './app.ts';
-import { newInvoice } from './roads.ts';
+import { openNewInvoice } from './roads.ts';
 
 async function loginAt(app: App, moment: string, user?: string) {
-  await app.timeIs(moment);
+  await app.setTime(moment);
   app.server.set({ reset: true });
   await app.login(user);
 }
@@ -14,9 +14,9 @@ test('a reception that left its list open overnight books the morning’s money 
 }) => {
   const { page } = app;
   await loginAt(app, '2026-12-29 22:00', 'onburo');
-  await app.open('Ote1000', { title: 'Konaklama Listesi' });
+  await app.openScreen('Ote1000', { title: 'Konaklama Listesi' });
   await expect(page.getByTestId('10003')).toBeVisible();
-  await app.timeIs('2026-12-30 08:10');
+  await app.setTime('2026-12-30 08:10');
   for (const entry of ['Odadan Tahsilat (Kasa)', 'Folyo İşlemi']) {
     await page.getByTestId('10003').filter({ visible: true }).click({ button: 'right' });
     await app.press(entry);
@@ -42,15 +42,15 @@ for (const [entry, method] of [
       asked++;
     });
     await loginAt(app, '2026-12-28 22:10', 'onburo');
-    await app.open('Ote1000', { title: 'Konaklama Listesi' });
+    await app.openScreen('Ote1000', { title: 'Konaklama Listesi' });
     await page.getByTestId('10003').click({ button: 'right' });
     await app.press(entry!);
     await expect(dayIn(app)).toContainText('28.12.2026');
     const before = asked;
-    await app.timeIs('2026-12-29 00:01');
+    await app.setTime('2026-12-29 00:01');
     await expect.poll(() => asked).toBeGreaterThan(before);
     hotelDay = '2026-12-29';
-    await app.timeIs('2026-12-29 08:10');
+    await app.setTime('2026-12-29 08:10');
     await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('350');
     await app.press('Kaydet', 'Tamam');
     await expect.poll(() => server.calls(method!).length).toBe(1);
@@ -71,7 +71,7 @@ test('the shared calendar shows the new day, and what colleagues have entered me
     donem_kodu: 2,
     kart: { ...kart, _key_sis_takvim: calendar._key, _key_sis_kullanicilar: [] },
   });
-  await app.timeIs('2026-12-29 08:10');
+  await app.setTime('2026-12-29 08:10');
   await app.press('Bugün');
   await expect(page.getByRole('button', { name: /ACİL toplantı/ }).first()).toBeVisible();
   await expect(page.getByRole('button', { name: /^29.12.2026/ })).toHaveAttribute('aria-pressed', 'true');
@@ -82,10 +82,10 @@ test('a route that was left open shows the new day in the morning, so it is begu
 }) => {
   const { page } = app;
   await loginAt(app, '2026-12-28 17:00');
-  await app.open('Dag1100');
+  await app.openScreen('Dag1100');
   await app.press('Güne Başla', 'Tamam');
   await expect(page.getByText('Gün Başladı')).toBeVisible();
-  await app.timeIs('2026-12-29 08:20');
+  await app.setTime('2026-12-29 08:20');
   await expect(page.getByText('Gün Başladı')).toBeHidden();
   await expect(page.getByRole('button', { name: 'Güne Başla' })).toBeEnabled();
 });
@@ -93,28 +93,28 @@ test('a route that was left open shows the new day in the morning, so it is begu
 test('a waiter finds the way into the new books after midnight on New Year', async ({ app }) => {
   const { page, server } = app;
   await loginAt(app, '2026-12-31 23:50', 'garson');
-  await app.open('Rst1000');
+  await app.openScreen('Rst1000');
   const table = page.getByRole('button', { name: /^Masa 5,/ });
   await expect(table).toBeVisible();
-  await app.timeIs('2027-01-01 00:20');
+  await app.setTime('2027-01-01 00:20');
   await expect(table).toBeVisible();
-  await app.open('Rst1000');
+  await app.openScreen('Rst1000');
   await expect(page.getByRole('button', { name: 'Dönemi Değiştir' })).toBeVisible();
   // Had the office made them before, the app might know them already, and offer them by itself.
   server.set({ books: 2027 });
   await app.press('Dönemi Değiştir', 'Bağlan');
   await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
-  await app.open('Rst1000');
+  await app.openScreen('Rst1000');
   await expect(table).toBeVisible();
 });
 
 test('December’s timesheets are made in January’s books, and are seen there', async ({ app }) => {
   const { page, server } = app;
-  await app.timeIs('2026-12-20 09:00');
+  await app.setTime('2026-12-20 09:00');
   server.set({ reset: true, books: 2027 });
-  await app.timeIs('2027-01-05 09:00');
+  await app.setTime('2027-01-05 09:00');
   await app.login('personel');
-  await app.open('Per2000Functional');
+  await app.openScreen('Per2000Functional');
   await expect(page.getByTestId('Ömer Tuzkavak').first()).toBeVisible();
 });
 
@@ -123,7 +123,7 @@ test('a shelf slip whose start had no answer is found the next morning, and goes
 }) => {
   const { page, server } = app;
   const starts = async () => {
-    await app.open('Scf7100');
+    await app.openScreen('Scf7100');
     await page.getByTestId('action-button').click();
     await page.getByTestId('Raf Giriş Fişi').click();
     await page.getByRole('combobox', { name: 'Belge Türü' }).click();
@@ -139,7 +139,7 @@ test('a shelf slip whose start had no answer is found the next morning, and goes
   await expect.poll(() => server.calls('sis_sistem_zamani_getir').at(-1)?.code).toBe('silent');
   expect(made()).toBe(1);
   server.set({ clear: true });
-  await app.timeIs('2026-12-29 08:10');
+  await app.setTime('2026-12-29 08:10');
   await app.login('depo');
   await starts();
   await expect(page.getByText('RF000003', { exact: true })).toBeVisible();
@@ -150,11 +150,11 @@ test('an app that stays open for three days dates an invoice on the day that it 
   app,
 }) => {
   await loginAt(app, '2026-12-27 09:00');
-  await newInvoice(app);
+  await openNewInvoice(app);
   for (const day of ['28', '29', '30']) {
     await expect(dayIn(app)).toContainText(`${Number(day) - 1}.12.2026`);
     app.server.set({ logins: 'lost' });
-    await app.timeIs(`2026-12-${day} 08:05`);
+    await app.setTime(`2026-12-${day} 08:05`);
     // The login is renewed first, and the invoice built up again.
     await expect(dayIn(app)).toContainText(`${day}.12.2026`, { timeout: 15_000 });
   }
@@ -165,10 +165,10 @@ test('whoever fills in last night’s empty slip before the app has noticed the 
 }) => {
   const { page, server } = app;
   await loginAt(app, '2026-12-28 18:10');
-  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+  await app.openScreen('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
   await expect(dayIn(app)).toContainText('28.12.2026');
   const go = server.hold('sis_sistem_zamani_getir');
-  await app.timeIs('2026-12-29 08:10');
+  await app.setTime('2026-12-29 08:10');
   await page.getByRole('textbox', { name: 'Cari Kart' }).fill('120.046');
   await page.keyboard.press('Enter');
   await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('250');

@@ -1,14 +1,14 @@
 import { type App, expect, test } from './app.ts';
-import { chooseAccount, codes, scan } from './roads.ts';
+import { chooseAccount, enterBarcodes, productBarcodes } from './roads.ts';
 
 const saves = ({ server }: App) =>
   server.calls('tsifm_islem').filter(call => call.args.islem_tipi === 'tsifm_save');
 
-async function cashInvoice(app: App) {
+async function enterCashInvoice(app: App) {
   const parameters = { sifTur: '3', sifType: 'FAT', isKasaFisi: true };
-  await app.open('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', parameters });
+  await app.openScreen('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', parameters });
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
-  await scan(app, codes(2));
+  await enterBarcodes(app, productBarcodes(2));
   await expect(app.page.getByRole('button', { name: /^2\. .*Yaprak$/ })).toBeVisible();
 }
 async function pay(app: App, amounts: Record<string, string>) {
@@ -23,7 +23,7 @@ async function pay(app: App, amounts: Record<string, string>) {
 }
 
 /** In lira, as the demo company's bank gives it. */
-function dollarToday({ server }: App): number {
+function fetchDollarRate({ server }: App): number {
   const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
   const { result } = server.answer('sis_doviz_kuru_listele', {
     session_id,
@@ -35,17 +35,17 @@ function dollarToday({ server }: App): number {
 
 test('part card, part lira, part dollars, the rest stays open', async ({ app }) => {
   await app.login();
-  await cashInvoice(app);
+  await enterCashInvoice(app);
   await pay(app, { 'KREDİ KARTI': '20,5', 'Nakit - TL': '10', 'Nakit - USD': '1', 'AÇIK HESAP': '' });
   await expect(app.page.getByText(/Fatura kaydedildi/)).toBeVisible();
   const [{ args }] = saves(app) as [any];
   const paid = args.params._odemeler.map((one: any) => one.tutar);
   // 92.34 less 20.50, 10, and a dollar at the day's rate
-  const open = Number((61.84 - dollarToday(app)).toFixed(2));
+  const open = Number((61.84 - fetchDollarRate(app)).toFixed(2));
   expect(paid.sort()).toEqual([1, 10, 20.5, open].sort());
 
   await app.press('Vazgeç');
-  await app.open('Scf2220');
+  await app.openScreen('Scf2220');
   await app.page.getByText('120.003 Dağserpen', { exact: false }).first().click({ button: 'right' });
   await app.page.getByText('Ödemeler', { exact: true }).click();
   await expect(app.page.getByText(/^Kalan:/).last()).toHaveText(
@@ -53,7 +53,7 @@ test('part card, part lira, part dollars, the rest stays open', async ({ app }) 
   );
 
   // Its cash stands among the slips. Who removes that removes the invoice.
-  await app.open('Scf3100');
+  await app.openScreen('Scf3100');
   await app.page.getByTestId(/^FT/).filter({ visible: true }).first().click({ button: 'right' });
   await app.page.getByText('Sil', { exact: true }).last().click();
   await expect(app.page.getByRole('dialog')).toContainText('Tüm ödemeleriyle fatura: FT');
@@ -62,7 +62,7 @@ test('part card, part lira, part dollars, the rest stays open', async ({ app }) 
 test('an invoice that waits for its payment isn’t called on its way', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await cashInvoice(app);
+  await enterCashInvoice(app);
   await app.press('Kaydet', 'Tamam');
   await page.getByRole('button', { name: /^AÇIK HESAP/ }).click();
   await app.press('Tamam');
@@ -78,7 +78,7 @@ test('money that the device took is told to whoever gives the invoice up, and is
 }) => {
   const { page, server } = app;
   await app.login('satis');
-  await cashInvoice(app);
+  await enterCashInvoice(app);
   await pay(app, { 'KREDİ KARTI': '' });
   server.set({ fault: { method: 'tsifm_degistir', kind: 'refused' } });
   await app.press('Ödemeyi Al');
@@ -92,7 +92,7 @@ test('money that the device took is told to whoever gives the invoice up, and is
   await expect(taken).toBeVisible();
   await app.press('Tamam');
 
-  await cashInvoice(app);
+  await enterCashInvoice(app);
   await pay(app, { 'KREDİ KARTI': '' });
   await expect(page.getByText(/hiçbir faturaya yazılmamış/)).toBeVisible();
   await app.press('Evet');
@@ -101,7 +101,7 @@ test('money that the device took is told to whoever gives the invoice up, and is
 
   // Who corrects it later doesn't charge the customer again.
   await app.press('Vazgeç');
-  await app.open('Scf3100');
+  await app.openScreen('Scf3100');
   await page.getByTestId(/^FT/).filter({ visible: true }).first().click();
   await page.getByRole('textbox', { name: 'Açıklama', exact: true }).fill('Elden teslim');
   await pay(app, { 'KREDİ KARTI': '' });
@@ -114,18 +114,18 @@ test('money that the device took is told to whoever gives the invoice up, and is
 test('an invoice that was being saved when the app was closed isn’t booked again', async ({ app }) => {
   const { page, server } = app;
   await app.login('satis');
-  await cashInvoice(app);
+  await enterCashInvoice(app);
   await pay(app, { 'KREDİ KARTI': '' });
   const go = server.hold('tsifm_islem', 1);
   await app.press('Ödemeyi Al');
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
-  await app.close();
+  await app.closeTab();
   go();
   await expect.poll(() => saves(app)).toHaveLength(1);
 
   await app.login('satis');
   const parameters = { sifTur: '3', sifType: 'FAT', isKasaFisi: true };
-  await app.open('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', parameters });
+  await app.openScreen('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', parameters });
   await expect(page.getByText(/ama belge kaydedilmiş: FT/)).toBeVisible();
   await app.press('Tamam');
   // The next one begins.
@@ -142,7 +142,7 @@ test('the login drops while the device takes the money: the invoice gets it all 
 }) => {
   const { page, server } = app;
   await app.login('satis');
-  await cashInvoice(app);
+  await enterCashInvoice(app);
   await pay(app, { 'KREDİ KARTI': '' });
   await expect(page.getByRole('button', { name: 'Ödemeyi Al' })).toBeVisible();
   server.set({ logins: 'lost' });
@@ -159,14 +159,14 @@ test('how a sale was paid is as it was entered when the app was closed before it
 }) => {
   const { page, server } = app;
   await app.login();
-  await cashInvoice(app);
+  await enterCashInvoice(app);
   server.set({ fault: { method: 'tsifm_islem', about: 'tsifm_save', kind: 'refused' } });
   await pay(app, { 'KREDİ KARTI': '60', 'Nakit - TL': '' });
   await expect(page.getByTestId('form-saving')).toBeHidden();
-  await app.close();
+  await app.closeTab();
   await app.login();
   const parameters = { sifTur: '3', sifType: 'FAT', isKasaFisi: true };
-  await app.open('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', parameters });
+  await app.openScreen('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', parameters });
   await app.press('Tamam', 'Kaydet', 'Tamam');
   await expect(page.getByRole('button', { name: /^KREDİ KARTI/ })).toContainText('60,00');
   await expect(page.getByRole('button', { name: /^Nakit - TL/ })).toContainText('32,34');

@@ -1,13 +1,13 @@
 import { type App, expect, test } from './app.ts';
-import { press, untilKept } from './roads.ts';
+import { pressButtonOrTab, waitForDraftAfter } from './roads.ts';
 
 const choose = async ({ page }: App, field: string, code: string) => {
   await page.getByRole('textbox', { name: field }).last().fill(code);
   await page.keyboard.press('Enter');
 };
 const save = async (app: App) => {
-  await press(app, 'Kaydet');
-  await press(app, 'Tamam');
+  await pressButtonOrTab(app, 'Kaydet');
+  await pressButtonOrTab(app, 'Tamam');
 };
 
 test('a foreman enters the month: too much overtime is refused, and nothing is entered twice', async ({
@@ -24,22 +24,22 @@ test('a foreman enters the month: too much overtime is refused, and nothing is e
   const enter = async () => {
     await page.getByTestId('action-button').last().click();
     await choose(app, 'Personel', '1006');
-    await press(app, 'Evet');
+    await pressButtonOrTab(app, 'Evet');
     await expect(page.getByRole('textbox', { name: 'Sigortalı Gün' })).toHaveValue(/^30/);
   };
   await enter();
-  await press(app, 'Diğer Ek Kazançlar');
+  await pressButtonOrTab(app, 'Diğer Ek Kazançlar');
   // What somebody is paid besides his wage is taken over, and no more shown than that.
   await expect(page.getByText('İkramiye')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Diğer Ek Kazanç 1', exact: true })).not.toContainText(
     /\d,\d/,
   );
-  await press(app, 'YENİ EKLE');
+  await pressButtonOrTab(app, 'YENİ EKLE');
   await choose(app, 'Ek Kazanç', 'FM');
   await expect(page.getByText('Fazla Mesai', { exact: true }).last()).toBeVisible();
   await page.getByRole('textbox', { name: 'Saat' }).fill('95');
-  await press(app, 'Kaydet');
-  await press(app, 'Kaydet');
+  await pressButtonOrTab(app, 'Kaydet');
+  await pressButtonOrTab(app, 'Kaydet');
   await expect(page.getByRole('alert')).toHaveText('Toplam fazla mesai saati 90 geçmemelidir');
 
   await page.getByRole('button', { name: 'Diğer Ek Kazanç 2', exact: true }).click();
@@ -48,7 +48,7 @@ test('a foreman enters the month: too much overtime is refused, and nothing is e
   await hours.click();
   await expect(hours).toHaveValue('95');
   await hours.fill('12,5');
-  await press(app, 'Kaydet');
+  await pressButtonOrTab(app, 'Kaydet');
   // The work is done, but nobody hears of it: the server is asked.
   server.set({ fault: { kind: 'cut', method: 'per_personel_puantaj_ekle' } });
   await save(app);
@@ -64,21 +64,21 @@ test('a timesheet that is brought back with the line that was being typed is sto
   const { page, server } = app;
   const begin = async () => {
     await app.login('sef');
-    await app.open('Per2000Functional');
+    await app.openScreen('Per2000Functional');
     await page.getByTestId('action-button').last().click();
   };
   await begin();
   await choose(app, 'Personel', '1006');
-  await press(app, 'Evet');
-  await press(app, 'Diğer Ek Kazançlar');
-  await press(app, 'YENİ EKLE');
+  await pressButtonOrTab(app, 'Evet');
+  await pressButtonOrTab(app, 'Diğer Ek Kazançlar');
+  await pressButtonOrTab(app, 'YENİ EKLE');
   await choose(app, 'Ek Kazanç', 'FM');
-  await untilKept(app, () => page.getByRole('textbox', { name: 'Saat' }).fill('10'));
-  await app.close();
+  await waitForDraftAfter(app, () => page.getByRole('textbox', { name: 'Saat' }).fill('10'));
+  await app.closeTab();
   await begin();
-  await press(app, 'Tamam');
+  await pressButtonOrTab(app, 'Tamam');
   await expect(page.getByRole('textbox', { name: 'Saat' })).toHaveValue(/^10/);
-  await press(app, 'Kaydet');
+  await pressButtonOrTab(app, 'Kaydet');
   await expect(page.getByText('FM Fazla Mesai')).toBeVisible();
   await save(app);
   await expect.poll(() => server.calls('per_personel_puantaj_ekle')).toHaveLength(1);
@@ -89,13 +89,13 @@ test('a timesheet that is brought back with the line that was being typed is sto
 test('a foreman sees how long somebody worked, not what was paid for it', async ({ app }) => {
   const { page } = app;
   await app.login('sef');
-  await app.open('Per2000Functional');
+  await app.openScreen('Per2000Functional');
   await page
     .getByText(/Fazla Mesai:\s+[1-9]/)
     .first()
     .click({ button: 'right' });
-  await press(app, 'İncele');
-  await press(app, 'Diğer Ek Kazançlar');
+  await pressButtonOrTab(app, 'İncele');
+  await pressButtonOrTab(app, 'Diğer Ek Kazançlar');
   const line = page.getByRole('button', { name: 'Diğer Ek Kazanç 1', exact: true });
   await expect(line).toContainText(/Saat:\s?\d/);
   await expect(line).not.toContainText(/\d{3},\d\d/);

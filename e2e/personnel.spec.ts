@@ -1,7 +1,7 @@
 import { type App, expect, test } from './app.ts';
-import { pickDay } from './roads.ts';
+import { selectDay } from './roads.ts';
 
-async function colleague({ page }: App) {
+async function findColleague({ page }: App) {
   await page.getByText('Personel', { exact: true }).click();
   await page.getByText('Personel Kartları').click();
   await page.getByRole('textbox', { name: 'Ara' }).fill('çağla tuz');
@@ -17,7 +17,7 @@ test('a colleague is found and called; her leave is entered, and what is left of
   const { page, server } = app;
   server.set({ clock: '2026-03-02 09:00', reset: true });
   await app.login('personel');
-  const row = await colleague(app);
+  const row = await findColleague(app);
   await row.click();
   await expect(page.getByRole('button', { name: 'Ara', exact: true }).last()).toBeVisible();
   await page.keyboard.press('Escape');
@@ -39,8 +39,8 @@ test('a colleague is found and called; her leave is entered, and what is left of
   await page.getByRole('textbox', { name: 'İzin Tanımı' }).fill('YIL');
   await page.keyboard.press('Enter');
   await expect(page.getByText('Yıllık İzin', { exact: true })).toBeVisible();
-  await pickDay(app, 'Başlangıç Tarihi', '06.04.2026');
-  await pickDay(app, 'Bitiş Tarihi', '09.04.2026');
+  await selectDay(app, 'Başlangıç Tarihi', '06.04.2026');
+  await selectDay(app, 'Bitiş Tarihi', '09.04.2026');
   await expect(page.getByRole('textbox', { name: 'İzinli Gün Sayısı' })).toHaveValue('3,0');
   await expect(missing.or(problem)).toHaveCount(0);
 
@@ -76,7 +76,7 @@ test('whoever has no right to people sees and fetches none', async ({ app }) => 
   await app.login('satis');
   await expect(page.getByText('Personel', { exact: true })).toBeHidden();
   for (const screen of ['Per1000', 'Per1060', 'Per1070', 'Per1030']) {
-    await app.open(screen);
+    await app.openScreen(screen);
     await expect(page.getByText(/Yetki/).last()).toBeVisible();
     await page.keyboard.press('Escape');
   }
@@ -86,7 +86,7 @@ test('whoever has no right to people sees and fetches none', async ({ app }) => 
 test('a foreman sees who is on leave, and no wage, card or family', async ({ app }) => {
   const { page, server } = app;
   await app.login('sef');
-  const row = await colleague(app);
+  const row = await findColleague(app);
   await row.click();
   await expect(page.getByText('Yetki ya da yetkileriniz yok, Personel Kart Bilgileri').last()).toBeVisible();
   await row.click({ button: 'right' });

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { untilKept } from './roads.ts';
+import { waitForDraftAfter } from './roads.ts';
 
 async function enterCode(app: App, code: string) {
   for (const digit of code) await app.press(digit);
@@ -77,7 +77,7 @@ test('what an operator was entering when the app was closed is there again, also
   await made.fill('12');
   await app.press('Kaydet', 'Tamam');
   await app.press('Mamül Üretimi');
-  await untilKept(app, () => made.fill('7'));
+  await waitForDraftAfter(app, () => made.fill('7'));
   await open();
   await app.press('Tamam');
   await expect(made).toHaveValue('7');

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { drawn } from './roads.ts';
+import { waitForRender } from './roads.ts';
 
 /** The page of all controls, signed in: these reach out to the server, the camera and the map. */
 async function open(app: App) {
@@ -111,7 +111,7 @@ test('a point on the map comes back into the field that asked for it, though the
   await page.getByRole('button', { name: 'Ankara' }).click();
   await expect(page.getByText('39.9334,32.8597')).toBeVisible();
   await page.evaluate(() => (globalThis as any).findDevice());
-  await drawn(app);
+  await waitForRender(app);
   await page.getByRole('button', { name: 'Kaydet' }).last().click();
   await expect(page.getByLabel('X:')).toHaveValue('39,9334');
 });
@@ -213,7 +213,7 @@ test('slow answers let no photo be deleted in another one’s place, nor the sec
   const change = server.hold('sis_kayit_fotografi_guncelle');
   const remove = server.hold('sis_kayit_fotografi_sil');
 
-  await app.open('NuvImageManager', record);
+  await app.openScreen('NuvImageManager', record);
   const photo = (place: number) => page.getByRole('button', { name: `Fotoğraf ${place}`, exact: true });
   for (const place of [1, 3]) {
     await photo(place).click({ delay: 800 });
@@ -222,7 +222,7 @@ test('slow answers let no photo be deleted in another one’s place, nor the sec
   change();
   await expect.poll(stored, { timeout: 15_000 }).toEqual(['green', 'red', 'black', 'blue']);
 
-  await app.open('NuvImageManager', { ...record, isVisibleImageModal: true });
+  await app.openScreen('NuvImageManager', { ...record, isVisibleImageModal: true });
   await app.press('Fotoğrafı Sil', 'Fotoğrafı Sil');
   // It is still there, and its user asks for it once more.
   await app.press('Fotoğrafı Sil');
@@ -257,7 +257,7 @@ test('photos taken without network wait on the device, and go out after the app 
   server.set({ fault: { method: 'sis_kayit_fotografi_ekle', kind: 'cut' } });
   await app.login();
   await expect.poll(() => stored().length, { timeout: 20_000 }).toBe(1);
-  await app.open('NuvImageManager', { _key_kayit: 1, kayitturu: 'scf_stokkart' });
+  await app.openScreen('NuvImageManager', { _key_kayit: 1, kayitturu: 'scf_stokkart' });
   await expect(page.getByRole('button', { name: /^Fotoğraf \d$/ })).toHaveCount(2);
   await expect(waiting).toHaveCount(0);
 

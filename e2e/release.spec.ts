@@ -2,7 +2,7 @@ import { globSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { env, output, root } from '../scripts/tools.mjs';
 import { expect, test } from './app.ts';
-import { openFromMenu, pick, untilKept, wasAsleep } from './roads.ts';
+import { openFromMenu, pretendTabWasDiscarded, selectOption, waitForDraftAfter } from './roads.ts';
 
 test('a newer release is offered once nothing typed would be lost, and by a screen whose file is gone', async ({
   app,
@@ -29,8 +29,8 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   await expect(renew).toBeVisible();
 
   await app.press('Ekle');
-  await untilKept(app, () => page.getByLabel('Marka', { exact: true }).fill('Yeni'));
-  await app.open('Prj2000');
+  await waitForDraftAfter(app, () => page.getByLabel('Marka', { exact: true }).fill('Yeni'));
+  await app.openScreen('Prj2000');
   const failed = page.getByRole('main').filter({ hasText: 'Ekran açılamadı.' });
   await expect(failed.getByRole('button', { name: 'Tekrar Dene' })).toBeHidden();
   await page.getByTestId('info-panel').click();
@@ -41,7 +41,7 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş belge ve formlar cihazda saklanır');
   await page.unroute('/');
   // The stopped clock hides from the page that it was reloaded.
-  await page.addInitScript(wasAsleep);
+  await page.addInitScript(pretendTabWasDiscarded);
   const reloaded = page.waitForEvent('load');
   await app.press('Tamam');
   await reloaded;
@@ -63,7 +63,7 @@ test('whoever has to update the app gets there with one tap, and reads so in his
     await route.fulfill({ response, body });
   });
   await page.goto('/');
-  await pick(app, 'Dil', 'English');
+  await selectOption(app, 'Dil', 'English');
   await expect(page.getByTestId('info-panel')).toHaveText('Welcome to NUV Mobile');
   await page.getByLabel('Member Code').fill(server.memberCode);
   await page.getByLabel('User Name').fill('demo');
@@ -86,11 +86,11 @@ test('a screen whose code comes over a slow line says so, and can be left and op
   });
   await page.route(/\/Prj2000-/, route => line.then(() => route.continue()));
   const waits = page.getByText('Yükleniyor ...');
-  await app.open('Prj2000');
+  await app.openScreen('Prj2000');
   await expect(waits).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(page.getByText('Favoriler')).toBeVisible();
-  await app.open('Prj2000');
+  await app.openScreen('Prj2000');
   await expect(waits).toBeVisible();
   arrive();
   await expect(page.getByRole('heading', { name: 'Proje' })).toBeVisible();
@@ -122,7 +122,7 @@ test('an error that nobody has caught stands in the log with version, screen and
 }) => {
   const { page } = app;
   await app.login();
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await page.evaluate(() => {
     setTimeout(function inThePage() {
       throw new TypeError("Cannot use 'in' operator to search for 'a' in gizli");
@@ -131,8 +131,8 @@ test('an error that nobody has caught stands in the log with version, screen and
       throw new RangeError('Invalid date: gizli\n    at gizli');
     });
   });
-  await expect.poll(() => app.failures.length).toBe(2);
-  app.failures.length = 0;
+  await expect.poll(() => app.pageErrors.length).toBe(2);
+  app.pageErrors.length = 0;
 
   const readLog = async () => {
     await page.getByTestId('info-panel').click();

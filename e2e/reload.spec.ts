@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { openFromMenu, untilKept, wasAsleep } from './roads.ts';
+import { openFromMenu, pretendTabWasDiscarded, waitForDraftAfter } from './roads.ts';
 
 const atLogin = (app: App) => expect(app.page.getByLabel('Üye Kodu')).toBeVisible();
 const atMenu = (app: App) => expect(app.page.getByText('Favoriler')).toBeVisible();
@@ -19,7 +19,7 @@ test('a reloaded page goes on in the same login, on the same screens, and offers
   await expect(page.getByText('OVAKES').first()).toBeVisible();
 
   await app.press('Ekle');
-  await untilKept(app, () => page.getByLabel('Marka', { exact: true }).fill('Yeni'));
+  await waitForDraftAfter(app, () => page.getByLabel('Marka', { exact: true }).fill('Yeni'));
   await page.reload();
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş veriler getirilsin mi?');
   await app.press('Tamam');
@@ -51,7 +51,7 @@ test('a tab that the browser has put to sleep goes on where it was', async ({ ap
   const { page, server } = app;
   await app.login();
   await openBrands(app);
-  await page.addInitScript(wasAsleep);
+  await page.addInitScript(pretendTabWasDiscarded);
   await page.goto('/');
   await expect(page.getByText('OVAKES').first()).toBeVisible();
   expect(server.calls('login')).toHaveLength(1);
@@ -60,7 +60,7 @@ test('a tab that the browser has put to sleep goes on where it was', async ({ ap
 test('a page that is reloaded before a company is chosen goes on with that choice', async ({ app }) => {
   const { page, server } = app;
   await page.goto('/');
-  await app.fillLogin();
+  await app.submitLogin();
   await expect(page.getByRole('button', { name: 'Bağlan' })).toBeVisible();
   await page.reload();
   await app.press('Bağlan');

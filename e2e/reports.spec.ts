@@ -1,17 +1,17 @@
 import { type App, expect, test } from './app.ts';
-import { pick, slideRow } from './roads.ts';
+import { selectOption, swipeRow } from './roads.ts';
 
 const lastCall = ({ server }: App, method: string): any => server.calls(method).at(-1)!.args;
 
 /** Through the row's own report button, which a swipe uncovers. */
 async function openReport(app: App, list: string, row: string, report: string) {
-  await app.open(list, { screenName: list });
+  await app.openScreen(list, { screenName: list });
   await chooseReport(app, row, report);
 }
 
 async function chooseReport(app: App, row: string, report: string) {
   const { page } = app;
-  await slideRow(app, row, 'left');
+  await swipeRow(app, row, 'left');
   await page.getByRole('button', { name: 'Raporlar' }).first().click();
   await page.getByRole('button', { name: report, exact: true }).last().click();
   await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
@@ -23,8 +23,8 @@ test('a statement is run as it was last week, read, and printed on the printer a
   const { page } = app;
   await app.login();
   await openReport(app, 'Scf1100', '120.003', 'Cari Hesap Ekstresi');
-  await pick(app, 'Hareketler', 'Hayır');
-  await pick(app, 'Tasarım', 'Karakter Tasarım');
+  await selectOption(app, 'Hareketler', 'Hayır');
+  await selectOption(app, 'Tasarım', 'Karakter Tasarım');
   await page.getByRole('button', { name: 'Şubeler' }).click();
   await page.getByRole('checkbox', { name: 'Merkez' }).click();
   await app.press('Parametreleri Kaydet');
@@ -49,7 +49,7 @@ test('a statement is run as it was last week, read, and printed on the printer a
   await app.press('Yazdır');
   await page.getByRole('radio', { name: 'Bluetooth Printer' }).click();
   await app.press('Cihaz Bul');
-  await pick(app, 'Ön Bellek Boyutu, (Byte)', '512');
+  await selectOption(app, 'Ön Bellek Boyutu, (Byte)', '512');
   await app.press('Yazdır');
   await expect(page.getByLabel('Tarayıcı Yazıcısı', { exact: true })).toContainText('Kavakönlü Gıda');
   // The printout opens again with each packet that is still to come.
@@ -88,7 +88,7 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   await app.press('Tamam (1)');
   await expect(to).toHaveValue(`${customer}, rehber2@yelduran.example`);
   await to.fill('reddet@cari.example');
-  await pick(app, 'Şablon', '-');
+  await selectOption(app, 'Şablon', '-');
   await page.getByRole('textbox', { name: 'Mesaj' }).fill('Borç < 100 ₺');
   await app.press('Gönder');
   await expect(page.getByRole('dialog')).toContainText(/reddet@cari\.example.*reddedildi/s);
@@ -137,7 +137,7 @@ test('a report that takes its time is given up without losing its parameters', a
   const { page, server } = app;
   await app.login();
   await openReport(app, 'Scf1100', '120.003', 'Cari Hesap Ekstresi');
-  await pick(app, 'Hareketler', 'Hayır');
+  await selectOption(app, 'Hareketler', 'Hayır');
   let go = server.hold('rpr_raporsonuc_getir');
   await page.getByRole('button', { name: 'Önizle' }).click();
   await expect(page.getByText('Rapor hazırlanıyor ...')).toBeVisible();
@@ -192,7 +192,7 @@ test('a report is named after the customer who is in it, and doesn’t come up o
 
   // Parameters are no record: nobody is told on his way to the menu that changes of them weren't saved.
   await app.press('Geri');
-  await pick(app, 'Hareketler', 'Hayır');
+  await selectOption(app, 'Hareketler', 'Hayır');
   await app.press('Ayarlar', 'Ana Menüye Dön');
   await expect(page.getByText('Favoriler')).toBeVisible();
 });

@@ -1,9 +1,9 @@
 import { barcode } from '../demo-server/names.ts';
 import { App, expect, test } from './app.ts';
-import { pick } from './roads.ts';
+import { selectOption } from './roads.ts';
 
 /** A waiter's evening on the phone. Each step takes the touches that a finger would. */
-function waiter({ page }: App) {
+function createWaiter({ page }: App) {
   const seen = (name: string | RegExp) =>
     page
       .getByRole('button', typeof name === 'string' ? { name, exact: true } : { name })
@@ -16,14 +16,14 @@ function waiter({ page }: App) {
     total: () =>
       page.getByRole('status').filter({ visible: true, hasText: /^(₺ [\d\s.]+,\d\d|[\d\s.]+,\d\d TL)$/ }),
     /** What was tapped has begun, and an answer is missing. */
-    waits: page.getByText(/(Yanıt bekleniyor|[Gg]önderiliyor) \.\.\.$/).filter({ visible: true }),
+    waitNotice: page.getByText(/(Yanıt bekleniyor|[Gg]önderiliyor) \.\.\.$/).filter({ visible: true }),
   };
 }
 
-async function atTables(app: App): Promise<ReturnType<typeof waiter>> {
+async function openTables(app: App): Promise<ReturnType<typeof createWaiter>> {
   await app.login('garson');
-  await app.open('Rst1000');
-  return waiter(app);
+  await app.openScreen('Rst1000');
+  return createWaiter(app);
 }
 
 test('from the order to the free table: kitchen, return, one pays by card, the rest in cash', async ({
@@ -31,7 +31,7 @@ test('from the order to the free table: kitchen, return, one pays by card, the r
 }) => {
   const { page, server } = app;
   await app.login('garson');
-  const { tap, table, total } = waiter(app);
+  const { tap, table, total } = createWaiter(app);
   await page.getByText('Restoran').first().click();
   await page.getByText('Masalar').first().click();
 
@@ -75,8 +75,8 @@ test('on a phone held sideways the till’s pad shows all of its keys', async ({
   const { page } = app;
   await page.setViewportSize({ width: 844, height: 390 });
   await app.login('garson');
-  await app.open('Rst1000');
-  await waiter(app).tap(/^Masa 3,/, 'Tahsilat', /^KREDİ KARTI/);
+  await app.openScreen('Rst1000');
+  await createWaiter(app).tap(/^Masa 3,/, 'Tahsilat', /^KREDİ KARTI/);
   for (const key of ['7', 'Sil', 'Tamam'])
     await expect(page.getByTestId(key).last()).toBeInViewport({ ratio: 1 });
 });
@@ -85,9 +85,9 @@ test('dishes are scanned one after the other, several at once, and an unknown co
   app,
 }) => {
   const { page } = app;
-  const { tap } = await atTables(app);
+  const { tap } = await openTables(app);
   await tap(/^Masa 5, Boş/, 'Diğer');
-  await pick(app, 'Ürün Ara / Barkod Alanı Açılsın mı?', 'Barkod');
+  await selectOption(app, 'Ürün Ara / Barkod Alanı Açılsın mı?', 'Barkod');
   await tap('Kapat');
   await expect(page.getByRole('dialog')).toBeHidden();
   await app.scan(barcode(19), `3 ${barcode(20)}`, barcode(19));
@@ -109,7 +109,7 @@ test('the network drops while an order is sent: it is cooked once, and what was 
   app,
 }) => {
   const { page, server } = app;
-  const { tap, table } = await atTables(app);
+  const { tap, table } = await openTables(app);
   const order = async (place: RegExp) => tap(place, 'Bar', 'Sıcak İçecekler', /^Çay/);
 
   await order(/^Masa 1,/);
@@ -136,7 +136,7 @@ test('a waiter hears nothing while the cashier takes the money: the order isn’
   browser,
 }) => {
   const { page, server } = app;
-  const { tap, table } = await atTables(app);
+  const { tap, table } = await openTables(app);
   await tap(/^Masa 1,/, 'Bar', 'Sıcak İçecekler', /^Çay/);
   server.set({ fault: { kind: 'cut', method: 'rst_ma*', times: 0 } });
   await tap('Kaydet');
@@ -153,8 +153,8 @@ test('a waiter hears nothing while the cashier takes the money: the order isn’
   server.set({ clear: true });
   await page.context().setOffline(true);
   await other.login('demo');
-  await other.open('Rst1000');
-  const colleague = waiter(other);
+  await other.openScreen('Rst1000');
+  const colleague = createWaiter(other);
   await colleague.tap(/^Masa 1, ₺ 30,00/, 'MENÜ', 'Bar', 'Soğuk İçecekler', /^Ayran/);
   server.set({ fault: { kind: 'cut', method: 'rst_masa_siparis_ekle' } });
   await colleague.tap('Kaydet', /^Masa 1, ₺ 85,00/, 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
@@ -175,7 +175,7 @@ test('a waiter hears nothing while the cashier takes the money: the order isn’
 
 test('on a slow line a table that has just ordered opens with its order', async ({ app }) => {
   const { page, server } = app;
-  const { tap } = await atTables(app);
+  const { tap } = await openTables(app);
   await tap(/^Masa 5, Boş/, 'Bar', 'Sıcak İçecekler', /^Çay/);
   const cook = server.hold('rst_masa_siparis_ekle', 1);
   await tap('Kaydet');
@@ -190,7 +190,7 @@ test('on a slow line a table that has just ordered opens with its order', async 
 
 test('one more tea takes three taps, and a slow server keeps nobody from the next table', async ({ app }) => {
   const { page, server } = app;
-  const { tap, table } = await atTables(app);
+  const { tap, table } = await openTables(app);
   const go = server.hold('rst_masa_siparis_ekle');
   await tap(/^Masa 3,/, 'Ayran: Bir Tane Daha', 'Gönder');
   await expect(page.getByText('Masa 3: Gönderiliyor ...')).toBeVisible();
@@ -212,15 +212,15 @@ test('a slow server: a tea on its way comes on the bill, and what one guest has 
   app,
 }) => {
   const { server } = app;
-  const { tap, table, waits } = await atTables(app);
+  const { tap, table, waitNotice } = await openTables(app);
   const cook = server.hold('rst_masa_siparis_ekle');
   await tap(/^Masa 3,/, 'Hesap 1', 'Ayran: Bir Tane Daha', 'Gönder', 'Tahsilat');
-  await expect(waits).toBeVisible();
+  await expect(waitNotice).toBeVisible();
   cook();
   await tap(/^KREDİ KARTI/, 'Tamam');
   const pay = server.hold('rst_selfservis_ekle');
   await tap('Tahsilat Yap', 'Geri', 'Hesap 1', 'Tahsilat');
-  await expect(waits).toBeVisible();
+  await expect(waitNotice).toBeVisible();
   pay();
   await tap(/^KREDİ KARTI/, 'Tamam', 'Tahsilat Yap');
   await expect(table(3)).toHaveAccessibleName('Masa 3, Boş');
@@ -232,7 +232,7 @@ test('nobody waits at the counter for a slow server: the next guest pays for his
   app,
 }) => {
   const { page, server } = app;
-  const { tap, total } = await atTables(app);
+  const { tap, total } = await openTables(app);
   await tap('İşlemler', 'Self Servis', 'Bar', 'Sıcak İçecekler', /^Çay/, 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
   const go = server.hold('rst_selfservis_ekle', 1);
   await tap('Tahsilat Yap', 'Geri', /^Filtre Kahve/);
@@ -261,7 +261,7 @@ test('a house that asks for the account first: whoever comes while the last gues
 }) => {
   const { page, server } = app;
   server.set({ parameters: { 'rst.restoran.yenimasaacilisindamasabilgidialogugoster': 'E' } });
-  const { tap } = await atTables(app);
+  const { tap } = await openTables(app);
   await tap('İşlemler', 'Self Servis');
   const account = page.getByRole('textbox', { name: 'Kart No' });
   await account.fill('120.003');
@@ -297,13 +297,18 @@ for (const address of ['a secure address', 'plain http'])
     const other = new App(await page.context().newPage(), server);
     for (const tab of [app, other]) {
       await tab.login('garson');
-      await tab.open('Rst1000');
-      await waiter(tab).tap(/^Masa 1,/, 'Bar', 'Sıcak İçecekler', tab === app ? /^Çay/ : /^Filtre Kahve/);
+      await tab.openScreen('Rst1000');
+      await createWaiter(tab).tap(
+        /^Masa 1,/,
+        'Bar',
+        'Sıcak İçecekler',
+        tab === app ? /^Çay/ : /^Filtre Kahve/,
+      );
     }
-    await waiter(app).tap('Kaydet');
-    await waiter(other).tap('Kaydet');
+    await createWaiter(app).tap('Kaydet');
+    await createWaiter(other).tap('Kaydet');
     // The tables are read every 15 seconds.
-    await expect(waiter(other).table(1)).toContainText('125,00', { timeout: 20_000 });
+    await expect(createWaiter(other).table(1)).toContainText('125,00', { timeout: 20_000 });
     const sent = server
       .calls('rst_masa_siparis_ekle')
       .map(({ args }: any) => args.kart.__siparisler.map((line: any) => line.stokaciklamasi).join());
@@ -316,11 +321,11 @@ test('an order survives the app with its guests and its notes; a tea after the b
   const { page } = app;
   const open = async () => {
     await app.login('garson');
-    await app.open('Rst1000');
+    await app.openScreen('Rst1000');
     await page.getByRole('tab', { name: 'Bahçe' }).click();
   };
   await open();
-  const { tap, table, total } = waiter(app);
+  const { tap, table, total } = createWaiter(app);
   await tap(/^Masa 1,/, 'Mutfak', 'Izgaralar', /^Adana Kebap/, /1 X Adana Kebap/, 'Not / Çeşni', 'Acısız');
   await page.getByText('Soğan').click();
   await tap('Kaydet', /^Kişi Sayısı/);
@@ -346,7 +351,7 @@ test('what a browser sends twice is told: covers that are charged, drinks that c
   app,
 }) => {
   const { page, server } = app;
-  const { tap, table, total } = await atTables(app);
+  const { tap, table, total } = await openTables(app);
   const isTold = async (text: string) => {
     await expect(page.getByRole('dialog')).toContainText(text);
     await tap('Tamam');
@@ -385,7 +390,7 @@ test('a note about a table leaves the account there that a colleague has written
   app,
 }) => {
   const { page, server } = app;
-  const { tap, table } = await atTables(app);
+  const { tap, table } = await openTables(app);
   await tap(/^Masa 3,/, 'Masa Bilgi');
   await page.getByRole('textbox', { name: 'Masa Notu' }).fill('Pasta saat dokuzda');
   const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
@@ -404,7 +409,7 @@ test('a note about a table leaves the account there that a colleague has written
 });
 
 /** The account 120.002 has 10 % from now on, and whose a new table is is asked first. Answers its key. */
-function discounted({ server }: App) {
+function giveAccountDiscount({ server }: App) {
   const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
   const session = { session_id, firma_kodu: 1, donem_kodu: 2 };
   const filters = [{ field: 'carikartkodu', operator: '=', value: '120.002' }];
@@ -417,14 +422,14 @@ function discounted({ server }: App) {
 
 test('an account that comes with the first dishes pays less from the first moment on', async ({ app }) => {
   const { page, server } = app;
-  discounted(app);
-  const { tap, waits } = await atTables(app);
+  giveAccountDiscount(app);
+  const { tap, waitNotice } = await openTables(app);
   await tap(/^Masa 5, Boş/);
   await page.getByLabel('Kart No', { exact: true }).fill('120.002');
   await tap('Kaydet', 'Mutfak', 'Izgaralar', /^Adana Kebap/);
   const go = server.hold('rst_menu_getir', 0, 'basitsiparisbilgisiekle');
   await tap('Kaydet', 'Geri', 'Geri', /^Masa 5, .*385,00/, 'Tahsilat');
-  await expect(waits).toBeVisible();
+  await expect(waitNotice).toBeVisible();
   go();
   await tap(/^NAKİT - TL/);
   await expect(page.getByTestId('numarator')).toHaveText('346,50');
@@ -434,8 +439,8 @@ test('a slow line: what was just said of a table holds at once, for the till and
   app,
 }) => {
   const { page, server } = app;
-  const _key = discounted(app);
-  const { tap, table } = await atTables(app);
+  const _key = giveAccountDiscount(app);
+  const { tap, table } = await openTables(app);
   server.set({ fault: { kind: 'slow', ms: 800, times: 0 } });
   await tap(/^Masa 3,/, 'Masa Bilgi');
   await page.getByLabel('Kart No', { exact: true }).fill('120.002');
@@ -448,7 +453,7 @@ test('a slow line: what was just said of a table holds at once, for the till and
 
   await table(7).click({ delay: 800 });
   await page.getByText('Masa Bilgi').click();
-  await pick(app, 'Kişi Sayısı', '5');
+  await selectOption(app, 'Kişi Sayısı', '5');
   await tap('Kaydet');
   await table(7).click({ delay: 800 });
   await page.getByText('Küver', { exact: true }).click();
@@ -462,7 +467,7 @@ test('no table of a hall looks free before the hall was read, however slow the s
   app,
 }) => {
   const { page, server } = app;
-  const { tap, table } = await atTables(app);
+  const { tap, table } = await openTables(app);
   await expect(table(5)).toBeVisible();
   const go = server.hold('rst_menu_getir');
   await page.getByRole('tab', { name: 'Bahçe' }).click();
@@ -475,7 +480,7 @@ test('without a network a taken table still orders: it waits on the device and g
   app,
 }) => {
   const { page, server } = app;
-  const { tap, table } = await atTables(app);
+  const { tap, table } = await openTables(app);
   // Both screens have been open before.
   await tap(/^Masa 3,/, 'MENÜ', 'Geri', 'Geri');
   await page.context().setOffline(true);
@@ -489,7 +494,7 @@ test('without a network a taken table still orders: it waits on the device and g
 
 test('a table that has been taken since says so before two parties are joined', async ({ app }) => {
   const { page, server } = app;
-  const { tap, table } = await atTables(app);
+  const { tap, table } = await openTables(app);
   await table(3).click({ delay: 800 });
   await page.getByText('Masa Taşı').click();
   const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
@@ -513,9 +518,9 @@ test('a table that has been taken since says so before two parties are joined', 
 
 test('a dish changes its price and goes to another table', async ({ app }) => {
   const { page } = app;
-  const { tap, table, total } = await atTables(app);
+  const { tap, table, total } = await openTables(app);
   await tap(/^Masa 7,/, 'Künefe: Fiyat Değiş');
-  await pick(app, 'Fiyat Tipi', 'Fiyat 2');
+  await selectOption(app, 'Fiyat Tipi', 'Fiyat 2');
   await tap('Tamam');
   await expect(total()).toHaveText('₺ 1 565,60');
   const hold = () => page.getByText('Künefe', { exact: true }).click({ delay: 800 });
@@ -524,7 +529,7 @@ test('a dish changes its price and goes to another table', async ({ app }) => {
   await tap('Geri');
   await hold();
   await tap('Masaya Taşı');
-  await pick(app, 'Masa', '9');
+  await selectOption(app, 'Masa', '9');
   await tap('Tamam');
   await expect(total()).toHaveText('₺ 1 130,00');
   await tap('Geri');
@@ -533,7 +538,7 @@ test('a dish changes its price and goes to another table', async ({ app }) => {
 
 test('two taps on a guest’s bill move a drink there once', async ({ app }) => {
   const { page, server } = app;
-  const { tap, total } = await atTables(app);
+  const { tap, total } = await openTables(app);
   await tap(/^Masa 3,/, 'Hesabı Böl');
   await page.getByText('Ayran', { exact: true }).click();
   const go = server.hold('rst_m*');
@@ -552,7 +557,7 @@ test('a discount that was meant for a guest who has paid by now isn’t given to
   app,
 }) => {
   const { page, server } = app;
-  const { tap, total } = await atTables(app);
+  const { tap, total } = await openTables(app);
   await tap(/^Masa 3,/, 'Hesap 1', 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
   const go = server.hold('rst_selfservis_ekle');
   await tap('Tahsilat Yap', 'Geri', 'Hesap 1', 'İndirim %');
@@ -567,7 +572,7 @@ test('a discount that was meant for a guest who has paid by now isn’t given to
 
 test('a bill that is paid while its till is about to open doesn’t open everybody’s', async ({ app }) => {
   const { page, server } = app;
-  const { tap, total } = await atTables(app);
+  const { tap, total } = await openTables(app);
   await tap(/^Masa 3,/, 'Ayran: Bir Tane Daha', 'Hesap 2', 'Tahsilat', 'Hayır', /^KREDİ KARTI/, 'Tamam');
   const go = server.hold('rst_selfservis_ekle');
   await tap('Tahsilat Yap', 'Geri', 'Tahsilat');
@@ -580,7 +585,7 @@ test('a bill that is paid while its till is about to open doesn’t open everybo
 
 test('a bill that is paid while its till opens is empty there, not everybody’s', async ({ app }) => {
   const { page, server } = app;
-  const { tap } = await atTables(app);
+  const { tap } = await openTables(app);
   await tap(/^Masa 3,/, 'Hesap 2', 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
   const pay = server.hold('rst_selfservis_ekle', 1);
   await tap('Tahsilat Yap', 'Geri');
@@ -596,7 +601,7 @@ test('a bill that is paid while its till opens is empty there, not everybody’s
 });
 
 test('a guest who is chosen while his till is about to open gets his own bill', async ({ app }) => {
-  const { tap, total } = await atTables(app);
+  const { tap, total } = await openTables(app);
   await tap(/^Masa 3,/);
   await expect(total()).toHaveText('₺ 975,00');
   const go = app.server.hold('rst_m*');
@@ -609,7 +614,7 @@ test('a bill that was asked for right after a dish is taken, though the waiter h
   app,
 }) => {
   const { page, server } = app;
-  const { tap } = await atTables(app);
+  const { tap } = await openTables(app);
   const go = server.hold('rst_masa_siparis_ekle');
   await tap(/^Masa 3,/, 'Ayran: Bir Tane Daha', 'Gönder', 'Hesap', 'Geri');
   go();
@@ -617,7 +622,7 @@ test('a bill that was asked for right after a dish is taken, though the waiter h
 });
 
 test('nobody answers a waiter who asks for a bill: he takes the next order meanwhile', async ({ app }) => {
-  const { tap, total } = await atTables(app);
+  const { tap, total } = await openTables(app);
   await tap(/^Masa 3,/);
   await expect(total()).toHaveText('₺ 975,00');
   app.server.set({ fault: { kind: 'silent', times: 0, method: 'rst_m*' } });
@@ -629,7 +634,7 @@ test('nobody answers a waiter who asks for a bill: he takes the next order meanw
 
 test('one dish after the other is found by its name; a treat is said so at the table', async ({ app }) => {
   const { page } = app;
-  const { tap, table, total } = await atTables(app);
+  const { tap, table, total } = await openTables(app);
   await tap(/^Masa 2,/, 'Ürün Ara');
   for (const [typed, dish] of [
     ['kün', /^Künefe/],
@@ -650,7 +655,7 @@ test('notes that come late are asked for one dish after the other, and for none 
 }) => {
   const { page, server } = app;
   server.set({ parameters: { 'rst.restoran.menusecimdesiparisnotugoster': 'E' } });
-  const { tap, table } = await atTables(app);
+  const { tap, table } = await openTables(app);
   const [first, next] = [1, 2].map(() => server.hold('rst_stok_siparisnotu_getir', 1));
   await tap(/^Masa 5, Boş/, 'Mutfak', 'Izgaralar', /^Adana Kebap/);
   await expect.poll(() => server.faults().length).toBe(1);
@@ -676,7 +681,7 @@ test('notes that come late are asked for one dish after the other, and for none 
 
 test('dinner on the room: the till asks whose, and the guest finds it on the folio', async ({ app }) => {
   const { page, server } = app;
-  const { tap, table } = await atTables(app);
+  const { tap, table } = await openTables(app);
   await tap(/^Masa 3,/, 'Tahsilat', /^ODA KREDİ/);
   // By name; the room's number finds the guest as well.
   const search = page.getByRole('textbox', { name: 'Ara' }).filter({ visible: true });
@@ -703,7 +708,7 @@ test('money in advance and a discount come off the bill; what was typed at the t
   app,
 }) => {
   const { page, server } = app;
-  const { tap, total } = await atTables(app);
+  const { tap, total } = await openTables(app);
   await tap(/^Masa 3,/, 'Ön Ödeme', /^KREDİ KARTI/, '1', '0', '0', 'Tamam', 'Tahsilat Yap');
   await expect(total()).toHaveText('₺ 875,00');
   // Nobody's bill was chosen: 150 of the second one's 770 stay.
@@ -731,7 +736,7 @@ test('a till with a mistyped code charges nobody, least of all the guest who was
   app,
 }) => {
   const { page, server } = app;
-  const { tap } = await atTables(app);
+  const { tap } = await openTables(app);
   await tap(/^Masa 3,/, 'Tahsilat', /^ODA KREDİ/);
   await page.getByText('Oda No:').first().click();
   await tap('Tamam', 'Bilgiler');
@@ -748,7 +753,7 @@ test('an account whose code was typed is the one that is saved, however slowly i
   app,
 }) => {
   const { page, server } = app;
-  const { tap, table } = await atTables(app);
+  const { tap, table } = await openTables(app);
   await tap(/^Masa 3,/, 'Masa Bilgi');
   const code = page.getByLabel('Kart No', { exact: true });
   await code.click();
@@ -769,7 +774,7 @@ test('a courier’s round: ten bags at once, one paid at the door on a bad line,
   await app.login('garson');
   await page.getByText('Restoran').first().click();
   await page.getByText('Kurye İşlem').first().click();
-  const { tap } = waiter(app);
+  const { tap } = createWaiter(app);
   const choose = (text: string) => page.getByRole('radio', { name: text }).click();
   const cards = page.getByTestId(/^RST/).filter({ visible: true });
   await expect(cards.first()).toBeVisible();

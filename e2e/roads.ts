@@ -1,36 +1,36 @@
 import { type App, expect, test } from './app.ts';
 
 /** Ways through the app that several tests take. */
-export const codes = (count: number) =>
+export const productBarcodes = (count: number) =>
   Array.from({ length: count }, (_, i) => {
     const digits = `2000042${String(i + 1).padStart(5, '0')}`;
     const sum = [...digits].reduce((all, digit, at) => all + Number(digit) * (at % 2 ? 3 : 1), 0);
     return digits + ((10 - (sum % 10)) % 10);
   });
 
-export async function newInvoice(app: App, kind?: string) {
+export async function openNewInvoice(app: App, kind?: string) {
   await app.page.getByText('Belgeler', { exact: true }).click();
   await app.page.getByText('Faturalar').click();
-  await addInvoice(app, kind);
+  await addInvoiceFromList(app, kind);
 }
 
 /** Does something, and waits until the device keeps it: the head of a copy is written last. */
-export async function untilKept({ page }: App, does: () => Promise<unknown>) {
-  const heads = () =>
+export async function waitForDraftAfter({ page }: App, action: () => Promise<unknown>) {
+  const draftHeaders = () =>
     page.evaluate(() =>
       Object.entries(localStorage)
         .filter(([name]) => /^kept\.\w+\.\w+\.\w+$/.test(name))
         .join(),
     );
-  const before = await heads();
-  await does();
-  await expect.poll(heads).not.toBe(before);
+  const before = await draftHeaders();
+  await action();
+  await expect.poll(draftHeaders).not.toBe(before);
   // What was done just before can have been written first.
   let last: string;
   do {
-    last = await heads();
+    last = await draftHeaders();
     await page.waitForTimeout(400);
-  } while ((await heads()) !== last);
+  } while ((await draftHeaders()) !== last);
 }
 
 /** Opens a screen through the menu. A reloaded page opens only such screens again, and records of their lists. */
@@ -39,19 +39,19 @@ export async function openFromMenu({ page }: App, ...captions: string[]) {
 }
 
 /** For the page's next start: tells it that the browser had put its tab to sleep. */
-export const wasAsleep = () => Object.defineProperty(document, 'wasDiscarded', { value: true });
+export const pretendTabWasDiscarded = () => Object.defineProperty(document, 'wasDiscarded', { value: true });
 
 /** Until what has come is on the screen: where a late answer must change nothing, there is nothing else to wait for. */
-export const drawn = ({ page }: App) =>
+export const waitForRender = ({ page }: App) =>
   page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))));
 
 /** Slides a row of a list aside, to its buttons at the right or at the left. */
-export async function slideRow({ page }: App, name: string, buttons: 'right' | 'left') {
+export async function swipeRow({ page }: App, name: string, buttonsAt: 'right' | 'left') {
   const row = page.getByTestId(name).last();
   // What has just come to the front takes no touch in its first moments; this waits until it does.
   await row.click({ trial: true });
   const { y } = (await row.boundingBox())!;
-  const [from, to] = buttons === 'right' ? [320, 60] : [60, 320];
+  const [from, to] = buttonsAt === 'right' ? [320, 60] : [60, 320];
   await page.mouse.move(from, y + 10);
   await page.mouse.down();
   await page.mouse.move(to, y + 12, { steps: 8 });
@@ -59,7 +59,7 @@ export async function slideRow({ page }: App, name: string, buttons: 'right' | '
 }
 
 /** From the list of invoices. */
-export async function addInvoice({ page }: App, kind = 'Toptan Satış') {
+export async function addInvoiceFromList({ page }: App, kind = 'Toptan Satış') {
   await page.getByTestId('action-button').click();
   const entry = page.getByText(`] ${kind}`, { exact: false }).first();
   const further = page.getByTestId('action-button-forward');
@@ -69,16 +69,16 @@ export async function addInvoice({ page }: App, kind = 'Toptan Satış') {
 }
 
 /** A button or a tab, by its name. */
-export const press = ({ page }: App, name: string) =>
+export const pressButtonOrTab = ({ page }: App, name: string) =>
   page.getByRole('button', { name, exact: true }).or(page.getByRole('tab', { name })).last().click();
 
 /** An entry of a field that offers some. */
-export async function pick({ page }: App, field: string, entry: string) {
+export async function selectOption({ page }: App, field: string, option: string) {
   await page.getByRole('combobox', { name: field, exact: true }).filter({ visible: true }).click();
-  await page.getByRole('radio', { name: entry, exact: true }).click();
+  await page.getByRole('radio', { name: option, exact: true }).click();
 }
 
-export async function pickDay({ page }: App, field: string, day: string) {
+export async function selectDay({ page }: App, field: string, day: string) {
   await page.getByRole('combobox', { name: field }).click();
   await page.getByRole('textbox', { name: 'Tarih' }).fill(day);
   await page.getByRole('button', { name: day }).click();
@@ -91,16 +91,16 @@ export async function chooseAccount({ page }: App, code: string, name: string) {
   await expect(page.getByText(name, { exact: true })).toBeVisible();
 }
 
-export async function scan({ page }: App, all: string[]) {
+export async function enterBarcodes({ page }: App, barcodes: string[]) {
   await page.getByRole('tab', { name: 'Kalemler' }).click();
-  for (const code of all) {
+  for (const code of barcodes) {
     await page.getByTestId('barkod-input').fill(code);
     await page.keyboard.press('Enter');
   }
 }
 
 /** A kind of documents, from wherever the user is. */
-export async function openDocuments({ page }: App, title: string) {
+export async function openDocumentList({ page }: App, title: string) {
   if (!(await page.getByText('Belgeler', { exact: true }).isVisible())) {
     await page.getByTestId('info-panel').click();
     await page.getByText('Ana Menüye Dön').click();
@@ -110,7 +110,7 @@ export async function openDocuments({ page }: App, title: string) {
 }
 
 /** From the menu of a document's row. */
-export const chooseEntry = async ({ page }: App, number: string, entry: string) => {
+export const chooseRowMenuEntry = async ({ page }: App, number: string, entry: string) => {
   await page.getByText(`Fiş: ${number}`).filter({ visible: true }).first().click({ button: 'right' });
   await page.getByTestId(entry).click();
 };
@@ -131,7 +131,7 @@ export async function saveDocument({ page }: App): Promise<string> {
 }
 
 /** As large as a camera makes them: sharp noise can't be packed. As files: the test's own way into the page takes seconds for each. */
-export async function cameraPhotos({ page }: App, ...names: string[]): Promise<string[]> {
+export async function createCameraPhotos({ page }: App, ...names: string[]): Promise<string[]> {
   const photo = page.waitForEvent('download');
   await page.evaluate(async () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 4032, height: 3024 });

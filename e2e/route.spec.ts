@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { drawn } from './roads.ts';
+import { waitForRender } from './roads.ts';
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 40.99, longitude: 29.03 } });
 
@@ -167,7 +167,7 @@ test('a collection that was stored while the app was closed is part of its visit
   const go = server.hold('scf_kasaislemleri_ekle', 1);
   await app.press('Kaydet', 'Tamam');
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
-  await app.close();
+  await app.closeTab();
   go();
   await expect.poll(stored).toBe(1);
 
@@ -208,7 +208,7 @@ test('a visit outside the route is with whoever was chosen last, whichever answe
   const late = page.waitForEvent('requestfinished', one => !!one.postData()?.includes('scf_carikart_getir'));
   go();
   await late;
-  await drawn(app);
+  await waitForRender(app);
   await expect(page.getByRole('button', { name: /Fatura Adresi/ })).toContainText('Ihlamur Mah.');
 });
 

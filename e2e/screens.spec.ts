@@ -6,7 +6,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ScreenExamples } from '@/core/screenRegistry.ts';
 import { type App, expect, test } from './app.ts';
-import { areas, describe, Openings, readExamples, type Step } from './openings.ts';
+import { describeScreens, readExamples, ScreenOpener, type Step, screensByArea } from './openings.ts';
 
 const RULES = [
   'button-name',
@@ -19,13 +19,13 @@ const RULES = [
   'color-contrast',
   'target-size',
 ];
-const OFFER = 'Kaydedilmemiş veriler getirilsin mi?';
+const DRAFT_QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
 const TABLET = { width: 1180, height: 820 };
-const AT_ONCE = 25;
+const SCREENS_PER_TEST = 25;
 /** The demo company's users, those with the fewest rights first. */
-const PEOPLE = 'sef kat uretim bayi teknisyen garson personel depo satis muhasebe onburo'.split(' ');
+const USERS = 'sef kat uretim bayi teknisyen garson personel depo satis muhasebe onburo'.split(' ');
 /** Who works with few rights in areas that are closed to a salesperson. Nobody does in accounting: there it refuses. */
-const WORKERS: Record<string, string> = {
+const USER_WITH_FEW_RIGHTS: Record<string, string> = {
   dealers: 'bayi',
   hotel: 'kat',
   payroll: 'sef',
@@ -37,7 +37,7 @@ const WORKERS: Record<string, string> = {
 const axe = readFileSync(join(import.meta.dirname, '..', 'node_modules', 'axe-core', 'axe.min.js'), 'utf8');
 
 /** Runs in the page: everything that is asked of the app there. */
-function helpers(offer: string) {
+function addPageHelpers(offer: string) {
   const app = globalThis as any;
   let calls = 0;
   const { fetch } = app;
@@ -93,7 +93,7 @@ function helpers(offer: string) {
   };
 }
 
-class Look extends Openings {
+class ScreenChecker extends ScreenOpener {
   readonly app: App;
 
   constructor(app: App, examples: ScreenExamples) {
@@ -103,31 +103,31 @@ class Look extends Openings {
 
   async start(names: string[], user = 'demo') {
     const { page } = this.app;
-    await page.addInitScript(helpers, OFFER);
+    await page.addInitScript(addPageHelpers, DRAFT_QUESTION);
     await page.addInitScript(axe);
     await this.app.login(user);
-    this.askAs('demo');
-    this.known = await page.evaluate(describe, names);
+    this.logInToServer('demo');
+    this.screenInfo = await page.evaluate(describeScreens, names);
   }
 
-  show(name: string, props: object): Promise<void> {
-    return this.app.open(name, props);
+  showScreen(name: string, props: object): Promise<void> {
+    return this.app.openScreen(name, props);
   }
 
-  async settled(name?: string): Promise<void> {
+  async waitUntilSettled(name?: string): Promise<void> {
     const { page } = this.app;
     const why: string = await page.evaluate(one => (globalThis as any).check.settled(one), name);
     // The document that the screen before left open is offered back, as it should be.
-    if (why === OFFER) {
+    if (why === DRAFT_QUESTION) {
       await page.getByRole('button', { name: 'Vazgeç' }).click();
-      return this.settled(name);
+      return this.waitUntilSettled(name);
     }
     if (why) throw new Error(why);
   }
 
   /** What stands in this user's main menu: the words that lead there, and what the screen is given. */
-  menuOf(user: string): { path: string; props: Record<string, any> }[] {
-    this.askAs(user);
+  fetchMenu(user: string): { path: string; props: Record<string, any> }[] {
+    this.logInToServer(user);
     const below = (items: any[], above: string): any[] =>
       items.flatMap(({ caption, prms, submenu }) => {
         const path = above + caption;
@@ -135,10 +135,10 @@ class Look extends Openings {
         const [screenName, templateType, , mod, pageType, title, parameters] = prms;
         return { path, props: { screenName, templateType, mod, pageType, title, parameters } };
       });
-    return below(this.ask('sis_mobile_menu_getir'), '');
+    return below(this.callServer('sis_mobile_menu_getir'), '');
   }
 
-  async take(step: Step): Promise<void> {
+  async doStep(step: Step): Promise<void> {
     const { page } = this.app;
     const timeout = 10_000;
     if (typeof step === 'string' || step instanceof RegExp) {
@@ -150,19 +150,19 @@ class Look extends Openings {
       await page.getByTestId(step.into).fill(step.type, { timeout });
       await page.keyboard.press('Enter');
     }
-    await this.settled();
+    await this.waitUntilSettled();
   }
 
   /** The same for an entry of the main menu: it has to lead to something for whoever sees it there. */
-  async behind({ screenName, ...more }: Record<string, any>): Promise<string[]> {
+  async checkMenuEntry({ screenName, ...more }: Record<string, any>): Promise<string[]> {
     const name = screenName === 'Nuv1000' ? 'Nuv1000Functional' : screenName;
     const { page } = this.app;
-    await this.app.open(name, { screenName, ...more });
-    const why = await this.settled(name).catch(String);
+    await this.app.openScreen(name, { screenName, ...more });
+    const why = await this.waitUntilSettled(name).catch(String);
     const { rows, fields } = await page.evaluate(() => (globalThis as any).check.look());
     const text = await page.getByRole('main').innerText();
     await page.evaluate(() => (globalThis as any).closeScreens());
-    const isThere = rows || (fields && this.known[name]?.kind !== 'list');
+    const isThere = rows || (fields && this.screenInfo[name]?.kind !== 'list');
     const { shows } = this.examples[name] ?? {};
     return [
       ...(why ? [why] : []),
@@ -171,7 +171,7 @@ class Look extends Openings {
   }
 
   /** Everything that is wrong with one screen, in words. */
-  async at(name: string, mayAll: boolean): Promise<string[]> {
+  async checkScreen(name: string, hasAllRights: boolean): Promise<string[]> {
     const { page, server } = this.app;
     const faults: string[] = [];
     const onError = (error: Error) => faults.push(`error: ${error.message.slice(0, 200)}`);
@@ -185,8 +185,8 @@ class Look extends Openings {
     const text = await page.getByRole('main').innerText();
     if (text.includes('Ekran açılamadı')) faults.push('failed to open');
     const { shows } = this.examples[name] ?? {};
-    const isList = this.known[name]?.kind === 'list';
-    if (shows ? !text.includes(shows) : !seen.rows && (isList || !seen.fields) && mayAll)
+    const isList = this.screenInfo[name]?.kind === 'list';
+    if (shows ? !text.includes(shows) : !seen.rows && (isList || !seen.fields) && hasAllRights)
       faults.push(`shows no ${shows ?? (isList ? 'rows' : 'rows or fields')}: ${text.slice(0, 100)}`);
     faults.push(...(await page.evaluate(rules => (globalThis as any).check.rules(rules), RULES)));
     faults.push(...server.unknown().map(one => `the server doesn't know ${one}`));
@@ -199,17 +199,17 @@ class Look extends Openings {
   }
 }
 
-for (const { area, names } of areas)
-  for (let i = 0; i < names.length; i += AT_ONCE) {
-    const part = names.slice(i, i + AT_ONCE);
-    const title = names.length > AT_ONCE ? `${area} from ${part[0]}` : area;
+for (const { area, names } of screensByArea)
+  for (let i = 0; i < names.length; i += SCREENS_PER_TEST) {
+    const part = names.slice(i, i + SCREENS_PER_TEST);
+    const title = names.length > SCREENS_PER_TEST ? `${area} from ${part[0]}` : area;
     test(`${title}: every screen opens and shows what it is for`, async ({ app }) => {
       test.setTimeout(120_000 + part.length * 5000);
-      const look = new Look(app, await readExamples());
+      const look = new ScreenChecker(app, await readExamples());
       await look.start(names);
       const faults: Record<string, string[]> = {};
       for (const name of part) {
-        const found = await look.at(name, true);
+        const found = await look.checkScreen(name, true);
         if (found.length) faults[name] = found;
       }
       expect(faults).toEqual({});
@@ -218,13 +218,13 @@ for (const { area, names } of areas)
     // A few of each area are enough to see that an engine holds with few rights, and on a wide screen.
     test(`${title}: some open on a tablet for a user with few rights`, async ({ app }) => {
       const examples = await readExamples();
-      const look = new Look(app, examples);
+      const look = new ScreenChecker(app, examples);
       await app.page.setViewportSize(TABLET);
-      await look.start(names, WORKERS[area] ?? 'satis');
+      await look.start(names, USER_WITH_FEW_RIGHTS[area] ?? 'satis');
       const faults: Record<string, string[]> = {};
-      const direct = part.filter(name => look.known[name]?.kind !== 'line' && !examples[name]?.from);
+      const direct = part.filter(name => look.screenInfo[name]?.kind !== 'line' && !examples[name]?.from);
       for (const name of direct.filter((_, at) => at % 5 === 0)) {
-        const found = await look.at(name, false);
+        const found = await look.checkScreen(name, false);
         if (found.length) faults[name] = found;
       }
       expect(faults).toEqual({});
@@ -232,17 +232,17 @@ for (const { area, names } of areas)
   }
 
 // Each screen once, for the one who has the fewest rights of those who see it in their menu.
-for (const [at, user] of PEOPLE.entries())
+for (const [at, user] of USERS.entries())
   test(`${user}: the entries of the main menu lead to something`, async ({ app }) => {
-    const look = new Look(app, await readExamples());
-    const titles = (one: string) => look.menuOf(one).map(({ path }) => path);
-    const tried = new Set(PEOPLE.slice(0, at).flatMap(titles));
-    const entries = look.menuOf(user).filter(({ path }) => !tried.has(path));
+    const look = new ScreenChecker(app, await readExamples());
+    const titles = (one: string) => look.fetchMenu(one).map(({ path }) => path);
+    const tried = new Set(USERS.slice(0, at).flatMap(titles));
+    const entries = look.fetchMenu(user).filter(({ path }) => !tried.has(path));
     test.setTimeout(120_000 + entries.length * 2000);
     await look.start([...new Set(entries.map(({ props }) => props.screenName))], user);
     const faults: Record<string, string[]> = {};
     for (const { path, props } of entries) {
-      const found = await look.behind(props);
+      const found = await look.checkMenuEntry(props);
       if (found.length) faults[path] = found;
     }
     expect(faults).toEqual({});

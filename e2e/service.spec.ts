@@ -1,7 +1,7 @@
 import { type App, expect, test } from './app.ts';
-import { pick, untilKept } from './roads.ts';
+import { selectOption, waitForDraftAfter } from './roads.ts';
 
-async function draw(app: App) {
+async function drawSignature(app: App) {
   const { page } = app;
   const paper = page.getByTestId('signature');
   await paper.click({ trial: true });
@@ -44,7 +44,7 @@ test('a boiler is mended and handed back in a dead spot, however the phone is tu
   await app.press('Geri', 'Kaydet', 'Tamam');
   const turned = { width: 844, height: 390 };
   for (const size of [turned, page.viewportSize()!]) {
-    await draw(app);
+    await drawSignature(app);
     await page.setViewportSize(size);
     const strokes = page.getByTestId('signature').locator('path');
     await expect(async () => {
@@ -84,15 +84,15 @@ test('what was done is entered when a form moves on, and without moving it', asy
   };
   await choose('Süreç Değiştir');
   await page.getByRole('radio', { name: 'Onarım' }).click();
-  await pick(app, 'Tanımlı Çözümler', 'Conta yenilendi');
+  await selectOption(app, 'Tanımlı Çözümler', 'Conta yenilendi');
   await page.getByRole('textbox', { name: 'Harcanan Zaman' }).fill('1,5');
   await app.press('Tamam');
   await expect(row).toContainText('Onarım');
 
   await choose('Zaman-İşlem Kaydı Gir');
-  await pick(app, 'Tanımlı Çözümler', 'Fan temizlendi');
+  await selectOption(app, 'Tanımlı Çözümler', 'Fan temizlendi');
   await page.getByRole('textbox', { name: 'Harcanan Zaman' }).fill('20');
-  await pick(app, 'Zaman Türü', 'Dakika');
+  await selectOption(app, 'Zaman Türü', 'Dakika');
   await app.press('Tamam');
   await expect.poll(() => server.calls('shy_servisformu_guncelle')).toHaveLength(2);
 
@@ -150,15 +150,15 @@ test('what stood in a form when the app was closed is there again: half a text, 
   };
   await open(false);
   const person = page.getByRole('textbox', { name: 'İlgili Kişi' });
-  await untilKept(app, () => person.fill('Kapıcı Hasan B'));
+  await waitForDraftAfter(app, () => person.fill('Kapıcı Hasan B'));
   await open();
   await app.press('Tamam');
   await expect(person).toHaveValue('Kapıcı Hasan B');
 
   await page.getByRole('tab', { name: 'Malzeme ve Hizmetler' }).click();
   // The page itself is kept as soon as it opens, which mustn't be taken for its code.
-  await untilKept(app, () => app.press('Diğer', 'Toplu Barkod'));
-  await untilKept(app, () => typeCode(app, 'Barkod', '2000042000011'));
+  await waitForDraftAfter(app, () => app.press('Diğer', 'Toplu Barkod'));
+  await waitForDraftAfter(app, () => typeCode(app, 'Barkod', '2000042000011'));
   await open();
   await app.press('Tamam');
   await expect(page.getByText('2000042000011')).toBeVisible();
@@ -166,7 +166,7 @@ test('what stood in a form when the app was closed is there again: half a text, 
   await page.getByRole('tab', { name: 'Malzeme ve Hizmetler' }).click();
   const line = page.getByRole('button', { name: /Defter Çizgili 60 Yaprak$/ });
   await line.click();
-  await untilKept(app, () => page.getByRole('textbox', { name: 'Miktar', exact: true }).fill('12'));
+  await waitForDraftAfter(app, () => page.getByRole('textbox', { name: 'Miktar', exact: true }).fill('12'));
   await open();
   await app.press('Tamam');
   await page.getByRole('tab', { name: 'Malzeme ve Hizmetler' }).click();
@@ -188,7 +188,7 @@ test('a form that was being saved when the app was closed isn’t stored again',
   const go = server.hold('shy_islem', 1);
   await app.press('Kaydet', 'Tamam');
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
-  await app.close();
+  await app.closeTab();
   go();
   await expect.poll(() => server.calls('shy_islem')).toHaveLength(1);
 
@@ -205,7 +205,7 @@ test('what was said on the phone stands in the form that is made of it, and no s
 }) => {
   const { page } = app;
   await app.login();
-  await app.open('Gts2000');
+  await app.openScreen('Gts2000');
   const call = page.getByTestId('Teklifi beğendi, vade istiyor.').first();
   const make = async () => {
     await call.click({ button: 'right' });

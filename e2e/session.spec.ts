@@ -1,7 +1,7 @@
 import type { Locator } from '@playwright/test';
 import { polyfills } from '@/platform/polyfills.ts';
 import { type App, expect, test } from './app.ts';
-import { untilKept } from './roads.ts';
+import { waitForDraftAfter } from './roads.ts';
 
 const infoBar = ({ page }: App): Locator => page.getByTestId('info-panel');
 const atMenu = ({ page }: App) =>
@@ -16,7 +16,7 @@ async function choose(app: App, setting: string) {
 test('each way in which a login fails says why and keeps what was typed', async ({ app }) => {
   const { page, server } = app;
   await page.goto('/');
-  await app.fillLogin('demo', 'wrong');
+  await app.submitLogin('demo', 'wrong');
   const reason = page.getByRole('form').getByRole('alert');
   await expect(reason).toHaveText('Geçersiz kullanıcı ismi ya da şifre!');
 
@@ -53,7 +53,7 @@ test('a login given up half way leaves no session behind that would keep the use
   for (const method of ['login', 'sis_sunucu_id_getir']) {
     server.set({ clear: true });
     const go = server.hold(method, 1);
-    await app.fillLogin();
+    await app.submitLogin();
     await expect.poll(server.faults, 'the server is at it').toEqual([]);
     await page.getByRole('button', { name: 'Vazgeç' }).click();
     go();
@@ -77,12 +77,12 @@ test('nobody stands before a silent server: after some seconds each step can be 
     await page.clock.fastForward(6000);
     await app.press(way);
   };
-  await meets('login', () => app.fillLogin());
+  await meets('login', () => app.submitLogin());
   await app.press('Bağlan');
   await atMenu(app);
-  await meets('scf_marka_listele', () => app.open('Scf2190'));
+  await meets('scf_marka_listele', () => app.openScreen('Scf2190'));
   await expect(page.getByTestId('list-page')).toBeVisible();
-  await meets('sis_dinamik_ekran_getir', () => app.open('Scf2191', { mod: 'New' }));
+  await meets('sis_dinamik_ekran_getir', () => app.openScreen('Scf2191', { mod: 'New' }));
   const name = page.getByLabel('Marka', { exact: true });
   await page.getByRole('textbox', { name: 'Kod', exact: true }).fill('YENI');
   await name.fill('Yeni');
@@ -97,7 +97,7 @@ test('nobody stands before a silent server: after some seconds each step can be 
 test('a two-factor user is asked for the code until it is right', async ({ app }) => {
   const { page } = app;
   await page.goto('/');
-  await app.fillLogin('muhasebe');
+  await app.submitLogin('muhasebe');
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('textbox').fill('999');
   await dialog.getByRole('button', { name: 'Giriş Yap' }).click();
@@ -132,7 +132,7 @@ test('asking anew for the texts opens no company that nobody has chosen', async 
   const { page, server } = app;
   await page.goto('/');
   server.set({ fault: { kind: 'silent', method: 'sis_ceviri_getir' } });
-  await app.fillLogin();
+  await app.submitLogin();
   await page.getByRole('button', { name: 'Tekrar Dene' }).click();
   await expect(page.getByRole('combobox', { name: 'Firma' })).toBeVisible();
   expect(server.calls('sis_firma_yetki_listesi_getir')).toEqual([]);
@@ -168,7 +168,7 @@ test('news that come in the middle of a word leave it whole', async ({ app }) =>
   const { page, server } = app;
   await page.clock.install();
   await app.login();
-  await app.open('Scf2191', { mod: 'New' });
+  await app.openScreen('Scf2191', { mod: 'New' });
   const name = page.getByLabel('Marka', { exact: true });
   await name.pressSequentially('Ova');
   server.set({ logins: 'taken' });
@@ -204,7 +204,7 @@ test('favourites belong to the user', async ({ app }) => {
     ['satis', 0],
     ['demo', 1],
   ] as const) {
-    await app.fillLogin(user);
+    await app.submitLogin(user);
     await page.getByRole('button', { name: 'Bağlan' }).click();
     await page.getByRole('button', { name: 'Favoriler', exact: true }).click();
     await expect(page.getByRole('button', { name: 'Markalar', exact: true })).toHaveCount(count);
@@ -221,7 +221,7 @@ test('with company and period remembered the login leads straight to the menu', 
   // The server is found before the button is pressed.
   await page.getByLabel('Üye Kodu').fill(app.server.memberCode);
   await Promise.all([found(), page.keyboard.press('Enter')]);
-  await app.fillLogin();
+  await app.submitLogin();
   await page.getByText('Firma - Dönem Hatırla').click();
   await page.getByRole('button', { name: 'Bağlan' }).click();
   await atMenu(app);
@@ -277,25 +277,25 @@ test('what was typed is gone after a logout that gave it up, and there after the
   const { page, server } = app;
   const kept = () => page.evaluate(() => Object.keys(localStorage).filter(name => name.startsWith('kept')));
   const startBrand = async () => {
-    await app.open('Scf2191', { mod: 'New' });
+    await app.openScreen('Scf2191', { mod: 'New' });
     return page.getByLabel('Marka', { exact: true });
   };
   await app.login();
   const name = await startBrand();
-  await untilKept(app, () => name.fill('Yeni'));
+  await waitForDraftAfter(app, () => name.fill('Yeni'));
   await choose(app, 'Çıkış');
   await page.getByRole('dialog').getByRole('button', { name: 'Tamam' }).click();
   await atLogin(app);
   await expect.poll(kept).toEqual([]);
 
   await app.login();
-  await untilKept(app, async () => (await startBrand()).fill('Yeni'));
+  await waitForDraftAfter(app, async () => (await startBrand()).fill('Yeni'));
   server.set({ logins: 'taken' });
   await page.getByTestId('Kaydet').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Tamam' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Çıkış' }).click();
   await atLogin(app);
-  await app.fillLogin('Demo', 'demo');
+  await app.submitLogin('Demo', 'demo');
   await page.getByRole('button', { name: 'Bağlan' }).click();
   await atMenu(app);
   await startBrand();
@@ -321,7 +321,7 @@ test('who logs out without a network leaves no session behind, neither in the ta
 test('that there is no network is said for as long as it is so', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await app.open('Scf2190');
+  await app.openScreen('Scf2190');
   await expect(page.getByTestId('list-page')).toBeVisible();
   await page.context().setOffline(true);
   await page.getByTestId('list-page-search').fill('A');

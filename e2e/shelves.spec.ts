@@ -1,11 +1,11 @@
 import { barcode } from '../demo-server/names.ts';
 import { type App, expect, test } from './app.ts';
-import { drawn } from './roads.ts';
+import { waitForRender } from './roads.ts';
 
 test('goods that leave their shelf are invoiced once, also when the answer is lost', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');
-  await app.open('Scf2210');
+  await app.openScreen('Scf2210');
   await page.getByTestId('IR000001').click({ delay: 900 });
   await page.getByTestId('Raf Yeri Fişi Oluştur').click();
   await page.getByTestId('baslat').click();
@@ -33,7 +33,7 @@ test('goods onto shelves at five codes a second: each is booked once, in order, 
 }) => {
   const { page, server } = app;
   await app.login('depo');
-  await app.open('Scf7100');
+  await app.openScreen('Scf7100');
   await page.getByTestId('action-button').click();
   await page.getByTestId('Raf Giriş Fişi').click();
   await page.getByRole('combobox', { name: 'Belge Türü' }).click();
@@ -72,7 +72,7 @@ test('goods for two customers: fetched in the order of the shelves, two invoices
 }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Scf7100');
+  await app.openScreen('Scf7100');
   await add(app, 'Raf Çıkış Fişi');
   await expect(page.getByTestId('belge-input')).toBeFocused();
   await app.scan('IR000013', 'IR000001');
@@ -106,7 +106,7 @@ test('goods that come in stand on top, also where the list was moved on a small 
   const { page } = app;
   await page.setViewportSize({ width: 360, height: 640 });
   await app.login();
-  await app.open('Scf7100');
+  await app.openScreen('Scf7100');
   await add(app, 'Raf Çıkış Fişi');
   await expect(page.getByTestId('belge-input')).toBeFocused();
   await app.scan('IR000013', 'IR000001', 'IR000002');
@@ -122,7 +122,7 @@ test('goods read while a slip is starting are booked on it; closed by a colleagu
 }) => {
   const { page, server } = app;
   await app.login('depo');
-  await app.open('Scf7100');
+  await app.openScreen('Scf7100');
   await add(app, 'Raf Çıkış Fişi');
   await expect(page.getByTestId('belge-input')).toBeFocused();
   await app.scan('IR000001');
@@ -139,7 +139,7 @@ test('goods read while a slip is starting are booked on it; closed by a colleagu
   await expect(page.getByText('Toplanacak kalem kalmadı.')).toBeVisible();
   expect(server.calls('scf_rafyeri_fisi_guncelle')).toHaveLength(1);
   // On another device.
-  await app.open('Scf7100');
+  await app.openScreen('Scf7100');
   await page.getByTestId('RF000003').last().click();
   await app.press('Fişi Kapat');
   await page.getByTestId('Kaydet').click();
@@ -154,7 +154,7 @@ test('goods read while a slip is starting are booked on it; closed by a colleagu
 test('closing an order names what nobody has fetched, and asks', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');
-  await app.open('Scf7100');
+  await app.openScreen('Scf7100');
   await add(app, 'Raf Çıkış Fişi', 'Sipariş');
   await page.getByTestId('belge-input').click();
   await app.scan('SP000022');
@@ -196,7 +196,7 @@ test('boxes are put away as boxes; goods show their shelves with quantities, a s
 }) => {
   const { page } = app;
   await app.login('depo');
-  await app.open('Scf7100');
+  await app.openScreen('Scf7100');
   await add(app, 'Raf Giriş Fişi', 'Belgesiz');
   await page.getByTestId('baslat').click();
   await expect(page.getByTestId('barkod-input')).toBeFocused();
@@ -213,7 +213,7 @@ test('boxes are put away as boxes; goods show their shelves with quantities, a s
   await app.scan(barcode(21));
   await expect(page.getByText('Çay 5 kg')).toBeVisible();
 
-  await app.open('Scf7000');
+  await app.openScreen('Scf7000');
   const search = page.getByTestId('list-page-search').filter({ visible: true });
   await search.click();
   await app.scan(barcode(4));
@@ -233,14 +233,14 @@ test('boxes are put away as boxes; goods show their shelves with quantities, a s
   const late = page.waitForResponse(one => !!one.request().postData()?.includes('rafyeri_stok_miktar'));
   go();
   await (await late).finished();
-  await drawn(app);
+  await waitForRender(app);
   await expect(page.getByText('40 Adet · Çay 5 kg')).toBeVisible();
 });
 
 test('goods go to no shelf while another one is typed, least of all to the one before', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');
-  await app.open('Scf7100');
+  await app.openScreen('Scf7100');
   await add(app, 'Raf Giriş Fişi', 'Belgesiz');
   await page.getByTestId('baslat').click();
   await expect(page.getByTestId('barkod-input')).toBeFocused();
@@ -264,7 +264,7 @@ test('two workers who were given the same number can both start', async ({ app }
   const { page, server } = app;
   await app.login('depo');
   for (let worker = 0; worker < 2; worker++) {
-    await app.open('Scf7101', { mod: 'New', data: { surec: '1', turu: '3' } });
+    await app.openScreen('Scf7101', { mod: 'New', data: { surec: '1', turu: '3' } });
     await expect(page.getByTestId('baslat').last()).toBeVisible();
     await expect.poll(() => server.calls('sis_numara_getir').length).toBe(worker + 1);
   }
@@ -278,7 +278,7 @@ test('two workers who were given the same number can both start', async ({ app }
 test('labels: the design that was chosen last is there again', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');
-  await app.open('Etk1202');
+  await app.openScreen('Etk1202');
   for (const design of ['Termal 50x30', 'Raf Etiketi 3x8']) {
     await page.getByRole('button', { name: 'Etiket Tasarımı: Ara' }).click();
     await page.getByTestId(design).click();
@@ -287,7 +287,7 @@ test('labels: the design that was chosen last is there again', async ({ app }) =
   await expect.poll(() => server.calls('sis_kullanici_tercihi_guncelle').length).toBe(1);
   await page.keyboard.press('Escape');
   await expect(page.getByTestId('tasarim')).toBeHidden();
-  await app.open('Etk1202');
+  await app.openScreen('Etk1202');
   await expect(page.getByTestId('tasarim')).toHaveValue('Raf Etiketi 3x8');
   for (let n = 0; n < 2; n++) await app.scan(barcode(4));
   await expect(page.getByText('Basılacak Etiket Sayısı: 2')).toBeVisible();

@@ -1,6 +1,6 @@
 import { barcode } from '../demo-server/names.ts';
 import { expect, test } from './app.ts';
-import { drawn, newInvoice, scan } from './roads.ts';
+import { enterBarcodes, openNewInvoice, waitForRender } from './roads.ts';
 
 test('prices follow the last code, and where the goods went leads to the document', async ({ app }) => {
   const { page, server } = app;
@@ -23,7 +23,7 @@ test('prices follow the last code, and where the goods went leads to the documen
   await expect(page.getByText('Bayi: 10,80 ₺', { exact: true })).toBeVisible();
   go();
   await (await slow).finished();
-  await drawn(app);
+  await waitForRender(app);
   await expect(page.getByRole('heading', { name: 'Kurşun Kalem HB (Adet)' })).toBeVisible();
 
   // A price that is known waits for no campaign.
@@ -51,7 +51,7 @@ test('where the company has chosen no prices for it, the price check shows the f
 }) => {
   app.server.set({ odd: ['parameters'] });
   await app.login();
-  await app.open('Scf2103');
+  await app.openScreen('Scf2103');
   await app.scan(barcode(1));
   await expect(app.page.getByText('38,00 ₺', { exact: true })).toBeVisible();
 });
@@ -61,7 +61,7 @@ test('a code that is scanned where quantities of warehouses stand is not lost wi
 }) => {
   const { page } = app;
   await app.login('depo');
-  await app.open('Scf2320');
+  await app.openScreen('Scf2320');
   await expect(page.getByRole('heading', { name: 'Stok Depo Miktarları' })).toBeVisible();
   await app.scan('2000042000011');
   await expect(page.getByText(/^2000042000011: .*kod işlenmedi/)).toBeVisible({ timeout: 8000 });
@@ -96,8 +96,8 @@ test('a code that is scanned while another one’s warehouses are asked for is a
   const { page, server } = app;
   await page.addInitScript(() => localStorage.setItem('@erp:isDepoMiktarScreenDefaultEnabled', 'true'));
   await app.login();
-  await newInvoice(app);
-  await scan(app, [barcode(1)]);
+  await openNewInvoice(app);
+  await enterBarcodes(app, [barcode(1)]);
   await expect(page.getByRole('heading', { name: 'Stok Depo Miktarları' })).toBeVisible();
   await app.scan(barcode(2));
   for (const code of ['KRT-001', 'KRT-002']) {

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { slideRow } from './roads.ts';
+import { swipeRow } from './roads.ts';
 
 /** The window in which a task's next step is chosen. The rows behind it name steps, too. */
 const steps = ({ page }: App) => page.getByRole('dialog', { name: 'Süreci Değiştir' });
@@ -9,8 +9,8 @@ test('a task is moved on from its row, the step wants a note, and a new task fol
 }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Gts1000');
-  await slideRow(app, 'GRV00002', 'right');
+  await app.openScreen('Gts1000');
+  await swipeRow(app, 'GRV00002', 'right');
   await page.getByRole('button', { name: 'İşlemler' }).last().click();
   await page.getByText('Süreç Değiştir').click();
   // From "Başlandı" a task is completed or given up; it doesn't go back.
@@ -43,7 +43,7 @@ test('a prospect whose save got no answer stands in the list that is offered, an
 }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Miy1000');
+  await app.openScreen('Miy1000');
   await page.getByTestId('action-button').last().click();
   await page.getByRole('textbox', { name: 'Ünvanı' }).fill('Harmankuran Pastanesi');
   server.set({ fault: { kind: 'cut', method: 'scf_carikart_ekle' } });
@@ -51,7 +51,7 @@ test('a prospect whose save got no answer stands in the list that is offered, an
   await app.press('Kaydet', 'Tamam', 'Listeyi Aç');
   await expect(page.getByText('P.007 Harmankuran Pastanesi').last()).toBeInViewport();
 
-  await app.open('Gts1001', { mod: 'New' });
+  await app.openScreen('Gts1001', { mod: 'New' });
   const account = page.getByRole('textbox', { name: 'Cari Kart' });
   await account.fill('Pastane');
   await account.press('Enter');
@@ -64,7 +64,7 @@ test('the note that a step wants opens over no other task that somebody has gone
 }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Gts1000');
+  await app.openScreen('Gts1000');
   await page.getByText('GRV00002').click({ button: 'right' });
   await page.getByText('Süreç Değiştir').click();
   const go = server.hold('gts_toplu_gorev_guncelle');
@@ -77,7 +77,7 @@ test('the note that a step wants opens over no other task that somebody has gone
 test('the steps of a task are its own, also when a change to one got no answer', async ({ app }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Gts1000');
+  await app.openScreen('Gts1000');
   await page.getByTestId('GRV00002').click({ delay: 900 });
   await page.getByText('Süreç Detayları').click();
   await page.getByTestId('Bekliyor').last().click();
@@ -94,7 +94,7 @@ test('what an offer needs to know is waited for in sight, and a wait that was gi
 }) => {
   const { page, server } = app;
   await app.login();
-  await app.open('Miy1000');
+  await app.openScreen('Miy1000');
   const giveOffer = async () => {
     await page.getByTestId('Ovakesen Kahvaltı Evi').click({ delay: 900 });
     await page.getByText('Teklif Ver').click();
@@ -113,7 +113,7 @@ test('what an offer needs to know is waited for in sight, and a wait that was gi
 
 test('what a colleague has done with a task since the list was read stays', async ({ app, page, server }) => {
   await app.login();
-  await app.open('Gts1000');
+  await app.openScreen('Gts1000');
   await expect(page.getByTestId('GRV00002')).toBeVisible();
   const session_id = server.answer('login', { username: 'satis', password: 'satis' }).msg;
   const ask = (method: string, args: object = {}): any =>

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { chooseAccount, codes, drawn, newInvoice } from './roads.ts';
+import { chooseAccount, openNewInvoice, productBarcodes, waitForRender } from './roads.ts';
 
 /** Hands type key by key, and go on while answers come. */
 const type = ({ page }: App, text: string, delay = 150) => page.keyboard.type(text, { delay });
@@ -41,10 +41,10 @@ for (const [what, account, said, logins] of meanwhile)
 
 test('a number counts that was typed before a code was scanned into its field', async ({ app }) => {
   const { page } = app;
-  const [goods, next] = codes(2) as [string, string];
+  const [goods, next] = productBarcodes(2) as [string, string];
   await page.addInitScript(() => localStorage.setItem('@erp:isStokBilgiGöstermeModu', 'true'));
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   const line = page.getByRole('button', { name: /^1\. [^:]*$/ });
@@ -72,7 +72,7 @@ test('a number counts that was typed before a code was scanned into its field', 
 test('a lot has the quantity that was typed before a code was scanned into its field', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   await app.press(/^Barkod/);
@@ -84,7 +84,7 @@ test('a lot has the quantity that was typed before a code was scanned into its f
   await page.getByRole('tab', { name: /Lot/ }).click();
   await field(app, 'Miktar PEY-4').click();
   await type(app, '6');
-  await scanNext(app, codes(1)[0]!);
+  await scanNext(app, productBarcodes(1)[0]!);
   await page.getByTestId('Kaydet').last().click();
   await expect(line).toContainText('6,00 Adet');
 });
@@ -93,9 +93,9 @@ test('goods that are scanned while a line is still being kept come into the docu
   app,
 }) => {
   const { page, server } = app;
-  const [goods, next] = codes(2) as [string, string];
+  const [goods, next] = productBarcodes(2) as [string, string];
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   await app.scan(goods);
   await page.getByRole('button', { name: /^1\. [^:]*$/ }).click();
@@ -112,7 +112,7 @@ test('goods that are scanned while a line is still being kept come into the docu
 test('one serial after the other is scanned, also before the first one is saved', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await app.open('Scf2401', { mod: 'New', parameters: { hizliSeriGuncelleme: true } });
+  await app.openScreen('Scf2401', { mod: 'New', parameters: { hizliSeriGuncelleme: true } });
   const number = field(app, 'Numarası');
   await expect(field(app, 'Seri No')).toBeFocused();
   for (const serial of ['BO20261001', 'BO20261002']) {
@@ -140,7 +140,7 @@ test('one serial after the other is scanned, also before the first one is saved'
 test('a quantity is typed on while the phone is turned', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   await app.press('Stok Listesi');
   await page.getByText('KRT-006').click();
@@ -158,7 +158,7 @@ test('a quantity is typed on while the phone is turned', async ({ app }) => {
 });
 
 /** In a browser a keyboard makes the window lower, and the glass stays as it is. */
-async function glass(app: App) {
+async function createScreenResizer(app: App) {
   const { page } = app;
   const device = await page.context().newCDPSession(page);
   return async (width: number, height: number, keyboard = 0) => {
@@ -166,7 +166,7 @@ async function glass(app: App) {
     const window = { width, height: height - keyboard, deviceScaleFactor: 0, mobile: false };
     await device.send('Emulation.setDeviceMetricsOverride', { ...window, ...screen });
     await expect.poll(() => page.evaluate(() => [innerWidth, innerHeight])).toEqual([width, window.height]);
-    await drawn(app);
+    await waitForRender(app);
   };
 }
 
@@ -174,7 +174,7 @@ test('above the keyboard of a small tablet an amount is seen with whose it is an
   app,
 }) => {
   const { page } = app;
-  const hold = await glass(app);
+  const hold = await createScreenResizer(app);
   await app.login();
   await hold(960, 600);
   await page.getByText('Kasa', { exact: true }).click();
@@ -190,9 +190,9 @@ test('above the keyboard of a small tablet an amount is seen with whose it is an
 
 test('above the keyboard of a small tablet a quantity is seen with its goods', async ({ app }) => {
   const { page } = app;
-  const hold = await glass(app);
+  const hold = await createScreenResizer(app);
   await app.login();
-  await newInvoice(app);
+  await openNewInvoice(app);
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   await app.press('Stok Listesi');
   await hold(960, 600);
@@ -211,10 +211,10 @@ for (const [device, width, height, keyboard] of [
   test(`above the keyboard of a small ${device} a field is wholly seen, and why the save was refused`, async ({
     app,
   }) => {
-    const hold = await glass(app);
+    const hold = await createScreenResizer(app);
     await app.login();
     await hold(width, height);
-    await app.open('Scf2751', { mod: 'New' });
+    await app.openScreen('Scf2751', { mod: 'New' });
     await app.press('Kaydet');
     const refusal = app.page.getByText(/alanlarını doldurunuz!$/);
     await expect(refusal).toBeVisible();
@@ -226,9 +226,9 @@ for (const [device, width, height, keyboard] of [
 
 test('neither a keyboard nor turning the device takes a field away from who types', async ({ app }) => {
   const { page } = app;
-  const hold = await glass(app);
+  const hold = await createScreenResizer(app);
   // Whoever has worked for more than twelve hours is asked.
-  await app.timeIs(`${new Date().toLocaleDateString('sv-SE')} 09:05`);
+  await app.setTime(`${new Date().toLocaleDateString('sv-SE')} 09:05`);
   await app.login('uretim');
   await app.press('Üretim');
   await page.getByText('İş Emirleri').last().click();

@@ -6,42 +6,49 @@
 import { type Browser, chromium, type Page } from '@playwright/test';
 import { startServer } from '../demo-server/server.ts';
 import { App } from '../e2e/app.ts';
-import { chooseAccount, codes, newInvoice, scan } from '../e2e/roads.ts';
+import { chooseAccount, enterBarcodes, openNewInvoice, productBarcodes } from '../e2e/roads.ts';
 import { serveFolder } from '../e2e/serve.ts';
 import { parseJson, toJson } from '../src/core/json.ts';
-import { build, moreScreens, packedSize } from './bench/builds.ts';
+import { build, compressedSize, createScreens } from './bench/builds.ts';
 import { measureInPage } from './bench/inPage.ts';
 import { browsers, fetchBrowsers } from './tools.mjs';
 
 interface Figure {
-  what: string;
+  name: string;
   value: number;
   unit: string;
-  beside: string;
+  comparedWith: string;
   baseline: number;
   /** What was hoped for. */
   aim?: string;
 }
 const figures: Figure[] = [];
 const sorted = (all: number[]) => [...all].sort((a, b) => a - b);
-const part = (all: number[], share: number) => sorted(all)[Math.ceil(all.length * share) - 1]!;
-const median = (all: number[]) => part(all, 0.5);
+const percentile = (all: number[], share: number) => sorted(all)[Math.ceil(all.length * share) - 1]!;
+const median = (all: number[]) => percentile(all, 0.5);
 /** What a piece of work takes when nothing else keeps the machine busy. */
-const calm = (all: number[]) => part(all, 0.25);
+const lowerQuartile = (all: number[]) => percentile(all, 0.25);
 
-function add(what: string, value: number, unit: string, beside: string, baseline: number, aim?: string) {
-  figures.push({ what, value, unit, beside, baseline, aim });
-  console.log(`${what}: ${value.toFixed(1)} ${unit}; ${beside}: ${baseline.toFixed(1)} ${unit}`);
+function addFigure(
+  name: string,
+  value: number,
+  unit: string,
+  comparedWith: string,
+  baseline: number,
+  aim?: string,
+) {
+  figures.push({ name, value, unit, comparedWith, baseline, aim });
+  console.log(`${name}: ${value.toFixed(1)} ${unit}; ${comparedWith}: ${baseline.toFixed(1)} ${unit}`);
 }
 
 /** Measures two things in turns, so that both meet the same moods of the machine. */
-async function inTurns(times: number, one: () => Promise<number>, other: () => Promise<number>) {
+async function measureInTurns(times: number, one: () => Promise<number>, other: () => Promise<number>) {
   const all: [number[], number[]] = [[], []];
   for (let at = 0; at < times; at++) {
     all[0].push(await one());
     all[1].push(await other());
   }
-  return [calm(all[0]), calm(all[1])] as const;
+  return [lowerQuartile(all[0]), lowerQuartile(all[1])] as const;
 }
 
 let browser: Browser;
@@ -49,7 +56,7 @@ const addresses: Record<string, string> = {};
 /** The measuring code comes from outside, which the app's content policy forbids. */
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, locale: 'tr-TR', bypassCSP: true };
 
-async function opened(build: string): Promise<Page> {
+async function openPage(build: string): Promise<Page> {
   const context = await browser.newContext({ ...PHONE, baseURL: addresses[build] });
   const page = await context.newPage();
   page.setDefaultTimeout(90_000);
@@ -62,9 +69,9 @@ const inPage = <T>(
   given?: unknown,
 ): Promise<T> => page.evaluate(`(${work})(globalThis.bench, ${JSON.stringify(given)})`);
 
-async function signedIn(work: (app: App) => Promise<void>) {
+async function withLogin(work: (app: App) => Promise<void>) {
   const server = await startServer();
-  const page = await opened('app');
+  const page = await openPage('app');
   const app = new App(page, server);
   await app.login();
   await work(app);
@@ -90,7 +97,7 @@ const sections: Record<string, () => Promise<void>> = {
   /** What stands between a person and the login. */
   async start() {
     const login = async (build: string) => {
-      const page = await opened(build);
+      const page = await openPage(build);
       const paths: string[] = [];
       page.on('response', answer => {
         if (answer.url().endsWith('.js')) paths.push(new URL(answer.url()).pathname);
@@ -101,23 +108,23 @@ const sections: Record<string, () => Promise<void>> = {
       await page.waitForFunction('bench.firstField');
       const time: number = await page.evaluate('bench.firstField');
       await page.context().close();
-      const size = paths.reduce((all, path) => all + packedSize(dists[build]!, path), 0) / 1000;
+      const size = paths.reduce((all, path) => all + compressedSize(dists[build]!, path), 0) / 1000;
       return { time, size };
     };
     const [app, more, empty] = [await login('app'), await login('more'), await login('empty')];
-    add('Before the login, compressed', app.size, 'kB', 'empty app', empty.size, 'at most 1.4 times');
-    add('The same with 400 more screens', more.size, 'kB', 'without', app.size, 'no growth');
-    const [time, base] = await inTurns(
+    addFigure('Before the login, compressed', app.size, 'kB', 'empty app', empty.size, 'at most 1.4 times');
+    addFigure('The same with 400 more screens', more.size, 'kB', 'without', app.size, 'no growth');
+    const [time, base] = await measureInTurns(
       7,
       async () => (await login('app')).time,
       async () => (await login('empty')).time,
     );
-    add('Time to the login, slow phone', time, 'ms', 'empty app', base, 'at most 1.2 times');
+    addFigure('Time to the login, slow phone', time, 'ms', 'empty app', base, 'at most 1.2 times');
   },
 
   /** From the touch to the first rows. A browser fetches a screen's code when it is first opened. */
   async opening() {
-    await signedIn(async ({ page }) => {
+    await withLogin(async ({ page }) => {
       const first: number[] = [];
       const again: number[] = [];
       const lists = { Scf1100: '120.003', Scf2100: 'KRT-001', Scf2220: 'FT0000' };
@@ -126,7 +133,7 @@ const sections: Record<string, () => Promise<void>> = {
           times.push(await open(page, name, {}, shown));
           await close(page);
         }
-      add(
+      addFigure(
         'Opening a list, first time',
         median(first),
         'ms',
@@ -154,13 +161,13 @@ const sections: Record<string, () => Promise<void>> = {
       read(text);
       return performance.now() - began;
     };
-    const [exact, plain] = await inTurns(41, timed(parseJson), timed(JSON.parse));
-    add('Reading 20,000 rows with exact keys', exact, 'ms', 'JSON.parse', plain, 'at most 4 times');
+    const [exact, plain] = await measureInTurns(41, timed(parseJson), timed(JSON.parse));
+    addFigure('Reading 20,000 rows with exact keys', exact, 'ms', 'JSON.parse', plain, 'at most 4 times');
   },
 
   async typing() {
     const press = async (fields: number) => {
-      const page = await opened('app');
+      const page = await openPage('app');
       await page.goto('/');
       await page.getByLabel('Üye Kodu').waitFor();
       await page.evaluate(count => (globalThis as any).openKit({ fields: count }), fields);
@@ -170,18 +177,18 @@ const sections: Record<string, () => Promise<void>> = {
       await page.keyboard.type('Işıklı çağrı merkezi, üçüncü kat '.repeat(2), { delay: 50 });
       const keys = await inPage<number[]>(page, bench => bench.takeKeys());
       await page.context().close();
-      return part(keys, 0.95);
+      return percentile(keys, 0.95);
     };
-    const [many, few] = await inTurns(
+    const [many, few] = await measureInTurns(
       3,
       () => press(200),
       () => press(5),
     );
-    add('Key press among 200 fields, 95 of 100', many, 'ms', '5 fields', few, 'at most 16 ms');
+    addFigure('Key press among 200 fields, 95 of 100', many, 'ms', '5 fields', few, 'at most 16 ms');
   },
 
   async list() {
-    await signedIn(async app => {
+    await withLogin(async app => {
       const { page, server } = app;
       server.set({ stock: 11_000 });
       const cover = async () => {
@@ -192,12 +199,13 @@ const sections: Record<string, () => Promise<void>> = {
       };
       await cover();
       const covers = async () =>
-        calm([await cover(), await cover(), await cover(), await cover(), await cover()]);
+        lowerQuartile([await cover(), await cover(), await cover(), await cover(), await cover()]);
       const alone = await covers();
 
       await open(page, 'BenchRows', { count: 10_000 }, 'STK.1');
       const plain: number[] = [];
-      for (let at = 0; at < 3; at++) plain.push(part(await inPage(page, bench => bench.scroll()), 0.99));
+      for (let at = 0; at < 3; at++)
+        plain.push(percentile(await inPage(page, bench => bench.scroll()), 0.99));
       await close(page);
 
       await open(page, 'Scf2100', {}, 'KRT-001');
@@ -210,19 +218,19 @@ const sections: Record<string, () => Promise<void>> = {
         await page.waitForTimeout(10);
       }
       const own: number[] = [];
-      for (let at = 0; at < 3; at++) own.push(part(await inPage(page, bench => bench.scroll()), 0.99));
+      for (let at = 0; at < 3; at++) own.push(percentile(await inPage(page, bench => bench.scroll()), 0.99));
       const frames = 'Frame while scrolling 10,000 rows, 99 of 100';
-      add(frames, median(own), 'ms', 'plain virtual list', median(plain), 'at most 50 ms');
+      addFigure(frames, median(own), 'ms', 'plain virtual list', median(plain), 'at most 50 ms');
       const many = await inPage<number>(page, bench => bench.elements());
-      add('Elements drawn for 10,000 rows', many, '', 'a few pages of rows', few, 'no growth');
+      addFigure('Elements drawn for 10,000 rows', many, '', 'a few pages of rows', few, 'no growth');
       const covered = await covers();
-      add('Covering this list with another screen', covered, 'ms', 'over the menu', alone, 'no more');
+      addFigure('Covering this list with another screen', covered, 'ms', 'over the menu', alone, 'no more');
     });
   },
 
   /** A waiter opens a thousand screens a day on an old phone. The code that the engine compiles meanwhile counts, too. */
   async memory() {
-    await signedIn(async ({ page }) => {
+    await withLogin(async ({ page }) => {
       const session = await page.context().newCDPSession(page);
       const used = async () => {
         await page.waitForTimeout(1100);
@@ -238,12 +246,12 @@ const sections: Record<string, () => Promise<void>> = {
         return used();
       };
       const ten = await visit(10);
-      add('Memory after 100 openings of a list', await visit(90), 'MB', 'after 10', ten, 'the same');
+      addFigure('Memory after 100 openings of a list', await visit(90), 'MB', 'after 10', ten, 'the same');
     });
   },
 
   async form() {
-    await signedIn(async ({ page }) => {
+    await withLogin(async ({ page }) => {
       const last = (fields: number) => `Alan ${fields - 1}`;
       const show = async (fields: number, lines: number) => {
         await open(page, 'BenchForm', { fields, lines }, last(fields));
@@ -256,9 +264,9 @@ const sections: Record<string, () => Promise<void>> = {
         return time;
       };
       await once(10, 5)();
-      const [big, small] = await inTurns(5, once(200, 100), once(10, 5));
+      const [big, small] = await measureInTurns(5, once(200, 100), once(10, 5));
       const what = 'Form of 200 fields and 5 x 100 lines, from the answer on';
-      add(what, big, 'ms', '10 fields, 5 x 5 lines', small, 'at most 300 ms');
+      addFigure(what, big, 'ms', '10 fields, 5 x 5 lines', small, 'at most 300 ms');
 
       const press = (fields: number, lines: number) => async () => {
         await show(fields, lines);
@@ -269,19 +277,19 @@ const sections: Record<string, () => Promise<void>> = {
         await page.keyboard.type('Işıklı çağrı merkezi '.repeat(3), { delay: 50 });
         const keys = await inPage<number[]>(page, bench => bench.takeKeys());
         await close(page);
-        return part(keys, 0.95);
+        return percentile(keys, 0.95);
       };
-      const [many, few] = await inTurns(3, press(200, 100), press(10, 5));
-      add('Key press in this form, 95 of 100', many, 'ms', 'in the small one', few, 'at most 16 ms');
+      const [many, few] = await measureInTurns(3, press(200, 100), press(10, 5));
+      addFigure('Key press in this form, 95 of 100', many, 'ms', 'in the small one', few, 'at most 16 ms');
     });
   },
 
   async document() {
-    await signedIn(async app => {
+    await withLogin(async app => {
       const { page, server } = app;
       server.set({ stock: 1000 });
       // The first ones are the demo company's special cases, which ask questions.
-      const all = codes(700).slice(140);
+      const all = productBarcodes(700).slice(140);
       const place = (at: number) => `[aria-label^="${at}. "]:not([aria-label$=": İşlemler"])`;
       /**
        * From the server's answer, once the app holds its text, to the line on the screen. By the 501st that is 1 MB, of which the
@@ -312,13 +320,13 @@ const sections: Record<string, () => Promise<void>> = {
       const scrolled = async () => {
         const times = [];
         for (let at = 0; at < 3; at++)
-          times.push(part(await inPage(page, bench => bench.scroll(120, 60)), 0.99));
+          times.push(percentile(await inPage(page, bench => bench.scroll(120, 60)), 0.99));
         return median(times);
       };
 
-      await newInvoice(app);
+      await openNewInvoice(app);
       await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
-      await scan(app, all.slice(0, 5));
+      await enterBarcodes(app, all.slice(0, 5));
       await page.locator(place(5)).waitFor();
       const few = await lines(6);
       const fewScrolled = await scrolled();
@@ -335,15 +343,22 @@ const sections: Record<string, () => Promise<void>> = {
       const sent = server.calls('tsifm_barkod_islem').map(call => toJson(call.args));
       const inOrder = sent.length === 214 && sent.every((call, at) => call.includes(all[at]!));
       const what = `200 codes at five a second, ${inOrder ? 'each once and in order' : 'NOT once and in order'}`;
-      add(what, whole, 's', 'the server alone', 60, 'all of them');
+      addFigure(what, whole, 's', 'the server alone', 60, 'all of them');
       server.set({ clear: true });
 
-      await scan(app, all.slice(214, 500));
+      await enterBarcodes(app, all.slice(214, 500));
       await page.locator(place(500)).waitFor({ timeout: 120_000 });
       const many = await lines(501);
-      add('From the answer to the 501st line on screen', many, 'ms', 'to the 6th', few, 'at most 50 ms');
+      addFigure(
+        'From the answer to the 501st line on screen',
+        many,
+        'ms',
+        'to the 6th',
+        few,
+        'at most 50 ms',
+      );
       const frames = 'Frame while scrolling 500 lines, 99 of 100';
-      add(frames, await scrolled(), 'ms', '14 lines', fewScrolled, 'the same');
+      addFigure(frames, await scrolled(), 'ms', '14 lines', fewScrolled, 'the same');
     });
   },
 };
@@ -361,7 +376,7 @@ const entries: Record<string, () => Promise<string>> = {
       'more',
       `import { registerMore } from '../../../scripts/bench/app';
 registerMore(() => import('./more').then(m => m.more));`,
-      moreScreens(400),
+      createScreens(400),
     ),
 };
 for (const [name, make] of Object.entries(entries)) {
@@ -380,9 +395,9 @@ for (const server of servers) server.close();
 
 const number = (value: number) => value.toLocaleString('en', { maximumFractionDigits: value < 100 ? 1 : 0 });
 const cells = figures.map(one => [
-  one.what,
+  one.name,
   `${number(one.value)} ${one.unit}`.trim(),
-  `${one.beside}: ${number(one.baseline)} ${one.unit}`.trim(),
+  `${one.comparedWith}: ${number(one.baseline)} ${one.unit}`.trim(),
   `${(one.value / one.baseline).toFixed(2)} x`,
   one.aim ?? '',
 ]);

@@ -6,10 +6,10 @@ import { type Node, parse } from 'acorn';
 import { polyfills } from '../src/platform/polyfills.ts';
 
 /** The last ones for Windows 7 and 8, and for phones that stay with iOS 15. */
-const OLDEST: Record<string, number> = { chrome: 109, edge: 109, firefox: 115, safari: 15 };
+const OLDEST_VERSIONS: Record<string, number> = { chrome: 109, edge: 109, firefox: 115, safari: 15 };
 
 /** Used only where they are there, or never reached: each was looked at in the libraries' code. */
-const GUARDED = [
+const NOT_REPORTED = [
   'Crypto.randomUUID',
   'Document.wasDiscarded',
   'Error.captureStackTrace',
@@ -31,7 +31,7 @@ const GUARDED = [
   'Window.setImmediate',
 ];
 
-const known = new Set(GUARDED);
+const known = new Set(NOT_REPORTED);
 for (const { name, members } of polyfills)
   for (const member of Object.keys(members)) known.add(`${name}.${member}`);
 
@@ -55,14 +55,15 @@ const OBJECTS: Record<string, string> = {
 /** Their methods are recognised by name, whatever they are called on. Iterators have the names of lists: there types help. */
 const METHODS = { Array, String, Map, Set, Promise, RegExp };
 
-const own = (table: any, name: string) => (table && Object.hasOwn(table, name) ? table[name] : undefined);
+const ownValue = (table: any, name: string) =>
+  table && Object.hasOwn(table, name) ? table[name] : undefined;
 
 /** Nothing is said of names that the tables don't know: those are the app's own. */
 function isMissing(entry: any): boolean {
   const support = entry?.__compat?.support;
   return (
     !!support &&
-    Object.entries(OLDEST).some(([browser, oldest]) => {
+    Object.entries(OLDEST_VERSIONS).some(([browser, oldest]) => {
       const since = [support[browser]].flat().find(one => !one.flags && !one.prefix && !one.alternative_name);
       return !(Number.parseFloat(String(since?.version_added).replace('≤', '')) <= oldest);
     })
@@ -70,41 +71,41 @@ function isMissing(entry: any): boolean {
 }
 
 /** What an expression needs, as "Array.toSpliced". */
-function needs(node: any, parent: any): string[] {
+function findNeeds(node: any, parent: any): string[] {
   if (node.type === 'StaticBlock') return ['static { } in a class'];
   if (/\(\?<[=!]/.test(node.regex?.pattern)) return ['(?<= ) in an expression'];
   const text = node.type === 'TemplateElement' ? node.value.cooked : node.value;
   if (typeof text === 'string')
     return [...text.matchAll(/(?<!:):([a-z-]+)\(/g)].flatMap(([selector, name]) =>
-      isMissing(own(compat.css.selectors, name!)) ? [`${selector}) in a selector`] : [],
+      isMissing(ownValue(compat.css.selectors, name!)) ? [`${selector}) in a selector`] : [],
     );
   const name = node.type === 'Identifier' ? node.name : node.property?.name;
   if (!name || node.computed) return [];
   if (node.type === 'Identifier') {
     const isName = (parent.property === node || parent.key === node) && !parent.computed;
-    return !isName && isMissing(own(globals, name)) ? [`Window.${name}`] : [];
+    return !isName && isMissing(ownValue(globals, name)) ? [`Window.${name}`] : [];
   }
-  const owner = own(OBJECTS, node.object.name) ?? node.object.name;
-  if (owner && isMissing(own(own(tables, owner), name))) return [`${owner}.${name}`];
+  const owner = ownValue(OBJECTS, node.object.name) ?? node.object.name;
+  if (owner && isMissing(ownValue(ownValue(tables, owner), name))) return [`${owner}.${name}`];
   if (parent.callee !== node) return [];
   const owners = Object.entries(METHODS).filter(([, type]) => name in type.prototype);
-  return owners.every(([type]) => isMissing(own(tables[type], name)))
+  return owners.every(([type]) => isMissing(ownValue(tables[type], name)))
     ? owners.map(([type]) => `${type}.${name}`)
     : [];
 }
 
 const found = new Map<string, string>();
-function look(file: string, code: string, node: any, parent: any): void {
-  for (const need of needs(node, parent))
+function checkNode(file: string, code: string, node: any, parent: any): void {
+  for (const need of findNeeds(node, parent))
     if (!known.has(need))
       found.set(need, `${file}: … ${code.slice(Math.max(0, node.start - 40), node.end + 20)} …`);
-  for (const part of Object.values(node).flat()) if ((part as Node)?.type) look(file, code, part, node);
+  for (const part of Object.values(node).flat()) if ((part as Node)?.type) checkNode(file, code, part, node);
 }
 
 const folder = join(import.meta.dirname, '..', 'dist', '_expo', 'static', 'js', 'web');
 for (const file of readdirSync(folder)) {
   const code = readFileSync(join(folder, file), 'utf8');
-  look(file, code, parse(code, { ecmaVersion: 2022 }), {});
+  checkNode(file, code, parse(code, { ecmaVersion: 2022 }), {});
 }
 for (const [need, where] of found)
   console.error(`${need} isn't in every browser that the app serves:\n  ${where}`);

@@ -6,15 +6,16 @@ import { root } from './tools.mjs';
 const packages: string[] = JSON.parse(readFileSync(join(root, 'build', 'packages.json'), 'utf8'));
 const library = join(root, 'node_modules');
 /** What a package's own notice doesn't say: its parts, or that it is one of another package's. */
-const INSIDE: Record<string, string> = { 'zxing-wasm': 'ZXing-C++ (github.com/zxing-cpp/zxing-cpp)' };
+const BUNDLED_PARTS: Record<string, string> = { 'zxing-wasm': 'ZXing-C++ (github.com/zxing-cpp/zxing-cpp)' };
 
 const textsIn = (folder: string) =>
   readdirSync(folder)
     .filter(name => /^(licen[sc]e|notice|copying)/i.test(name))
     .map(name => readFileSync(join(folder, name), 'utf8').trim());
 
-const carriers = new Map<string, string[]>();
-const add = (text: string, name: string) => carriers.set(text, [...(carriers.get(text) ?? []), name]);
+const packagesByText = new Map<string, string[]>();
+const add = (text: string, name: string) =>
+  packagesByText.set(text, [...(packagesByText.get(text) ?? []), name]);
 for (const folder of packages) {
   const { name, version, license } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
   const texts = textsIn(folder);
@@ -22,7 +23,7 @@ for (const folder of packages) {
     texts.push(...textsIn(join(library, 'react-native')));
   if (!texts.length) throw new Error(`${name} (${license}) brings no notice of its licence`);
   for (const text of texts) add(text, `${name} ${version}`);
-  if (INSIDE[name]) add(textsIn(join(library, 'typescript'))[0]!, INSIDE[name]);
+  if (BUNDLED_PARTS[name]) add(textsIn(join(library, 'typescript'))[0]!, BUNDLED_PARTS[name]);
 }
-const parts = [...carriers].map(([text, names]) => `${names.join('\n')}\n\n${text}\n`);
+const parts = [...packagesByText].map(([text, names]) => `${names.join('\n')}\n\n${text}\n`);
 writeFileSync(join(process.argv[2]!, 'licenses.txt'), parts.join(`\n${'-'.repeat(80)}\n\n`));

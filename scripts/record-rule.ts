@@ -81,7 +81,7 @@ function nameOf(type: any): string {
   if (!typeNames.has(type)) typeNames.set(type, checker.typeToString(type));
   return typeNames.get(type)!;
 }
-const place = (file: SourceFile, node: Node): string =>
+const placeOf = (file: SourceFile, node: Node): string =>
   `${file.fileName}:${file.text.slice(0, node.getStart(file)).split('\n').length}`;
 
 const types = checker.getTypeAtLocation(operations.flatMap(({ left, right }) => [left, right]));
@@ -95,7 +95,9 @@ const faults = operations.flatMap(({ file, operator, left, right }, i) => {
   const why = EQUALITY.test(operator)
     ? areKeys && 'a key can be written in several ways: compare with `sameKey`'
     : areNumbers && 'a decimal number of the server is a text: compute with `toBig`';
-  return why ? [`${place(file, left)} ${left.getText(file)} ${operator} ${right.getText(file)}: ${why}`] : [];
+  return why
+    ? [`${placeOf(file, left)} ${left.getText(file)} ${operator} ${right.getText(file)}: ${why}`]
+    : [];
 });
 
 const fieldsOf = new Map<unknown, Set<string>>();
@@ -108,7 +110,7 @@ function checkNames({ file, node, names }: (typeof objects)[0], type: any): void
   const fields = fieldsOf.get(type)!;
   const unknown = names.filter(name => !fields.has(name));
   if (fields.size && unknown.length)
-    faults.push(`${place(file, node)} ${nameOf(type)} has no ${unknown.join(', ')}`);
+    faults.push(`${placeOf(file, node)} ${nameOf(type)} has no ${unknown.join(', ')}`);
 }
 const expectedTypes = (all: typeof objects) =>
   api.batch(...all.map(({ node }) => checker.getContextualType.gen(node)));

@@ -11,18 +11,18 @@ const project = join(root, system);
 const folder = join(root, 'build', 'release');
 mkdirSync(folder, { recursive: true });
 
-async function must(command: string, ...args: string[]): Promise<void> {
+async function runOrExit(command: string, ...args: string[]): Promise<void> {
   if (await run(command, args, { cwd: ['expo', 'node'].includes(command) ? root : project, env }))
     process.exit(1);
 }
 
 if (system === 'ios') {
-  await must('expo', 'prebuild', '--clean', '--platform', 'ios');
+  await runOrExit('expo', 'prebuild', '--clean', '--platform', 'ios');
   const [workspace] = globSync('*.xcworkspace', { cwd: project });
   const archive = join(folder, `nuv-mobile-${version}.xcarchive`);
   const scheme = basename(workspace!, '.xcworkspace');
   const made = ['-workspace', workspace!, '-scheme', scheme, '-configuration', 'Release'];
-  await must('xcodebuild', ...made, '-archivePath', archive, '-allowProvisioningUpdates', 'archive');
+  await runOrExit('xcodebuild', ...made, '-archivePath', archive, '-allowProvisioningUpdates', 'archive');
   const options = join(project, 'export.plist');
   const method = env.IOS_DISTRIBUTION || 'app-store-connect';
   writeFileSync(
@@ -30,13 +30,17 @@ if (system === 'ios') {
     `<plist version="1.0"><dict><key>method</key><string>${method}</string></dict></plist>`,
   );
   const exported = ['-archivePath', archive, '-exportPath', folder, '-exportOptionsPlist', options];
-  await must('xcodebuild', '-exportArchive', ...exported, '-allowProvisioningUpdates');
+  await runOrExit('xcodebuild', '-exportArchive', ...exported, '-allowProvisioningUpdates');
 } else {
-  await must('expo', 'prebuild', '--clean', '--platform', 'android', '--no-install');
+  await runOrExit('expo', 'prebuild', '--clean', '--platform', 'android', '--no-install');
   // The one for phones, the other for Google Play.
-  await must(process.platform === 'win32' ? 'gradlew.bat' : './gradlew', 'assembleRelease', 'bundleRelease');
+  await runOrExit(
+    process.platform === 'win32' ? 'gradlew.bat' : './gradlew',
+    'assembleRelease',
+    'bundleRelease',
+  );
   for (const file of globSync('app/build/outputs/**/app-release.{apk,aab}', { cwd: project }))
     cpSync(join(project, file), join(folder, `nuv-mobile-${version}${file.slice(-4)}`));
 }
-await must('node', 'scripts/notices.ts', folder);
+await runOrExit('node', 'scripts/notices.ts', folder);
 console.log(`build/release holds ${version}`);

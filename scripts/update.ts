@@ -22,7 +22,7 @@ const { fileMetadata } = JSON.parse(readFileSync(join(built, 'metadata.json'), '
 const { stdout } = await output('expo', ['config', '--json', '--type', 'public']);
 
 /** A phone keeps a file under its key, and takes it only with this hash. */
-function asset(path: string, ext: string) {
+function addAsset(path: string, ext: string) {
   const content = readFileSync(join(built, path));
   const name = createHash('md5').update(content).digest('hex');
   cpSync(join(built, path), join(folder, name));
@@ -40,8 +40,8 @@ for (const [platform, { bundle, assets }] of Object.entries<any>(fileMetadata)) 
     id: randomUUID(),
     createdAt: new Date().toISOString(),
     runtimeVersion: runtime,
-    launchAsset: asset(bundle, 'bundle'),
-    assets: assets.map((one: { path: string; ext: string }) => asset(one.path, one.ext)),
+    launchAsset: addAsset(bundle, 'bundle'),
+    assets: assets.map((one: { path: string; ext: string }) => addAsset(one.path, one.ext)),
     metadata: {},
     extra: { expoClient: JSON.parse(stdout) },
   });

@@ -8,7 +8,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { startServer } from '../demo-server/server.ts';
-import { codes } from '../e2e/roads.ts';
+import { productBarcodes } from '../e2e/roads.ts';
 import { serveFolder } from '../e2e/serve.ts';
 import { buildForTests, root } from './tools.mjs';
 
@@ -25,7 +25,7 @@ const server = await startServer();
 const app = await serveFolder(await buildForTests());
 
 let session = '';
-async function tell(path: string, given?: object): Promise<any> {
+async function callDriver(path: string, given?: object): Promise<any> {
   const answer = await fetch(`http://127.0.0.1:${port}/session${session}${path}`, {
     method: given ? 'POST' : 'GET',
     body: JSON.stringify(given),
@@ -36,7 +36,7 @@ async function tell(path: string, given?: object): Promise<any> {
 }
 
 /** As a person does: once more, until it works. */
-async function patiently<T>(what: string, act: () => Promise<T>): Promise<T> {
+async function retry<T>(what: string, act: () => Promise<T>): Promise<T> {
   for (const began = Date.now(); ; await new Promise(resolve => setTimeout(resolve, 100)))
     try {
       return await act();
@@ -48,49 +48,50 @@ async function patiently<T>(what: string, act: () => Promise<T>): Promise<T> {
 /** By its text or its name; of several the one in front, which comes last. */
 async function find(name: string): Promise<string> {
   const value = `(//*[@aria-label="${name}" or @data-testid="${name}" or text()="${name}"])[last()]`;
-  return `/element/${Object.values(await tell('/element', { using: 'xpath', value }))[0]}`;
+  return `/element/${Object.values(await callDriver('/element', { using: 'xpath', value }))[0]}`;
 }
-const see = (name: string) => patiently(`see ${name}`, () => find(name));
-const press = (name: string) => patiently(`press ${name}`, async () => tell(`${await find(name)}/click`, {}));
+const waitFor = (name: string) => retry(`see ${name}`, () => find(name));
+const press = (name: string) =>
+  retry(`press ${name}`, async () => callDriver(`${await find(name)}/click`, {}));
 const type = (name: string, text: string) =>
-  patiently(`type into ${name}`, async () => tell(`${await find(name)}/value`, { text }));
+  retry(`type into ${name}`, async () => callDriver(`${await find(name)}/value`, { text }));
 const ENTER = '\uE007';
 
 try {
-  const { sessionId } = await patiently('start', () => tell('', { capabilities: {} }));
+  const { sessionId } = await retry('start', () => callDriver('', { capabilities: {} }));
   session = `/${sessionId}`;
-  await tell('/window/rect', { width: 450, height: 900 });
-  await tell('/url', { url: server.url });
-  await tell('/url', { url: `http://127.0.0.1:${portOf(app)}` });
+  await callDriver('/window/rect', { width: 450, height: 900 });
+  await callDriver('/url', { url: server.url });
+  await callDriver('/url', { url: `http://127.0.0.1:${portOf(app)}` });
   await type('Üye Kodu', server.memberCode);
   await type('Kullanıcı Adı', 'demo');
   await type('Parola', 'demo');
   for (const name of ['Giriş Yap', 'Bağlan', 'Belgeler', 'Faturalar', 'action-button', '[3] Toptan Satış'])
     await press(name);
   await type('Cari Kodu', `120.003${ENTER}`);
-  await see('Dağserpen Turizm İşletmeleri A.Ş.');
+  await waitFor('Dağserpen Turizm İşletmeleri A.Ş.');
   await press('Kalemler');
-  for (const code of codes(2)) await type('barkod-input', code + ENTER);
-  await see('2. Defter Kareli 80 Yaprak');
+  for (const code of productBarcodes(2)) await type('barkod-input', code + ENTER);
+  await waitFor('2. Defter Kareli 80 Yaprak');
 
   // Back asks, takes its question away, and asks again; no touch in between.
   const question = 'Değişiklik Kaydedilmedi';
-  await tell('/back', {});
-  await see(question);
-  await tell('/back', {});
-  await patiently('leave the question', async () => {
+  await callDriver('/back', {});
+  await waitFor(question);
+  await callDriver('/back', {});
+  await retry('leave the question', async () => {
     if (await find(question).catch(() => '')) throw new Error('It is still there.');
   });
-  await tell('/back', {});
-  await see(question);
+  await callDriver('/back', {});
+  await waitFor(question);
   for (const name of ['Vazgeç', 'Kaydet', 'Tamam']) await press(name);
-  await see('Rapor ekranına gidilsin mi?');
+  await waitFor('Rapor ekranına gidilsin mi?');
 } catch (error) {
   console.error(error);
   process.exitCode = 1;
   const folder = join(root, 'test-results');
   mkdirSync(folder, { recursive: true });
-  writeFileSync(join(folder, 'webkit.png'), await tell('/screenshot'), 'base64');
+  writeFileSync(join(folder, 'webkit.png'), await callDriver('/screenshot'), 'base64');
 } finally {
   driver.kill();
   screen.kill();

@@ -36,13 +36,13 @@ module.exports = config;`,
 }
 
 /** Compressed size of a file of a build. */
-export const packedSize = (dist: string, path: string): number =>
+export const compressedSize = (dist: string, path: string): number =>
   gzipSync(readFileSync(join(dist, path))).length;
 
 const AREA = 10;
 
 /** So many more screens, in areas of ten that share what such areas share. */
-export function moreScreens(count: number): Record<string, string> {
+export function createScreens(count: number): Record<string, string> {
   const files: Record<string, string> = {};
   const words = (at: number, size: number) =>
     Array.from({ length: size }, (_, i) => `alan${(at * 7919 + i * 104729) % 99991}`);

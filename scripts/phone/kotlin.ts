@@ -27,7 +27,7 @@ const classPath = globSync(
  * The faults at which an Android build would stop in `modules`. The libraries have many here, since they want far more
  * than the stubs; those say nothing.
  */
-export async function kotlinFaults(): Promise<string[]> {
+export async function findKotlinFaults(): Promise<string[]> {
   const java = (...args: string[]) => output('java', args, { shell: false });
   try {
     await java('-version');

@@ -3,14 +3,14 @@ import { join } from 'node:path';
 import { output, root } from '../tools.mjs';
 
 /** A package whose native code becomes part of the apps; the project's own have no version. */
-export interface Linked {
+export interface LinkedPackage {
   name: string;
   version: string;
   path: string;
   duplicates: { version: string; path: string }[];
 }
 
-export async function linkedPackages(): Promise<Linked[]> {
+export async function findLinkedPackages(): Promise<LinkedPackage[]> {
   const { stdout } = await output('expo-modules-autolinking', ['verify', '--json']);
   const { dependencies, duplicates, searchPaths } = JSON.parse(stdout);
   return [...dependencies, ...duplicates, ...searchPaths];
@@ -19,7 +19,7 @@ export async function linkedPackages(): Promise<Linked[]> {
 const major = (version: string) => /\d+/.exec(version)?.[0];
 
 /** npm brings the newest version of what another package only asks for; the SDK's own doesn't compile with it. */
-export function versionFaults(linked: Linked[]): string[] {
+export function findVersionFaults(linked: LinkedPackage[]): string[] {
   const fitting = JSON.parse(readFileSync(join(root, 'node_modules/expo/bundledNativeModules.json'), 'utf8'));
   return linked.flatMap(({ name, version, duplicates }) => [
     ...duplicates.map(other => `${name} is there twice: ${version} and ${other.version} (${other.path})`),

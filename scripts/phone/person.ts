@@ -3,19 +3,19 @@ import { clock } from './device/clock.ts';
 import type { Phone } from './device/phone.ts';
 import { textOf, type View } from './device/views.ts';
 
-const PRESSED = /button|tab|combobox|checkbox|radio|switch/;
-const HIDDEN = ({ props }: View) =>
+const PRESSABLE_ROLES = /button|tab|combobox|checkbox|radio|switch/;
+const isHidden = ({ props }: View) =>
   props.display === 'none' ||
   props.importantForAccessibility === 'no-hide-descendants' ||
   props['aria-hidden'] === true;
 
 /** All that isn't covered: of the open screens only the topmost, and behind a dialog nothing. */
-function* seen(views: View[]): Generator<View> {
+function* visibleViews(views: View[]): Generator<View> {
   for (const view of views) {
-    if (HIDDEN(view)) continue;
+    if (isHidden(view)) continue;
     yield view;
     const { kind, children } = view;
-    yield* seen(kind === 'RNSScreenStack' ? children.slice(-1) : children);
+    yield* visibleViews(kind === 'RNSScreenStack' ? children.slice(-1) : children);
   }
 }
 
@@ -23,17 +23,17 @@ function* seen(views: View[]): Generator<View> {
 const KEY_MS = 5;
 
 const isField = ({ kind }: View) => kind.includes('TextInput');
-const wordsOf = (view: View): string[] =>
+const textsOf = (view: View): string[] =>
   view.kind === 'RCTText' ? [textOf(view)] : isField(view) ? [String(view.props.text ?? '')] : [];
 
 export const nameOf = (view: View): string => {
-  const texts = [...seen(view.children)].filter(({ kind }) => kind === 'RCTText').map(textOf);
+  const texts = [...visibleViews(view.children)].filter(({ kind }) => kind === 'RCTText').map(textOf);
   return (view.props.accessibilityLabel ?? texts.join(' ')).replace(/\s+/g, ' ').trim();
 };
 
-export function createPerson(phone: Phone) {
+export function createPhoneUser(phone: Phone) {
   const { views } = phone;
-  const all = () => [...seen([...views.roots.values()].flatMap(root => root.children))];
+  const shownViews = () => [...visibleViews([...views.roots.values()].flatMap(root => root.children))];
   const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
   async function touch(view: View, ms = 0): Promise<void> {
@@ -67,8 +67,8 @@ export function createPerson(phone: Phone) {
     typeof name === 'string' ? text === name : name.test(text);
 
   /** The field with this label or test id. */
-  const field = (name: string) =>
-    all().find(
+  const findField = (name: string) =>
+    shownViews().find(
       view =>
         isField(view) &&
         view.props.editable !== false &&
@@ -78,7 +78,7 @@ export function createPerson(phone: Phone) {
   let keyboard = 0;
 
   return {
-    all,
+    all: shownViews,
     /** How high the keyboard stands; 0 puts it away. */
     setKeyboard(height: number): void {
       keyboard = height;
@@ -87,16 +87,18 @@ export function createPerson(phone: Phone) {
       phone.emit(`keyboard${when}${height ? 'Show' : 'Hide'}`, { endCoordinates });
     },
     /** The back key; iPhones have a gesture for it, which speaks to the dialog. */
-    back(): void {
-      const dialog = all().findLast(({ props }) => props.role === 'dialog');
+    pressBack(): void {
+      const dialog = shownViews().findLast(({ props }) => props.role === 'dialog');
       if (phone.system === 'android') phone.emit('hardwareBackPress', {});
       else if (dialog) views.send(dialog, 'topAccessibilityEscape');
     },
     /** How much of what a screen is for stands there. */
-    content() {
-      const list = all().find(({ props }) => props.testID === 'list-page');
-      const rows = list ? [...seen([list])].filter(({ props }) => /button|checkbox/.test(props.role)) : [];
-      const fields = all().filter(
+    countContent() {
+      const list = shownViews().find(({ props }) => props.testID === 'list-page');
+      const rows = list
+        ? [...visibleViews([list])].filter(({ props }) => /button|checkbox/.test(props.role))
+        : [];
+      const fields = shownViews().filter(
         view =>
           isField(view) ||
           /combobox|switch|checkbox|slider/.test(view.props.role) ||
@@ -104,34 +106,36 @@ export function createPerson(phone: Phone) {
       );
       return { rows: rows.length, fields: fields.length };
     },
-    sees: (role: string): boolean => all().some(({ props }) => props.role === role),
+    isRoleShown: (role: string): boolean => shownViews().some(({ props }) => props.role === role),
     /** What can be pressed, but lies under the clock or under what the system draws below. */
-    underBars: () =>
-      all().filter(view => {
-        if (!PRESSED.test(view.props.role ?? '')) return false;
+    buttonsUnderBars: () =>
+      shownViews().filter(view => {
+        if (!PRESSABLE_ROLES.test(view.props.role ?? '')) return false;
         const { y, height } = views.visible(view);
         const bottom = Math.max(phone.insets.bottom, keyboard);
         return height > 0 && (y < phone.insets.top || y + height > phone.height - bottom);
       }),
     /** What is read on the screen or in the dialog above it, also in fields. */
-    text(): string {
-      const top = all().findLast(({ props }) => props.role === 'dialog' || props.role === 'main');
-      return top ? [...seen([top])].flatMap(wordsOf).join('\n') : '';
+    shownText(): string {
+      const top = shownViews().findLast(({ props }) => props.role === 'dialog' || props.role === 'main');
+      return top ? [...visibleViews([top])].flatMap(textsOf).join('\n') : '';
     },
     async press(name: string | RegExp): Promise<void> {
       const find = () => {
-        const named = all().filter(view => PRESSED.test(view.props.role ?? '') && fits(name, nameOf(view)));
+        const named = shownViews().filter(
+          view => PRESSABLE_ROLES.test(view.props.role ?? '') && fits(name, nameOf(view)),
+        );
         return typeof name === 'string' ? named.at(-1) : named[0];
       };
       await touch(await waitFor(name, find));
     },
-    async hold(text: string): Promise<void> {
-      const find = () => all().find(view => view.kind === 'RCTText' && textOf(view).includes(text));
+    async longPress(text: string): Promise<void> {
+      const find = () => shownViews().find(view => view.kind === 'RCTText' && textOf(view).includes(text));
       await touch(await waitFor(text, find), 600);
     },
-    field,
+    field: findField,
     async type(text: string, into: string, enter = false): Promise<void> {
-      const view = await waitFor(into, () => field(into));
+      const view = await waitFor(into, () => findField(into));
       views.send(view, 'topFocus');
       views.send(view, 'topChange', { text, eventCount: view.props.mostRecentEventCount + 1 });
       await pause(10);
@@ -143,7 +147,7 @@ export function createPerson(phone: Phone) {
      * The first takes it so many ms.
      */
     async scan(code: string, into: string, slowness: number): Promise<void> {
-      const first = await waitFor(into, () => field(into));
+      const first = await waitFor(into, () => findField(into));
       views.send(first, 'topFocus');
       await pause(50);
       clock.stop();
@@ -153,14 +157,14 @@ export function createPerson(phone: Phone) {
         clock.setTo(began + at * KEY_MS);
         const eventCount = first.props.mostRecentEventCount + at + 1;
         if (!at) views.slowDown(slowness);
-        views.send(field(into)!, 'topChange', { text: text + key, eventCount });
-        const drawn = () => field(into)!.props;
+        views.send(findField(into)!, 'topChange', { text: text + key, eventCount });
+        const drawn = () => findField(into)!.props;
         await waitFor('the key', () => (drawn().mostRecentEventCount === eventCount ? first : undefined));
         text = drawn().text;
       }
-      views.send(field(into)!, 'topSubmitEditing', { text });
+      views.send(findField(into)!, 'topSubmitEditing', { text });
       clock.start();
-      views.send(field(into)!, 'topBlur');
+      views.send(findField(into)!, 'topBlur');
     },
   };
 }

@@ -12,7 +12,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { AndroidConfig } from 'expo/config-plugins';
 import { env, output, root } from '../tools.mjs';
-import type { Linked } from './packages.ts';
+import type { LinkedPackage } from './packages.ts';
 
 const { getMainActivityOrThrow, getMainApplicationOrThrow, readAndroidManifestAsync } =
   AndroidConfig.Manifest;
@@ -54,7 +54,7 @@ const SETTINGS = {
 };
 
 const words = (text: string) => new Set(text.trim().split(/\s+/));
-const unless = (holds: boolean, fault: string): string[] => (holds ? [] : [fault]);
+const faultUnless = (holds: boolean, fault: string): string[] => (holds ? [] : [fault]);
 
 function differences(what: string, found: Set<string>, wanted: Set<string>): string[] {
   return [
@@ -66,7 +66,7 @@ function differences(what: string, found: Set<string>, wanted: Set<string>): str
 type Entry = Record<string, string>;
 
 /** Joins what the app and its packages declare, as a build does; libraries that only a build fetches aren't here. */
-async function declared(app: string, linked: Linked[]) {
+async function readManifestEntries(app: string, linked: LinkedPackage[]) {
   const packages = linked.map(({ path }) => join(path, 'android/src/main/AndroidManifest.xml'));
   const manifests = await Promise.all([app, ...packages.filter(existsSync)].map(readAndroidManifestAsync));
   return (kind: 'uses-permission' | 'uses-feature') =>
@@ -74,14 +74,14 @@ async function declared(app: string, linked: Linked[]) {
 }
 
 /** Those with this mark. */
-const marked = (entries: Entry[], mark = '', value?: string) =>
+const namesWhere = (entries: Entry[], mark = '', value?: string) =>
   new Set(
     entries
       .filter(one => one[mark] === value)
       .map(one => one['android:name']!.replace(/^android\.(permission|hardware)\./, '')),
   );
 
-async function androidFaults(project: string, linked: Linked[]): Promise<string[]> {
+async function findAndroidFaults(project: string, linked: LinkedPackage[]): Promise<string[]> {
   const path = join(project, 'app/src/main/AndroidManifest.xml');
   const manifest = await readAndroidManifestAsync(path);
   const handled = words(
@@ -92,69 +92,69 @@ async function androidFaults(project: string, linked: Linked[]): Promise<string[
   const network = getMainApplicationOrThrow(manifest).$['android:networkSecurityConfig'];
   const trust = resource(`${network?.slice(1)}.xml`);
   const gradle = readFileSync(join(project, 'app/build.gradle'), 'utf8');
-  const entries = await declared(path, linked);
+  const entries = await readManifestEntries(path, linked);
   const asked = entries('uses-permission');
-  const permissions = marked(asked).difference(marked(asked, 'tools:node', 'remove'));
-  const optional = marked(entries('uses-feature'), 'android:required', 'false');
+  const permissions = namesWhere(asked).difference(namesWhere(asked, 'tools:node', 'remove'));
+  const optional = namesWhere(entries('uses-feature'), 'android:required', 'false');
   const whole = readFileSync(path, 'utf8');
   return [
     ...differences('Android permissions', permissions, words(PERMISSIONS)),
     ...[...words(OPTIONAL).difference(optional)].map(
       one => `Google Play hides the app from devices without ${one}`,
     ),
-    ...unless(whole.includes(SETTINGS.EXPO_PUBLIC_MAPS_KEY), 'Android draws no map: its key is missing'),
-    ...unless(whole.includes(SETTINGS.UPDATE_URL), 'Android looks for no updates'),
-    ...unless(gradle.includes('com.google.gms.google-services'), 'Android gets no messages'),
+    ...faultUnless(whole.includes(SETTINGS.EXPO_PUBLIC_MAPS_KEY), 'Android draws no map: its key is missing'),
+    ...faultUnless(whole.includes(SETTINGS.UPDATE_URL), 'Android looks for no updates'),
+    ...faultUnless(gradle.includes('com.google.gms.google-services'), 'Android gets no messages'),
     ...Object.entries(CHANGES).flatMap(([when, changes]) =>
       [...words(changes).difference(handled)].map(
         change => `Android makes the window anew when ${when}: configChanges lacks ${change}`,
       ),
     ),
-    ...unless(
+    ...faultUnless(
       getMainApplicationOrThrow(manifest).$['android:usesCleartextTraffic'] === 'true',
       "Android refuses to talk to a company's own server: usesCleartextTraffic is missing",
     ),
-    ...unless(
+    ...faultUnless(
       getMainApplicationOrThrow(manifest).$['android:allowBackup'] === 'false',
       'Android copies what the app stores into a backup',
     ),
-    ...unless(
+    ...faultUnless(
       /<base-config cleartextTrafficPermitted="true" \/>.*>erp\.example\.com<.*@raw\/server_authority/s.test(
         trust,
       ),
       "Android doesn't trust a company's own certificate authority for its domain alone",
     ),
-    ...unless(
+    ...faultUnless(
       (gradle.match(/signingConfig signingConfigs\.\w+/g) ?? [])
         .join()
         .endsWith('debug,signingConfig signingConfigs.release'),
       'Android releases are signed with the key that everybody has',
     ),
-    ...unless(
+    ...faultUnless(
       /user_interface_style"[^>]*>light</.test(strings),
       'On a dark Android phone the date picker is dark',
     ),
   ];
 }
 
-function iosFaults(project: string): string[] {
+function findIosFaults(project: string): string[] {
   const [path] = globSync('*/Info.plist', { cwd: project });
   const info = readFileSync(join(project, path!), 'utf8');
   const [rights] = globSync('*/*.entitlements', { cwd: project });
   const [updates] = globSync('*/Supporting/Expo.plist', { cwd: project });
   const questions = new Set([...info.matchAll(/<key>NS(\w+)UsageDescription</g)].map(([, name]) => name!));
   return [
-    ...unless(
+    ...faultUnless(
       /aps-environment<\/key>\s*<string>production</.test(readFileSync(join(project, rights!), 'utf8')),
       'An iPhone gets no messages',
     ),
-    ...unless(
+    ...faultUnless(
       readFileSync(join(project, updates!), 'utf8').includes(SETTINGS.UPDATE_URL),
       'An iPhone looks for no updates',
     ),
     ...differences('What the iPhone asks', questions, words(QUESTIONS)),
     ...[...info.matchAll(/<string>(Allow .*)</g)].map(([, text]) => `The iPhone asks in English: ${text}`),
-    ...unless(
+    ...faultUnless(
       /UIUserInterfaceStyle<\/key>\s*<string>Light</.test(info),
       'On a dark iPhone the date picker is dark',
     ),
@@ -162,7 +162,7 @@ function iosFaults(project: string): string[] {
 }
 
 /** Makes both projects as a build does, in a folder of their own, and reads what they say. */
-export async function projectFaults(linked: Linked[]): Promise<string[]> {
+export async function findProjectFaults(linked: LinkedPackage[]): Promise<string[]> {
   const folder = mkdtempSync(join(tmpdir(), 'phone-'));
   try {
     for (const name of [
@@ -181,9 +181,9 @@ export async function projectFaults(linked: Linked[]): Promise<string[]> {
     const options = { cwd: folder, env: { ...env, ...SETTINGS, CI: '1', EXPO_OFFLINE: '1' } };
     await output('expo', ['prebuild', '--no-install'], options);
     return [
-      ...(await androidFaults(join(folder, 'android'), linked)),
+      ...(await findAndroidFaults(join(folder, 'android'), linked)),
       // Expo makes no iPhone project there.
-      ...(process.platform === 'win32' ? [] : iosFaults(join(folder, 'ios'))),
+      ...(process.platform === 'win32' ? [] : findIosFaults(join(folder, 'ios'))),
     ];
   } catch (error) {
     return [`The phone projects can't be made: ${error}`];

@@ -5,8 +5,8 @@
 import './alias.ts';
 import { globSync } from 'node:fs';
 import { join } from 'node:path';
-import { compile, type System } from './device/engine.ts';
-import { Look } from './look.ts';
+import { findCompilerError, type System } from './device/engine.ts';
+import { PhoneScreenChecker } from './look.ts';
 
 const [system, folder] = process.argv.slice(2) as [System, string];
 const [bundle] = globSync(join(folder, '_expo', 'static', 'js', system, '*.js'));
@@ -15,9 +15,9 @@ if (!bundle)
     `no bundle for ${system} in ${folder}: EXPO_PUBLIC_TEST_TOOLS=1 expo export --no-bytecode --source-maps makes one`,
   );
 
-const compiled = compile(bundle);
-const look = await Look.start(system, bundle);
-const opened = await look.everything();
+const compiled = findCompilerError(bundle);
+const look = await PhoneScreenChecker.start(system, bundle);
+const opened = await look.checkAllScreens();
 look.report('the bundle', await compiled);
 for (const [where, faults] of Object.entries(look.faults))
   for (const fault of new Set(faults)) console.log(`${system}, ${where}: ${fault}`);

@@ -12,7 +12,7 @@ import { clock } from './clock.ts';
 
 export type System = 'android' | 'ios';
 
-const TAKE_AWAY = `{
+const REMOVE_MISSING_FEATURES = `{
   const without = (object, ...names) => names.forEach(name => delete object[name]);
   without(globalThis, 'console', 'Atomics', 'SharedArrayBuffer', 'WebAssembly', 'Temporal', 'Float16Array');
   without(globalThis, 'SuppressedError', 'DisposableStack', 'AsyncDisposableStack');
@@ -41,7 +41,7 @@ const ERRORS = `{
 }`;
 
 /** Phones get bytecode. What its compiler refuses, it says; the optimisation for a release takes too long here. */
-export async function compile(bundle: string): Promise<string | undefined> {
+export async function findCompilerError(bundle: string): Promise<string | undefined> {
   const folder = { linux: 'linux64-bin', darwin: 'osx-bin', win32: 'win64-bin' }[process.platform as string]!;
   const compiler = join(
     import.meta.dirname,
@@ -59,7 +59,7 @@ export async function compile(bundle: string): Promise<string | undefined> {
 export function createEngine(system: System) {
   const scope: any = vm.createContext(vm.constants.DONT_CONTEXTIFY);
   const run = (code: string, filename: string) => vm.runInContext(code, scope, { filename });
-  run(TAKE_AWAY, 'engine');
+  run(REMOVE_MISSING_FEATURES, 'engine');
   run(ERRORS, 'engine');
   if (system === 'ios') delete scope.Intl.NumberFormat.prototype.formatToParts;
   // React Native counts its timers.

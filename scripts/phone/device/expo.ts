@@ -1,7 +1,7 @@
 /** Stand-ins for Expo's native modules, and for the classes that they are made of. */
 import { randomUUID } from 'node:crypto';
-import { fileSystem } from './files.ts';
-import { type Device, type Module, quiet } from './modules.ts';
+import { createFileSystem } from './files.ts';
+import { type Device, type Module, silentModule } from './modules.ts';
 
 class EventEmitter {
   listeners: Record<string, Set<(...args: any[]) => void>> = {};
@@ -63,7 +63,7 @@ class NativeResponse extends SharedObject {
 }
 
 /** How many requests are on their way. */
-export const traffic = { open: 0 };
+export const requests = { open: 0 };
 
 class NativeRequest extends SharedObject {
   #response: NativeResponse;
@@ -73,11 +73,11 @@ class NativeRequest extends SharedObject {
     this.#response = response;
   }
   async start(url: string, { credentials, ...init }: RequestInit, body: Uint8Array<ArrayBuffer> | null) {
-    traffic.open++;
+    requests.open++;
     try {
       this.#response.answer = await fetch(url, { ...init, body, signal: this.#cancel.signal });
     } finally {
-      traffic.open--;
+      requests.open--;
     }
   }
   cancel() {
@@ -86,21 +86,21 @@ class NativeRequest extends SharedObject {
 }
 
 /** A module that can be listened to, as all of Expo's. */
-const module = (members: Module = {}): Module => quiet(Object.assign(new NativeModule(), members));
+const module = (members: Module = {}): Module => silentModule(Object.assign(new NativeModule(), members));
 
 /** Modules that the app only tells something, or asks for what may be missing. */
-const SILENT =
+const SILENT_MODULES =
   `ExpoAsset ExpoFontLoader ExpoKeepAwake ExpoPrint ExpoSharing ExpoDocumentPicker ExpoImageManipulator
   ExponentImagePicker ExpoNotificationPresenter ExpoNotificationScheduler ExpoNotificationsEmitter
   ExpoNotificationChannelManager ExpoNotificationsHandlerModule ExpoBadgeModule ExpoApplication
   ExpoTopicSubscriptionModule NotificationsServerRegistrationModule`.split(/\s+/);
 
-export function expo({ system }: Device) {
+export function createExpoModules({ system }: Device) {
   const granted = async () => ({ granted: true, status: 'granted', canAskAgain: true, expires: 'never' });
   const secrets = new Map<string, string>();
   const position = { coords: { latitude: 41.01, longitude: 28.97, accuracy: 10 }, timestamp: 0 };
   const modules: Record<string, Module> = {
-    ...Object.fromEntries(SILENT.map(name => [name, module()])),
+    ...Object.fromEntries(SILENT_MODULES.map(name => [name, module()])),
     ExponentConstants: module({
       manifest: { name: 'NUV Mobile', slug: 'nuv-mobile' },
       executionEnvironment: 'bare',
@@ -129,7 +129,7 @@ export function expo({ system }: Device) {
       AudioPlaylist: SharedObject,
       AudioStream: SharedObject,
     }),
-    FileSystem: module(fileSystem(SharedObject)),
+    FileSystem: module(createFileSystem(SharedObject)),
     ...(system === 'android' && {
       PaymentTerminal: module({ answer: async () => null }),
       BluetoothSerial: module({

@@ -1,5 +1,5 @@
 /** The device's files, in memory: what expo-file-system builds its `File`, `Directory` and `Paths` on. */
-export function fileSystem(SharedObject: new () => object) {
+export function createFileSystem(SharedObject: new () => object) {
   const stored = new Map<string, Buffer | null>();
   const folders = {
     cacheDirectory: 'file:///cache/',

@@ -25,19 +25,19 @@ const plain = Yoga.Node.create(config);
 export const createNode = (): YogaNode => Yoga.Node.create(config);
 
 /** `space-between` is SpaceBetween. */
-const named = (names: object) => (name: string) =>
+const enumValue = (names: object) => (name: string) =>
   (names as Props)[name.replace(/(^|-)(\w)/g, (_, __, letter: string) => letter.toUpperCase())];
 
 const setters: Record<string, (node: YogaNode, value: any) => void> = {
-  flexDirection: (node, value) => node.setFlexDirection(named(FlexDirection)(value)),
-  flexWrap: (node, value) => node.setFlexWrap(value === 'nowrap' ? Wrap.NoWrap : named(Wrap)(value)),
-  alignItems: (node, value) => node.setAlignItems(named(Align)(value)),
-  alignSelf: (node, value) => node.setAlignSelf(named(Align)(value)),
-  alignContent: (node, value) => node.setAlignContent(named(Align)(value)),
-  justifyContent: (node, value) => node.setJustifyContent(named(Justify)(value)),
-  position: (node, value) => node.setPositionType(named(PositionType)(value)),
-  display: (node, value) => node.setDisplay(named(Display)(value)),
-  overflow: (node, value) => node.setOverflow(named(Overflow)(value)),
+  flexDirection: (node, value) => node.setFlexDirection(enumValue(FlexDirection)(value)),
+  flexWrap: (node, value) => node.setFlexWrap(value === 'nowrap' ? Wrap.NoWrap : enumValue(Wrap)(value)),
+  alignItems: (node, value) => node.setAlignItems(enumValue(Align)(value)),
+  alignSelf: (node, value) => node.setAlignSelf(enumValue(Align)(value)),
+  alignContent: (node, value) => node.setAlignContent(enumValue(Align)(value)),
+  justifyContent: (node, value) => node.setJustifyContent(enumValue(Justify)(value)),
+  position: (node, value) => node.setPositionType(enumValue(PositionType)(value)),
+  display: (node, value) => node.setDisplay(enumValue(Display)(value)),
+  overflow: (node, value) => node.setOverflow(enumValue(Overflow)(value)),
   gap: (node, value) => node.setGap(Gutter.All, value),
   rowGap: (node, value) => node.setGap(Gutter.Row, value),
   columnGap: (node, value) => node.setGap(Gutter.Column, value),
@@ -67,7 +67,7 @@ for (const side of [
 }
 const names = Object.keys(setters);
 
-export const looksTheSame = (one: Props, other: Props): boolean =>
+export const hasSameStyle = (one: Props, other: Props): boolean =>
   names.every(name => one[name] === other[name]);
 
 export function setStyle(node: YogaNode, props: Props): void {
@@ -108,5 +108,5 @@ export function setSize(node: YogaNode, width: number, height: number): void {
   node.setMeasureFunc(() => ({ width, height }));
 }
 
-export const calculate = (node: YogaNode, width: number, height: number): void =>
+export const calculateLayout = (node: YogaNode, width: number, height: number): void =>
   node.calculateLayout(width, height, Direction.LTR);

@@ -8,7 +8,7 @@ import type { System } from './engine.ts';
 export type Module = Record<string, any>;
 
 /** A native method without a stand-in is one that answers nothing. */
-export const quiet = (members: Module = { getConstants: () => ({}) }): Module =>
+export const silentModule = (members: Module = { getConstants: () => ({}) }): Module =>
   new Proxy(members, {
     get: (target, name) =>
       name in target || typeof name === 'symbol' || name === 'then'
@@ -23,7 +23,10 @@ export interface Device {
   insets: { top: number; right: number; bottom: number; left: number };
 }
 
-export function reactNative({ system, width, height, insets }: Device, onError: (error: object) => void) {
+export function createReactNativeModules(
+  { system, width, height, insets }: Device,
+  onError: (error: object) => void,
+) {
   const frame = { x: 0, y: 0, width, height };
   const screen = { width, height, scale: 1, fontScale: 1, densityDpi: 160 };
   const constants = (values: object) => ({ getConstants: () => values });
@@ -43,30 +46,30 @@ export function reactNative({ system, width, height, insets }: Device, onError: 
         : { osVersion: '18.0', interfaceIdiom: 'phone' }),
     }),
     RNCSafeAreaContext: constants({ initialWindowMetrics: { insets, frame } }),
-    ExceptionsManager: quiet({ reportException: onError }),
-    NativePerformanceCxx: quiet({ now: clock.now }),
+    ExceptionsManager: silentModule({ reportException: onError }),
+    NativePerformanceCxx: silentModule({ now: clock.now }),
     NativeMicrotasksCxx: { queueMicrotask },
-    NativeReactNativeFeatureFlagsCxx: quiet(),
+    NativeReactNativeFeatureFlagsCxx: silentModule(),
     SourceCode: constants({ scriptURL: 'file:///bundle.js' }),
-    AppState: quiet(constants({ initialAppState: 'active' })),
-    StatusBarManager: quiet(constants({ HEIGHT: insets.top })),
-    [system === 'android' ? 'NativeAnimatedModule' : 'NativeAnimatedTurboModule']: quiet({
+    AppState: silentModule(constants({ initialAppState: 'active' })),
+    StatusBarManager: silentModule(constants({ HEIGHT: insets.top })),
+    [system === 'android' ? 'NativeAnimatedModule' : 'NativeAnimatedTurboModule']: silentModule({
       startAnimatingNode: (_id: number, _node: number, _config: object, end: (result: object) => void) =>
         void setTimeout(end, 0, { finished: true }),
     }),
-    RNCAsyncStorage: storage(),
-    I18nManager: quiet(constants({ isRTL: false, doLeftAndRightSwapInRTL: true })),
+    RNCAsyncStorage: createStorage(),
+    I18nManager: silentModule(constants({ isRTL: false, doLeftAndRightSwapInRTL: true })),
   };
-  return { ...Object.fromEntries(SILENT.map(name => [name, quiet()])), ...modules };
+  return { ...Object.fromEntries(SILENT_MODULES.map(name => [name, silentModule()])), ...modules };
 }
 
 /** Modules that the app only tells something. */
-const SILENT =
+const SILENT_MODULES =
   `AccessibilityInfo AccessibilityManager Appearance Clipboard DeviceEventManager ImageLoader KeyboardObserver
   LinkingManager Networking NativeIdleCallbacksCxx RNSModule Vibration UIManager RNCWebViewModule
   RNMapsAirModule RNSVGRenderableModule RNSVGSvgViewModule`.split(/\s+/);
 
-function storage(): Module {
+function createStorage(): Module {
   const stored = new Map<string, string>();
   type Done = (errors?: null, result?: unknown) => void;
   return {

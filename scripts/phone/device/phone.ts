@@ -4,9 +4,9 @@
  */
 import { readFileSync } from 'node:fs';
 import { createEngine, type System } from './engine.ts';
-import { expo } from './expo.ts';
-import { quiet, reactNative } from './modules.ts';
-import { createSource } from './source.ts';
+import { createExpoModules } from './expo.ts';
+import { createReactNativeModules, silentModule } from './modules.ts';
+import { createErrorLocator } from './source.ts';
 import { createViews } from './views.ts';
 
 /** A small one, with the widest bars that systems draw. */
@@ -17,15 +17,18 @@ const DEVICES = {
 
 export function startPhone(system: System, bundle: string, report: (fault: string) => void) {
   const device = { system, ...DEVICES[system] };
-  const explain = createSource(bundle);
+  const explain = createErrorLocator(bundle);
   const onError = (error: any) => report(explain(error ?? {}));
   process.on('unhandledRejection', onError).on('uncaughtException', onError);
   const engine = createEngine(system);
-  const native = expo(device);
+  const native = createExpoModules(device);
   // Android's view takes an address for a name, as it stands there.
   const fileAt = (address: string) => (system === 'android' ? encodeURI(address) : address);
   const views = createViews(device, report, one => native.modules.FileSystem!.info(fileAt(one)).exists);
-  const modules: Record<string, object> = { ...reactNative(device, onError), NativeDOMCxx: quiet(views.dom) };
+  const modules: Record<string, object> = {
+    ...createReactNativeModules(device, onError),
+    NativeDOMCxx: silentModule(views.dom),
+  };
   /** What native code may call in the app. */
   const callable: Record<string, () => any> = {};
   Object.assign(engine.scope, {

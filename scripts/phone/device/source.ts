@@ -4,7 +4,7 @@ import { SourceMap } from 'node:module';
 
 type Frame = { lineNumber: number; column: number };
 
-export function createSource(bundle: string) {
+export function createErrorLocator(bundle: string) {
   let map: SourceMap | undefined;
 
   const framesOf = (stack: string | Frame[]): Frame[] =>

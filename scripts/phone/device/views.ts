@@ -3,7 +3,15 @@
  * phone. What the renderer expects stands in react-native/Libraries/ReactNative/FabricUIManager.js.
  */
 import { clock } from './clock.ts';
-import { calculate, createNode, looksTheSame, setSize, setStyle, setText, type YogaNode } from './layout.ts';
+import {
+  calculateLayout,
+  createNode,
+  hasSameStyle,
+  setSize,
+  setStyle,
+  setText,
+  type YogaNode,
+} from './layout.ts';
 
 export interface View {
   tag: number;
@@ -54,23 +62,23 @@ export function createViews(
     props: props ? { ...view.props, ...props } : view.props,
   });
 
-  function forget({ tag, children }: View): void {
-    children.forEach(forget);
+  function removeView({ tag, children }: View): void {
+    children.forEach(removeView);
     places.get(tag)?.node.free();
     places.delete(tag);
   }
 
-  function fill(node: YogaNode, before: View[], children: View[], parent?: Place): void {
-    const nodes = children.map(child => update(child, parent));
+  function updateChildren(node: YogaNode, before: View[], children: View[], parent?: Place): void {
+    const nodes = children.map(child => updateView(child, parent));
     if (before.length === children.length && before.every(({ tag }, at) => tag === children[at]!.tag)) return;
     while (node.getChildCount()) node.removeChild(node.getChild(0));
     for (const [at, child] of nodes.entries()) node.insertChild(child, at);
     const kept = new Set(children.map(child => child.tag));
-    for (const child of before) if (!kept.has(child.tag)) forget(child);
+    for (const child of before) if (!kept.has(child.tag)) removeView(child);
   }
 
   /** Brings the layout up to date. What React left as it was is the same object as before. */
-  function update(view: View, parent?: Place): YogaNode {
+  function updateView(view: View, parent?: Place): YogaNode {
     const known = places.get(view.tag);
     const place: Place = known ?? { view, node: createNode(), frame: NOWHERE };
     places.set(view.tag, place);
@@ -78,13 +86,13 @@ export function createViews(
     if (known?.view === view) return place.node;
     const { node } = place;
     const { kind, props } = view;
-    if (!known || !looksTheSame(known.view.props, props)) setStyle(node, props);
+    if (!known || !hasSameStyle(known.view.props, props)) setStyle(node, props);
     if (kind === 'RNPdfRendererView' && known?.view.props.params !== props.params) readPdf(view);
     if (kind === 'RCTRawText') report(`text outside <Text>: ${props.text}`);
     else if (TEXTS.includes(kind)) setText(node, textOf(view), props);
     else if (isInput(view)) setText(node, ' ', props);
     else if (SWITCHES[kind]) setSize(node, ...SWITCHES[kind]);
-    else fill(node, known?.view.children ?? [], view.children, place);
+    else updateChildren(node, known?.view.children ?? [], view.children, place);
     place.view = view;
     return node;
   }
@@ -97,7 +105,7 @@ export function createViews(
     setImmediate(() => send(view, 'topError'));
   }
 
-  function settle(view: View, events: (() => void)[]): void {
+  function updateFrames(view: View, events: (() => void)[]): void {
     const place = places.get(view.tag);
     if (!place?.node.hasNewLayout()) return;
     place.node.markLayoutSeen();
@@ -107,7 +115,7 @@ export function createViews(
       place.frame = { x, y, width, height };
       if (view.props.onLayout) events.push(() => send(view, 'topLayout', { layout: place.frame }));
     }
-    for (const child of view.children) settle(child, events);
+    for (const child of view.children) updateFrames(child, events);
   }
 
   function layOut(): void {
@@ -116,8 +124,8 @@ export function createViews(
     planned = undefined;
     const events: (() => void)[] = [];
     for (const { node, children } of roots.values()) {
-      calculate(node, window.width, window.height);
-      for (const child of children) settle(child, events);
+      calculateLayout(node, window.width, window.height);
+      for (const child of children) updateFrames(child, events);
     }
     setImmediate(() => {
       for (const event of events) event();
@@ -143,7 +151,7 @@ export function createViews(
   }
 
   /** The part of it that no view around it cuts off. */
-  function visible(view: View): Rect {
+  function visibleRect(view: View): Rect {
     const rect = rectOf(view);
     let [top, bottom] = [rect.y, rect.y + rect.height];
     for (let around = places.get(view.tag)?.parent; around; around = around.parent)
@@ -182,7 +190,7 @@ export function createViews(
       if (slowness) clock.setTo(clock.now() + slowness);
       slowness = 0;
       const root = roots.get(tag) ?? { children: [], node: createNode() };
-      fill(root.node, root.children, children);
+      updateChildren(root.node, root.children, children);
       root.children = children;
       if (children.length) roots.set(tag, root);
       else roots.delete(tag);
@@ -224,8 +232,8 @@ export function createViews(
     },
     setNativeProps() {},
   };
-  const slowDown = (ms: number) => {
+  const delayNextRender = (ms: number) => {
     slowness = ms;
   };
-  return { roots, manager, dom, rectOf, visible, send, slowDown };
+  return { roots, manager, dom, rectOf, visible: visibleRect, send, slowDown: delayNextRender };
 }
