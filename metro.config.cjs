@@ -30,7 +30,7 @@ config.serializer.createModuleIdFactory = () => {
     return id;
   };
 };
-// scripts/notices.ts writes the licences of what a bundle carries.
+// scripts/licenses.ts writes the licences of what a bundle carries.
 const packages = new Set();
 config.serializer.processModuleFilter = ({ path }) => {
   const [folder] = /.*[/\\]node_modules[/\\](@[^/\\]+[/\\])?[^/\\]+/.exec(path) ?? [];

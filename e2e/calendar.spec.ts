@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { selectDay, waitForDraftAfter } from './roads.ts';
+import { selectDay, waitForDraftAfter } from './commonSteps.ts';
 
 const pick = async ({ page }: App, field: string, ...names: string[]) => {
   await page.getByRole('combobox', { name: field }).click();

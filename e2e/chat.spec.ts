@@ -2,7 +2,7 @@ import { statSync } from 'node:fs';
 import { readJson, writeJson } from '../demo-server/json.ts';
 import { nodeFetch } from '../demo-server/nodeFetch.ts';
 import { type DemoServer, expect, test } from './app';
-import { createCameraPhotos } from './roads';
+import { createCameraPhotos } from './commonSteps';
 
 /** A colleague at another device. */
 async function logInColleague(server: DemoServer, username: string) {

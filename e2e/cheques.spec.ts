@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { chooseAccount, selectDay, selectOption } from './roads.ts';
+import { chooseAccount, selectDay, selectOption } from './commonSteps.ts';
 
 const save = ({ page }: App) => page.getByTestId('Kaydet').last().click();
 const confirm = ({ page }: App) => page.getByRole('button', { name: 'Tamam', exact: true }).click();

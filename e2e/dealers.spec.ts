@@ -1,5 +1,5 @@
 import { expect, test } from './app.ts';
-import { waitForDraftAfter } from './roads.ts';
+import { waitForDraftAfter } from './commonSteps.ts';
 
 test("a member's server is stopped and started, one thing at a time, and then seen as it is", async ({
   app,

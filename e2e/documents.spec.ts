@@ -11,7 +11,7 @@ import {
   saveDocument,
   selectOption,
   waitForDraftAfter,
-} from './roads.ts';
+} from './commonSteps.ts';
 
 const saves = ({ server }: App) =>
   server.calls('tsifm_islem').filter(call => call.args.islem_tipi === 'tsifm_save');

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { pressButtonOrTab } from './roads.ts';
+import { pressButtonOrTab } from './commonSteps.ts';
 
 const shown = ({ page }: App, text: string | RegExp) => expect(page.getByText(text).last()).toBeVisible();
 

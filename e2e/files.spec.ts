@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs';
 import { type App, expect, test } from './app.ts';
-import { createCameraPhotos, waitForDraftAfter } from './roads.ts';
+import { createCameraPhotos, waitForDraftAfter } from './commonSteps.ts';
 
 async function openFiles(app: App): Promise<void> {
   await app.openScreen('Scf1100', { screenName: 'Scf1100' });

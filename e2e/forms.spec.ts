@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { waitForRender } from './roads.ts';
+import { waitForRender } from './commonSteps.ts';
 
 async function openFrom(app: App, ...path: string[]) {
   await app.login();

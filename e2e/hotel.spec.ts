@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { selectOption } from './roads.ts';
+import { selectOption } from './commonSteps.ts';
 
 /** The row's menu, as whoever finds no swipe opens it. */
 const choose = async (app: App, row: string, entry: string) => {

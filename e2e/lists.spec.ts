@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { openDocumentList, selectOption, swipeRow } from './roads.ts';
+import { openDocumentList, selectOption, swipeRow } from './commonSteps.ts';
 
 const row = (app: App, text: string) => app.page.getByTestId('list-page').getByText(text, { exact: true });
 const search = (app: App) => app.page.getByTestId('list-page-search');

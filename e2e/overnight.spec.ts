@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { openNewInvoice } from './roads.ts';
+import { openNewInvoice } from './commonSteps.ts';
 
 async function loginAt(app: App, moment: string, user?: string) {
   await app.setTime(moment);

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { chooseAccount, enterBarcodes, productBarcodes } from './roads.ts';
+import { chooseAccount, enterBarcodes, productBarcodes } from './commonSteps.ts';
 
 const saves = ({ server }: App) =>
   server.calls('tsifm_islem').filter(call => call.args.islem_tipi === 'tsifm_save');

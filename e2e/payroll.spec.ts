@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { pressButtonOrTab, waitForDraftAfter } from './roads.ts';
+import { pressButtonOrTab, waitForDraftAfter } from './commonSteps.ts';
 
 const choose = async ({ page }: App, field: string, code: string) => {
   await page.getByRole('textbox', { name: field }).last().fill(code);

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { selectDay } from './roads.ts';
+import { selectDay } from './commonSteps.ts';
 
 async function findColleague({ page }: App) {
   await page.getByText('Personel', { exact: true }).click();

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { waitForDraftAfter } from './roads.ts';
+import { waitForDraftAfter } from './commonSteps.ts';
 
 async function enterCode(app: App, code: string) {
   for (const digit of code) await app.press(digit);

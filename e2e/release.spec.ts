@@ -2,7 +2,7 @@ import { globSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { env, output, root } from '../scripts/tools.mjs';
 import { expect, test } from './app.ts';
-import { openFromMenu, pretendTabWasDiscarded, selectOption, waitForDraftAfter } from './roads.ts';
+import { openFromMenu, pretendTabWasDiscarded, selectOption, waitForDraftAfter } from './commonSteps.ts';
 
 test('a newer release is offered once nothing typed would be lost, and by a screen whose file is gone', async ({
   app,

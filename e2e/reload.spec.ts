@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { openFromMenu, pretendTabWasDiscarded, waitForDraftAfter } from './roads.ts';
+import { openFromMenu, pretendTabWasDiscarded, waitForDraftAfter } from './commonSteps.ts';
 
 const atLogin = (app: App) => expect(app.page.getByLabel('Üye Kodu')).toBeVisible();
 const atMenu = (app: App) => expect(app.page.getByText('Favoriler')).toBeVisible();

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { selectOption, swipeRow } from './roads.ts';
+import { selectOption, swipeRow } from './commonSteps.ts';
 
 const lastCall = ({ server }: App, method: string): any => server.calls(method).at(-1)!.args;
 

@@ -1,6 +1,6 @@
 import { barcode } from '../demo-server/names.ts';
 import { App, expect, test } from './app.ts';
-import { selectOption } from './roads.ts';
+import { selectOption } from './commonSteps.ts';
 
 /** A waiter's evening on the phone. Each step takes the touches that a finger would. */
 function createWaiter({ page }: App) {

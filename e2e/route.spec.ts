@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { waitForRender } from './roads.ts';
+import { waitForRender } from './commonSteps.ts';
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 40.99, longitude: 29.03 } });
 

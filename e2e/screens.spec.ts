@@ -6,7 +6,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ScreenExamples } from '@/core/screenRegistry.ts';
 import { type App, expect, test } from './app.ts';
-import { describeScreens, readExamples, ScreenOpener, type Step, screensByArea } from './openings.ts';
+import { describeScreens, readExamples, ScreenOpener, type Step, screensByArea } from './screenOpener.ts';
 
 const RULES = [
   'button-name',

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { selectOption, waitForDraftAfter } from './roads.ts';
+import { selectOption, waitForDraftAfter } from './commonSteps.ts';
 
 async function drawSignature(app: App) {
   const { page } = app;

@@ -1,6 +1,6 @@
 import { barcode } from '../demo-server/names.ts';
 import { type App, expect, test } from './app.ts';
-import { waitForRender } from './roads.ts';
+import { waitForRender } from './commonSteps.ts';
 
 test('goods that leave their shelf are invoiced once, also when the answer is lost', async ({ app }) => {
   const { page, server } = app;

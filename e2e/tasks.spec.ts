@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { swipeRow } from './roads.ts';
+import { swipeRow } from './commonSteps.ts';
 
 /** The window in which a task's next step is chosen. The rows behind it name steps, too. */
 const steps = ({ page }: App) => page.getByRole('dialog', { name: 'Süreci Değiştir' });

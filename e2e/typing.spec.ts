@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { chooseAccount, openNewInvoice, productBarcodes, waitForRender } from './roads.ts';
+import { chooseAccount, openNewInvoice, productBarcodes, waitForRender } from './commonSteps.ts';
 
 /** Hands type key by key, and go on while answers come. */
 const type = ({ page }: App, text: string, delay = 150) => page.keyboard.type(text, { delay });

@@ -6,7 +6,7 @@
 import { type Browser, chromium, type Page } from '@playwright/test';
 import { startServer } from '../demo-server/server.ts';
 import { App } from '../e2e/app.ts';
-import { chooseAccount, enterBarcodes, openNewInvoice, productBarcodes } from '../e2e/roads.ts';
+import { chooseAccount, enterBarcodes, openNewInvoice, productBarcodes } from '../e2e/commonSteps.ts';
 import { serveFolder } from '../e2e/serve.ts';
 import { parseJson, toJson } from '../src/core/json.ts';
 import { build, compressedSize, createScreens } from './bench/builds.ts';

@@ -42,5 +42,5 @@ if (system === 'ios') {
   for (const file of globSync('app/build/outputs/**/app-release.{apk,aab}', { cwd: project }))
     cpSync(join(project, file), join(folder, `nuv-mobile-${version}${file.slice(-4)}`));
 }
-await runOrExit('node', 'scripts/notices.ts', folder);
+await runOrExit('node', 'scripts/licenses.ts', folder);
 console.log(`build/release holds ${version}`);

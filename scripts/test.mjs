@@ -61,7 +61,7 @@ const [built] = await Promise.all([
   step('phone projects', 'npm', 'run', '--silent', 'phone'),
 ]);
 if (built) {
-  await step('oldest browsers', 'node', 'scripts/browsers.ts');
+  await step('oldest browsers', 'node', 'scripts/old-browsers.ts');
   await step('browser tests', 'playwright', 'test');
   if (webkit) await step('WebKit', 'node', 'scripts/webkit.ts');
 }

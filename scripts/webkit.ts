@@ -8,7 +8,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { startServer } from '../demo-server/server.ts';
-import { productBarcodes } from '../e2e/roads.ts';
+import { productBarcodes } from '../e2e/commonSteps.ts';
 import { serveFolder } from '../e2e/serve.ts';
 import { buildForTests, root } from './tools.mjs';
 

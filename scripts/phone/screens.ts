@@ -6,7 +6,7 @@ import './alias.ts';
 import { globSync } from 'node:fs';
 import { join } from 'node:path';
 import { findCompilerError, type System } from './device/engine.ts';
-import { PhoneScreenChecker } from './look.ts';
+import { PhoneScreenChecker } from './screenChecker.ts';
 
 const [system, folder] = process.argv.slice(2) as [System, string];
 const [bundle] = globSync(join(folder, '_expo', 'static', 'js', system, '*.js'));

@@ -39,7 +39,7 @@ const arrayMethods = {
 
 /**
  * Standard functions that the app or its libraries use and the oldest browsers lack (the README names them). Phones
- * lack only `groupBy`. Importing this file adds them. `scripts/browsers.ts` finds what else would be missing.
+ * lack only `groupBy`. Importing this file adds them. `scripts/old-browsers.ts` finds what else would be missing.
  */
 export const polyfills = [
   { to: Array.prototype, name: 'Array', members: arrayMethods },

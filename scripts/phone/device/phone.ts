@@ -4,9 +4,9 @@
  */
 import { readFileSync } from 'node:fs';
 import { createEngine, type System } from './engine.ts';
+import { createErrorLocator } from './errorLocator.ts';
 import { createExpoModules } from './expo.ts';
 import { createReactNativeModules, silentModule } from './modules.ts';
-import { createErrorLocator } from './source.ts';
 import { createViews } from './views.ts';
 
 /** A small one, with the widest bars that systems draw. */

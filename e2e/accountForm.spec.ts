@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { swipeRow } from './roads.ts';
+import { swipeRow } from './commonSteps.ts';
 
 const button = ({ page }: App, name: string) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true });

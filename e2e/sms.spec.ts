@@ -1,5 +1,5 @@
 import { expect, test } from './app.ts';
-import { waitForRender } from './roads.ts';
+import { waitForRender } from './commonSteps.ts';
 
 test('an SMS says why it was refused, and one without an answer is not sent twice unasked', async ({
   app,

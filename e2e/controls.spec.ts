@@ -1,5 +1,5 @@
 import { expect, type Page, test, waitUntilTouchable } from './app.ts';
-import { openNewInvoice } from './roads.ts';
+import { openNewInvoice } from './commonSteps.ts';
 
 const open = async (page: Page, props?: object) => {
   await page.goto('/');

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { waitForDraftAfter } from './roads.ts';
+import { waitForDraftAfter } from './commonSteps.ts';
 
 const QUESTION = '2026 dönemi bitti. 2027 dönemine geçilsin mi?';
 

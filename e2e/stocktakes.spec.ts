@@ -1,6 +1,6 @@
 import { barcode } from '../demo-server/names.ts';
 import { type App, expect, test, waitUntilTouchable } from './app.ts';
-import { waitForDraftAfter } from './roads.ts';
+import { waitForDraftAfter } from './commonSteps.ts';
 
 /** A weighed label: so many grams of figs. */
 const figsBarcode = (grams: number) => `2700042${String(grams).padStart(5, '0')}0`;

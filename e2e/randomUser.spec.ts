@@ -1,6 +1,6 @@
 import { barcode } from '../demo-server/names.ts';
-import { expect, testRandomTasks } from './hands.ts';
-import { chooseAccount, openNewInvoice } from './roads.ts';
+import { chooseAccount, openNewInvoice } from './commonSteps.ts';
+import { expect, testRandomTasks } from './randomUser.ts';
 
 /** Visits at random, key by key: what stood on the screen at "Kaydet" is what the server has. */
 

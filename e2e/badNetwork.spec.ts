@@ -8,7 +8,7 @@ import {
   productBarcodes,
   swipeRow,
   waitForDraftAfter,
-} from './roads.ts';
+} from './commonSteps.ts';
 
 /** What goes wrong with the one call that a step makes. */
 const FAULTS: Record<string, Partial<Fault> | 'taken'> = {

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { waitForRender } from './roads.ts';
+import { waitForRender } from './commonSteps.ts';
 
 /** The page of all controls, signed in: these reach out to the server, the camera and the map. */
 async function open(app: App) {

@@ -1,5 +1,5 @@
 import { expect, test } from './app.ts';
-import { chooseRowMenuEntry, openDocumentList, saveDocument } from './roads.ts';
+import { chooseRowMenuEntry, openDocumentList, saveDocument } from './commonSteps.ts';
 
 test('an offer becomes an order, a dispatch note and an invoice, and each knows where it came from', async ({
   app,

@@ -6,7 +6,7 @@ import {
   openDocumentList,
   productBarcodes,
   saveDocument,
-} from './roads.ts';
+} from './commonSteps.ts';
 
 test.slow();
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 40.99, longitude: 29.03 } });

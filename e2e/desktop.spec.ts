@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test';
 import { type App, expect, test } from './app.ts';
-import { openNewInvoice } from './roads.ts';
+import { openNewInvoice } from './commonSteps.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
 

@@ -1,6 +1,6 @@
 import { barcode } from '../demo-server/names.ts';
 import { expect, test } from './app.ts';
-import { enterBarcodes, openNewInvoice, waitForRender } from './roads.ts';
+import { enterBarcodes, openNewInvoice, waitForRender } from './commonSteps.ts';
 
 test('prices follow the last code, and where the goods went leads to the document', async ({ app }) => {
   const { page, server } = app;

@@ -1,7 +1,7 @@
 import type { Locator } from '@playwright/test';
 import { polyfills } from '@/platform/polyfills.ts';
 import { type App, expect, test } from './app.ts';
-import { waitForDraftAfter } from './roads.ts';
+import { waitForDraftAfter } from './commonSteps.ts';
 
 const infoBar = ({ page }: App): Locator => page.getByTestId('info-panel');
 const atMenu = ({ page }: App) =>

@@ -3,11 +3,17 @@
 import type { ScreenExamples } from '@/core/screenRegistry.ts';
 import { startServer } from '../../demo-server/server.ts';
 import type { DemoServer } from '../../e2e/app.ts';
-import { describeScreens, readExamples, ScreenOpener, type Step, screensByArea } from '../../e2e/openings.ts';
+import {
+  describeScreens,
+  readExamples,
+  ScreenOpener,
+  type Step,
+  screensByArea,
+} from '../../e2e/screenOpener.ts';
 import type { System } from './device/engine.ts';
 import { requests } from './device/expo.ts';
 import { type Phone, startPhone } from './device/phone.ts';
-import { createPhoneUser, nameOf } from './person.ts';
+import { createPhoneUser, nameOf } from './phoneUser.ts';
 
 const DRAFT_QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
 const MAX_FAULTY_SCREENS = 10;
